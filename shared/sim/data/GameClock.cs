@@ -1,0 +1,37 @@
+namespace VLTShared;
+
+/// <summary>
+/// The clock that client, backend and simulation share. It can be moved, and in films and tests it stands still until
+/// the frames push it on, so that timers, daily ticks and seasons can be seen at will.
+/// </summary>
+public sealed class GameClock : TimeProvider
+{
+#pragma warning disable RS0030 // The only place that reads the machine's time.
+    private static readonly TimeProvider Machine = System;
+#pragma warning restore RS0030
+
+    private TimeSpan _offset;
+    private DateTimeOffset? _held;
+
+    /// <summary>Moves the clock, backwards too.</summary>
+    public void Move(TimeSpan by)
+    {
+        if (_held is { } held) _held = held + by;
+        else _offset += by;
+    }
+
+    /// <summary>Stops the clock at a moment; only <see cref="Move"/> carries it on.</summary>
+    public void Hold(DateTimeOffset at) => _held = at;
+
+    /// <summary>Lets the clock run again from where it stands.</summary>
+    public void Release()
+    {
+        if (_held is not { } held) return;
+        _offset = held - Machine.GetUtcNow();
+        _held = null;
+    }
+
+    public DateTime UtcNow => GetUtcNow().UtcDateTime;
+
+    public override DateTimeOffset GetUtcNow() => _held ?? Machine.GetUtcNow() + _offset;
+}

@@ -1,0 +1,47 @@
+using System.Text.Encodings.Web;
+using System.Text.Json;
+using System.Text.Json.Serialization;
+
+namespace VLTShared;
+
+/// <summary>
+/// The one way in which content, messages and records become JSON and come back: public fields and properties under
+/// their exact names, enumerations as numbers, unknown keys ignored.
+/// </summary>
+public static class Json
+{
+    public static readonly JsonSerializerOptions Options = new()
+    {
+        IncludeFields = true,
+        AllowTrailingCommas = true,
+        ReadCommentHandling = JsonCommentHandling.Skip,
+        NumberHandling = JsonNumberHandling.AllowReadingFromString | JsonNumberHandling.AllowNamedFloatingPointLiterals,
+        Encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping,
+    };
+
+    private static readonly JsonSerializerOptions Indented = new(Options) { WriteIndented = true };
+
+    /// <exception cref="JsonException">The text is no JSON of this shape.</exception>
+    public static T Read<T>(string text) =>
+        JsonSerializer.Deserialize<T>(text, Options) ?? throw new JsonException($"Expected {typeof(T).Name}, found null.");
+
+    /// <exception cref="JsonException">The text is no JSON of this shape.</exception>
+    public static object Read(string text, Type type) =>
+        JsonSerializer.Deserialize(text, type, Options) ?? throw new JsonException($"Expected {type.Name}, found null.");
+
+    /// <summary>Reads a file and names it when it is broken.</summary>
+    public static T ReadFile<T>(string path)
+    {
+        try
+        {
+            return Read<T>(File.ReadAllText(path));
+        }
+        catch (JsonException error)
+        {
+            throw new JsonException($"{path}: {error.Message}", error);
+        }
+    }
+
+    public static string Write<T>(T value, bool indented = false) =>
+        JsonSerializer.Serialize(value, indented ? Indented : Options);
+}

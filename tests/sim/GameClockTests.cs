@@ -1,0 +1,16 @@
+using VLTShared;
+
+namespace Tests;
+
+public class GameClockTests
+{
+    [Fact]
+    public void A_held_clock_moves_only_when_pushed()
+    {
+        var clock = new GameClock();
+        var noon = new DateTimeOffset(2030, 1, 1, 12, 0, 0, TimeSpan.Zero);
+        clock.Hold(noon);
+        clock.Move(TimeSpan.FromSeconds(5));
+        Assert.Equal(noon.AddSeconds(5), clock.GetUtcNow());
+    }
+}

@@ -1,0 +1,5 @@
+using System.Globalization;
+
+// Numbers read the same on every machine.
+CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+Console.WriteLine("sim");
