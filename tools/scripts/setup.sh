@@ -1,0 +1,49 @@
+# Sourced by play, test and sim: finds the SDK, installs what the machine lacks where that is allowed, and says what is
+# missing where it is not.
+
+root="$(cd "$(dirname "${BASH_SOURCE[0]}")/../.." && pwd)"
+export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1
+
+command -v dotnet >/dev/null || { echo "The .NET 10 SDK is missing: install it, then run this again." >&2; exit 1; }
+
+# need_packages PACKAGE...: Debian packages that are not there are installed as root, or named.
+# "a|b" takes whichever of the two this release has.
+need_packages() {
+  command -v dpkg-query >/dev/null || return 0
+  local missing=() choice package
+  for choice in "$@"; do
+    for package in ${choice//|/ }; do
+      dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' && continue 2
+    done
+    missing+=("$choice")
+  done
+  [ ${#missing[@]} -eq 0 ] && return 0
+  if [ "$(id -u)" -ne 0 ]; then
+    echo "Missing: ${missing[*]}. Install with: sudo apt-get install ${missing[*]%%|*}" >&2
+    return 1
+  fi
+  echo "Installing: ${missing[*]}"
+  apt-get update >/tmp/undercut-setup.log 2>&1
+  local wanted=()
+  for choice in "${missing[@]}"; do
+    for package in ${choice//|/ }; do
+      apt-cache show "$package" >/dev/null 2>&1 && { wanted+=("$package"); break; }
+    done
+  done
+  DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${wanted[@]}" \
+    >>/tmp/undercut-setup.log 2>&1 || { tail -n 5 /tmp/undercut-setup.log >&2; return 1; }
+}
+
+window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1 libxcursor1 libxi6
+  "libasound2|libasound2t64" "libicu72|libicu74|libicu76")
+
+# build PROJECT [OPTION...]: quiet when all is well; one at a time, because two at once can trip over each other.
+build() {
+  local log; log="$(mktemp)"
+  mkdir -p "$root/artifacts"
+  if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
+    grep -E 'error|warning' "$log" | sort -u | head -n 40 >&2 || true
+    rm -f "$log"; echo "The build failed." >&2; return 1
+  fi
+  rm -f "$log"
+}
