@@ -1,0 +1,25 @@
+namespace Career;
+
+/// <summary>One owned copy of a catalogue item. All state of a card beyond its ids lies in the custom data.</summary>
+public class ItemInstance
+{
+    public string ItemId = "", ItemInstanceId = "", ItemClass = "";
+    public DateTime? PurchaseDate, Expiration;
+    public Dictionary<string, string>? CustomData;
+}
+
+/// <summary>A cosmetic as replies name it; a duplicate has become the currency named.</summary>
+public class CosmeticItem
+{
+    public string ItemID = "", ItemType = "";
+    public bool IsDuplicate;
+    public string? Currency;
+}
+
+/// <summary>The common reward part of many replies. Currency values are new balances, not amounts added.</summary>
+public class PlayerRewardResult
+{
+    public List<ItemInstance> Items = [];
+    public List<CosmeticItem> CosmeticItems = [];
+    public int? MN, PT, EC, TT, IR;
+}

@@ -1,0 +1,84 @@
+using System.Text.Json.Serialization;
+
+namespace Career;
+
+public enum PartType { Brakes, Gearbox, Suspension, Count }
+
+/// <summary>The three values of a car; Count marks "no stat".</summary>
+public enum CarStat { FuelEfficiency, Reliability, Performance, Count }
+
+/// <summary>One part on a car, or waiting in its department.</summary>
+public class Part
+{
+    public const int MAX_RELIABILITY = 100;
+
+    /// <summary>What the race engineer would add to a stat. Set by the game only while a screen shows that effect.</summary>
+    [ThreadStatic] public static Func<CarStat, int>? EngineerPreview;
+
+    private int _performance, _reliability;
+
+    public int performance
+    {
+        get => Shown(CarStat.Performance, _performance, maxPerformance);
+        set => _performance = value;
+    }
+
+    public int reliability
+    {
+        get => Shown(CarStat.Reliability, _reliability, MAX_RELIABILITY);
+        set => _reliability = value;
+    }
+
+    public int maxPerformance;
+    [JsonIgnore] public PartType partType;
+    public PartType PT { get => partType; set => partType = value; }
+    public int level;
+    public bool isSpecPart;
+    public int performanceDamage, reliabilityDamage;
+    public bool isNew;
+    public CarStat engineerImprovedStat = CarStat.Count;
+
+    private int Shown(CarStat stat, int stored, int cap) =>
+        engineerImprovedStat == stat && EngineerPreview is { } preview ? Math.Min(stored + preview(stat), cap) : stored;
+}
+
+/// <summary>The parts on both cars, by part type.</summary>
+public class CarPartsData { public List<Part> Car1 = [], Car2 = []; }
+
+public class BuildingPart
+{
+    public Part Part = new();
+    public int Level, StaffAllocated;
+    /// <summary>Server time in milliseconds.</summary>
+    public long EndTime;
+    public bool WatchedAd;
+}
+
+public class PartManagerBuilderData { public PartType Part; public int Level; }
+
+/// <summary>All parts of a player: on the cars, in the departments, in the making.</summary>
+public class PartsData
+{
+    public int Version;
+    public CarPartsData CarParts = new();
+    public List<PartManagerBuilderData> PartBuilder = [];
+    public List<BuildingPart?> Building = [];
+}
+
+public class RecycledDevItem { public int DevItem, Amount; }
+
+/// <summary>Materials by type, and the daily index at which each was last bought.</summary>
+public class DevelopmentCurrency
+{
+    public int[] DevItems = new int[9];
+    public int[] LastStorePruchase = new int[9];
+}
+
+/// <summary>The answer of every parts function.</summary>
+public class PlayfabPartsResult
+{
+    public PartsData? carParts;
+    public int? MN, PT;
+    public DevelopmentCurrency? DC;
+    public RecycledDevItem? recycled;
+}

@@ -1,0 +1,168 @@
+namespace Career;
+
+/// <summary>An answer that says no more than that it worked.</summary>
+public sealed class DoneReply;
+
+// ---- session ----
+
+/// <summary>Logs a device in. The answer brings everything that the game needs to start.</summary>
+public sealed record LoginRequest(string DeviceId, bool CreateAccount = true) : BackendRequest<LoginReply>;
+
+public sealed class LoginReply
+{
+    public string PlayerId = "";
+    /// <summary>What other services ask for as proof of this login. A secret: never logged.</summary>
+    public string SessionTicket = "";
+    public string EntityId = "", EntityType = "title_player_account";
+    public bool NewlyCreated;
+    public DateTime? LastLoginTime;
+    public LoginPayload Payload = new();
+    public List<string> ExperimentVariants = [];
+    public Dictionary<string, string> ExperimentVariables = [];
+}
+
+public sealed class LoginPayload
+{
+    public PlayerProfile Profile = new();
+    /// <summary>Every key of the remote configuration, under its stored name (with the version where it has one).</summary>
+    public Dictionary<string, string> TitleData = [];
+    public Dictionary<string, string> ReadOnlyData = [];
+    public int ReadOnlyDataVersion;
+    public List<Statistic> Statistics = [];
+    public List<ItemInstance> Inventory = [];
+    /// <summary>Balances by currency id: MN, PT, EC, TT, IR.</summary>
+    public Dictionary<string, int> VirtualCurrency = [];
+}
+
+public sealed record GetServerTimeRequest : BackendRequest<ServerTimeReply>;
+public sealed class ServerTimeReply { public DateTime Time; }
+
+// ---- server functions ----
+
+public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson) : BackendRequest<FunctionReply>;
+
+public sealed class FunctionReply
+{
+    public string FunctionName = "";
+    /// <summary>The result as JSON text, none when the function broke down. A refusal parses as <see cref="ErrorDetails"/>.</summary>
+    public string? FunctionResult;
+    public FunctionFailure? Error;
+    public int ExecutionTimeMilliseconds;
+}
+
+public sealed class FunctionFailure { public string Error = "", Message = "", StackTrace = ""; }
+
+/// <summary>How a server function refuses inside an otherwise successful reply.</summary>
+public sealed class ErrorDetails { public string? errorDetails, stackTrace; }
+
+// ---- reads ----
+
+/// <summary>Remote configuration by stored key; all of it when no key is named. Unknown keys are left out.</summary>
+public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : BackendRequest<DataReply>;
+
+/// <summary>Read-only player data by key; one's own unless a player is named, whose public keys then are answered.</summary>
+public sealed record GetReadOnlyDataRequest(IReadOnlyList<string>? Keys = null, string? PlayerId = null)
+    : BackendRequest<DataReply>;
+
+public sealed class DataReply
+{
+    public Dictionary<string, string> Data = [];
+    public int DataVersion;
+}
+
+public sealed record GetStatisticsRequest(IReadOnlyList<string>? Names = null) : BackendRequest<StatisticsReply>;
+public sealed class StatisticsReply { public List<Statistic> Statistics = []; }
+public sealed class Statistic { public string StatisticName = ""; public int Value, Version; }
+
+public sealed record GetInventoryRequest : BackendRequest<InventoryReply>;
+public sealed class InventoryReply
+{
+    public List<ItemInstance> Inventory = [];
+    public Dictionary<string, int> VirtualCurrency = [];
+}
+
+public sealed record GetPlayerSegmentsRequest : BackendRequest<NamesReply>;
+public sealed record GetPlayerTagsRequest : BackendRequest<NamesReply>;
+public sealed class NamesReply { public List<string> Names = []; }
+
+public sealed record GetPlayerProfileRequest(string? PlayerId = null) : BackendRequest<PlayerProfile>;
+
+public sealed class PlayerProfile
+{
+    public string PlayerId = "", DisplayName = "", AvatarUrl = "";
+    public List<string> Tags = [];
+    public DateTime Created;
+    public DateTime? LastLogin;
+    /// <summary>Told to the player alone.</summary>
+    public string? ContactEmail;
+}
+
+/// <summary>Where a bundle can be downloaded, or a file address when the game runs alone.</summary>
+public sealed record GetContentAddressRequest(string Key) : BackendRequest<ContentAddressReply>;
+public sealed class ContentAddressReply { public string Url = ""; }
+
+public sealed record GetTitleNewsRequest(int Count = 10) : BackendRequest<TitleNewsReply>;
+public sealed class TitleNewsReply { public List<TitleNewsItem> News = []; }
+public sealed class TitleNewsItem { public string NewsId = "", Title = "", Body = ""; public DateTime Timestamp; }
+
+// ---- boards ----
+
+/// <summary>A piece of a board. Positions count from 0.</summary>
+public sealed record GetLeaderboardRequest(string StatisticName, int StartPosition = 0, int MaxResultsCount = 100,
+    int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
+
+/// <summary>The places around a player, one's own unless another is named.</summary>
+public sealed record GetLeaderboardAroundPlayerRequest(string StatisticName, int MaxResultsCount = 1,
+    string? PlayerId = null, int? Version = null, bool FriendsOnly = false) : BackendRequest<LeaderboardReply>;
+
+public sealed class LeaderboardReply
+{
+    public List<LeaderboardEntry> Leaderboard = [];
+    public int Version;
+    public DateTime? NextReset;
+}
+
+public sealed class LeaderboardEntry
+{
+    public string PlayerId = "", DisplayName = "", AvatarUrl = "";
+    public int Position, StatValue;
+}
+
+// ---- shop ----
+
+public sealed record GetCatalogItemsRequest : BackendRequest<CatalogReply>;
+public sealed class CatalogReply { public List<CatalogItem> Catalog = []; }
+public sealed class CatalogItem
+{
+    public string ItemId = "", ItemClass = "", DisplayName = "", Description = "", CustomData = "";
+    public Dictionary<string, uint> VirtualCurrencyPrices = [];
+    public List<string> Tags = [];
+    public CatalogBundle? Bundle;
+}
+public sealed class CatalogBundle
+{
+    public List<string> BundledItems = [];
+    public Dictionary<string, uint> BundledVirtualCurrencies = [];
+}
+
+public sealed record GetStoreItemsRequest(string StoreId) : BackendRequest<StoreReply>;
+public sealed class StoreReply { public string StoreId = ""; public List<StoreItem> Store = []; }
+public sealed class StoreItem
+{
+    public string ItemId = "";
+    public Dictionary<string, uint> VirtualCurrencyPrices = [];
+    /// <summary>JSON text.</summary>
+    public string CustomData = "";
+}
+
+/// <summary>Buys an item. The price is the one shown; the purchase is refused when the catalogue holds another.</summary>
+public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, int Price, string? StoreId = null)
+    : BackendRequest<PurchaseReply>;
+public sealed class PurchaseReply { public List<ItemInstance> Items = []; }
+
+// ---- the player's own profile ----
+
+public sealed record UpdateDisplayNameRequest(string DisplayName) : BackendRequest<DisplayNameReply>;
+public sealed class DisplayNameReply { public string DisplayName = ""; }
+public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<DoneReply>;
+public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<DoneReply>;
