@@ -1,0 +1,47 @@
+namespace Engine;
+
+/// <summary>Frame time. Wall-clock time is the game's own business.</summary>
+public static class Clock
+{
+    /// <summary>Seconds since the last frame, scaled.</summary>
+    public static float Delta => World.Current.Clock.Delta;
+
+    /// <summary>The same, never more than 1/15 s, so that nothing jumps after a long frame.</summary>
+    public static float SmoothDelta => Math.Min(World.Current.Clock.Delta, 1 / 15f);
+
+    /// <summary>Seconds since the last frame, whatever the scale.</summary>
+    public static float RealDelta => World.Current.Clock.RealDelta;
+
+    /// <summary>Scaled seconds since the start.</summary>
+    public static double Time => World.Current.Clock.Time;
+
+    public static double RealTime => World.Current.Clock.RealTime;
+
+    public static long Frame => World.Current.Clock.Frame;
+
+    public static float Scale
+    {
+        get => World.Current.Clock.Scale;
+        set => World.Current.Clock.Scale = value;
+    }
+
+    /// <summary>How far the drawn picture stands between the last two logic frames, 0 to 1.</summary>
+    public static float Blend => World.Current.Clock.Blend;
+}
+
+internal sealed class FrameClock
+{
+    public float Delta, RealDelta, Scale = 1, Blend = 1;
+    public double Time, RealTime;
+    public long Frame;
+
+    public void Advance(float seconds)
+    {
+        RealDelta = seconds;
+        Delta = seconds * Scale;
+        RealTime += seconds;
+        Time += Delta;
+        Frame++;
+        Blend = 1;
+    }
+}

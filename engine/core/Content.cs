@@ -1,0 +1,150 @@
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// Content by name: packaged resources by path, assets by bundle and name, sprites by atlas. Names are looked up in the
+/// table of what there is and never joined into paths. What is missing gets a visible stand-in and one warning.
+/// </summary>
+public static class Content
+{
+    private static ContentTable Table => World.Current.Content;
+
+    /// <summary>
+    /// A packaged resource: text, bytes, a picture, a sprite, or whatever was registered under that path.
+    /// </summary>
+    public static T? Resource<T>(string path) where T : class => Table.Find<T>($"resources/{path}", warn: true);
+
+    public static bool HasResource(string path) => Table.Has($"resources/{path}");
+
+    public static T? Asset<T>(string name, string bundle) where T : class => Table.Find<T>($"bundles/{bundle}/{name}", warn: true);
+
+    public static bool HasAsset(string name, string bundle) => Table.Has($"bundles/{bundle}/{name}");
+
+    /// <summary>Names below a path, without it and without endings.</summary>
+    public static IEnumerable<string> ResourcesIn(string path) => Table.In($"resources/{path}/");
+
+    /// <summary>Content made by code, under the same names as files.</summary>
+    public static void AddResource<T>(string path, Func<T> make) where T : class => Table.Made[$"resources/{path}"] = make;
+
+    public static void AddAsset<T>(string name, string bundle, Func<T> make) where T : class =>
+        Table.Made[$"bundles/{bundle}/{name}"] = make;
+
+    /// <summary>Never none: a missing sprite is a striped box.</summary>
+    public static Sprite Sprite(string atlas, string name) => Table.Sprite(atlas, name);
+
+    public static Sprite Sprite(string atlas, int index) => Table.Sprite(atlas, index.ToString());
+
+    public static bool HasSprite(string atlas, string name) => Table.FindSprite(atlas, name) != null;
+
+    public static void AddSprite(string atlas, string name, Sprite sprite) => Table.Sprites[(atlas, name)] = sprite;
+
+    /// <summary>Answers for whole atlases that are drawn by code; asked once per name.</summary>
+    public static void AddSprites(string atlas, Func<string, Sprite?> make) => Table.Atlases[atlas] = make;
+
+    /// <summary>Sprites for the tag "sprite name" in labels.</summary>
+    public static Func<string, Sprite?>? InlineSprites { get => Table.Inline; set => Table.Inline = value; }
+
+    internal static Sprite InlineSprite(string name) => Table.InlineSprite(name);
+
+    /// <summary>Forgets what was loaded from files and is not in use any more.</summary>
+    public static void Unload(string prefix = "") => Table.Unload(prefix);
+}
+
+internal sealed class ContentTable
+{
+    private readonly Dictionary<string, string> _files = new(StringComparer.Ordinal);
+    private readonly Dictionary<(string Name, Type Type), object> _loaded = [];
+    private readonly Dictionary<string, Sprite> _inlineSprites = [];
+
+    public readonly Dictionary<string, Func<object>> Made = new(StringComparer.Ordinal);
+    public readonly Dictionary<(string Atlas, string Name), Sprite> Sprites = [];
+    public readonly Dictionary<string, Func<string, Sprite?>> Atlases = new(StringComparer.Ordinal);
+    public Func<string, Sprite?>? Inline;
+
+    public ContentTable(string? root)
+    {
+        if (root == null) return;
+        foreach (var top in new[] { "resources", "bundles" })
+        {
+            var folder = Path.Combine(root, top);
+            if (!Directory.Exists(folder)) continue;
+            foreach (var file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
+            {
+                var name = Path.GetRelativePath(root, file).Replace('\\', '/');
+                _files[name] = file;
+                _files.TryAdd(name[..^Path.GetExtension(name).Length], file);
+            }
+        }
+    }
+
+    public bool Has(string name) => Made.ContainsKey(name) || _files.ContainsKey(name);
+
+    public IEnumerable<string> In(string prefix) =>
+        Made.Keys.Concat(_files.Keys.Where(static name => !Path.HasExtension(name)))
+            .Where(name => name.StartsWith(prefix, StringComparison.Ordinal)).Select(name => name[prefix.Length..])
+            .Distinct().Order(StringComparer.Ordinal);
+
+    public T? Find<T>(string name, bool warn) where T : class
+    {
+        if (_loaded.TryGetValue((name, typeof(T)), out var known)) return (T)known;
+        object? found = null;
+        if (Made.TryGetValue(name, out var make)) found = make() as T;
+        else if (_files.TryGetValue(name, out var file)) found = Load(typeof(T), file);
+        if (found is T answer)
+        {
+            _loaded[(name, typeof(T))] = answer;
+            return answer;
+        }
+        if (warn) Log.WarningOnce($"There is no {typeof(T).Name} {name}.");
+        return null;
+    }
+
+    private static object? Load(Type type, string file)
+    {
+        if (type == typeof(string)) return File.ReadAllText(file);
+        if (type == typeof(byte[])) return File.ReadAllBytes(file);
+        if (type == typeof(SKImage)) return SKImage.FromEncodedData(file);
+        if (type == typeof(Sprite)) return SKImage.FromEncodedData(file) is { } picture ? new PictureSprite(picture) : null;
+        return null;
+    }
+
+    public Sprite? FindSprite(string atlas, string name)
+    {
+        if (Sprites.TryGetValue((atlas, name), out var known)) return known;
+        var made = Atlases.GetValueOrDefault(atlas)?.Invoke(name) ?? Find<Sprite>($"resources/Atlases/{atlas}/{name}", warn: false);
+        if (made != null) Sprites[(atlas, name)] = made;
+        return made;
+    }
+
+    public Sprite Sprite(string atlas, string name)
+    {
+        if (FindSprite(atlas, name) is { } found) return found;
+        Log.WarningOnce($"There is no sprite {name} in {atlas}.");
+        return Sprites[(atlas, name)] = Missing;
+    }
+
+    public Sprite InlineSprite(string name)
+    {
+        if (_inlineSprites.TryGetValue(name, out var known)) return known;
+        var made = Inline?.Invoke(name);
+        if (made == null) Log.WarningOnce($"There is no inline sprite {name}.");
+        return _inlineSprites[name] = made ?? Missing;
+    }
+
+    public void Unload(string prefix)
+    {
+        foreach (var key in _loaded.Keys.Where(key => key.Name.StartsWith(prefix, StringComparison.Ordinal)).ToList())
+            _loaded.Remove(key);
+    }
+
+    private static readonly Sprite Missing = new DrawnSprite(32, 32, static (canvas, rect, _) =>
+    {
+        using var paint = new SKPaint { IsAntialias = true, Color = new(0xFFF45353) };
+        canvas.DrawRect(rect, paint);
+        paint.Color = new(0xFF11131E);
+        paint.StrokeWidth = Math.Max(1, rect.Width / 8);
+        canvas.DrawLine(rect.Left, rect.Top, rect.Right, rect.Bottom, paint);
+        canvas.DrawLine(rect.Right, rect.Top, rect.Left, rect.Bottom, paint);
+    });
+}

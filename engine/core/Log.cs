@@ -1,0 +1,91 @@
+using System.Collections.Concurrent;
+
+namespace Engine;
+
+public enum LogLevel { Info, Warning, Error, Exception }
+
+public readonly record struct LogLine(LogLevel Level, string Text, string Stack);
+
+/// <summary>
+/// One log for all threads. Receivers hear lines on the game's thread: its own at once, those of other threads at the
+/// start of the next frame. The engine itself never logs above a warning, because errors end the game.
+/// </summary>
+public static class Log
+{
+    public static void Info(string text) => Write(LogLevel.Info, text);
+
+    public static void Warning(string text) => Write(LogLevel.Warning, text);
+
+    public static void Error(string text) => Write(LogLevel.Error, text, Environment.StackTrace);
+
+    public static void Exception(Exception error) =>
+        Write(LogLevel.Exception, $"{error.GetType().Name}: {error.Message}", error.ToString());
+
+    /// <summary>A complaint that would repeat every frame is written once.</summary>
+    public static void WarningOnce(string text)
+    {
+        if (World.Exists && !World.Current.Log.FirstTime(text)) return;
+        Write(LogLevel.Warning, text);
+    }
+
+    public static event Action<LogLine> Received
+    {
+        add => World.Current.Log.Received += value;
+        remove => World.Current.Log.Received -= value;
+    }
+
+    private static void Write(LogLevel level, string text, string stack = "")
+    {
+        var line = new LogLine(level, text, stack);
+        if (World.Exists) World.Current.Log.Write(line);
+        else LogSink.Print(line);
+    }
+}
+
+internal sealed class LogSink
+{
+    private readonly ConcurrentQueue<LogLine> _fromOutside = new();
+    private readonly ConcurrentDictionary<string, bool> _said = new();
+    private readonly int _thread = Environment.CurrentManagedThreadId;
+    private bool _telling;
+
+    public event Action<LogLine>? Received;
+
+    /// <summary>Lines also go to the terminal from this level on.</summary>
+    public LogLevel Printed { get; set; } = LogLevel.Warning;
+
+    public bool FirstTime(string text) => _said.TryAdd(text, true);
+
+    public void Write(LogLine line)
+    {
+        if (line.Level >= Printed) Print(line);
+
+        // A receiver that logs would hear itself for ever.
+        if (Environment.CurrentManagedThreadId == _thread && !_telling) Tell(line);
+        else _fromOutside.Enqueue(line);
+    }
+
+    public void Deliver()
+    {
+        for (var waiting = _fromOutside.Count; waiting > 0 && _fromOutside.TryDequeue(out var line); waiting--) Tell(line);
+    }
+
+    private void Tell(LogLine line)
+    {
+        _telling = true;
+        try
+        {
+            Received?.Invoke(line);
+        }
+        finally
+        {
+            _telling = false;
+        }
+    }
+
+    public static void Print(LogLine line)
+    {
+        Console.Error.WriteLine(line.Level == LogLevel.Info ? line.Text : $"{line.Level}: {line.Text}");
+        if (line.Level == LogLevel.Exception) Console.Error.WriteLine(line.Stack);
+    }
+}

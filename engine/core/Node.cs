@@ -1,0 +1,263 @@
+using System.Diagnostics.CodeAnalysis;
+
+namespace Engine;
+
+/// <summary>
+/// A named thing in a scene: it has a parent, ordered children and components, a place in space and, in an interface,
+/// a rectangle. Its own flag and its ancestors' together say whether it is active.
+/// </summary>
+public sealed class Node
+{
+    private readonly List<Node> _children = [];
+    private readonly List<Component> _components = [];
+    private Rect? _rect;
+    private Transform? _transform;
+    private int _layer;
+
+    /// <summary>A node without a parent becomes a root of the active scene.</summary>
+    public Node(string name, Node? parent = null, bool active = true)
+    {
+        Name = name;
+        ActiveSelf = active;
+        Scene = parent?.Scene ?? World.Current.Scenes.Active;
+        _layer = parent?._layer ?? 0;
+        Parent = parent;
+        (parent?._children ?? Scene.RootList).Add(this);
+        if (active && (parent?.Active ?? true)) Active = true;
+        World.Current.Canvases.Touch();
+    }
+
+    public string Name { get; set; }
+    public Node? Parent { get; private set; }
+    public Scene Scene { get; private set; }
+    public IReadOnlyList<Node> Children => _children;
+    public IReadOnlyList<Component> Components => _components;
+
+    /// <summary>False as soon as it is destroyed. See also <see cref="NodeExtensions.IsAlive(Node?)"/>.</summary>
+    public bool Alive { get; private set; } = true;
+
+    /// <summary>Its own flag.</summary>
+    public bool ActiveSelf { get; private set; }
+
+    /// <summary>Its own flag and those of all above it.</summary>
+    public bool Active { get; private set; }
+
+    /// <summary>Cameras and lights choose what they see by layer, 0 to 31.</summary>
+    public int Layer
+    {
+        get => _layer;
+        set => _layer = value;
+    }
+
+    public int Index => Siblings.IndexOf(this);
+
+    private List<Node> Siblings => Parent?._children ?? Scene.RootList;
+
+    /// <summary>Its rectangle in an interface, made when first asked for.</summary>
+    public Rect Rect => _rect ??= new Rect(this);
+
+    /// <summary>Its place in the world, made when first asked for.</summary>
+    public Transform Transform => _transform ??= new Transform(this);
+
+    internal Rect? RectOrNone => _rect;
+    internal Transform? TransformOrNone => _transform;
+    internal List<Node> ChildList => _children;
+    internal List<Component> ComponentList => _components;
+
+    /// <summary>What the draw loop needs of the components, kept so that it need not search.</summary>
+    internal Canvas? Canvas;
+    internal CanvasGroup? Group;
+    internal LayoutGroup? Layout;
+    internal LayoutElement? Element;
+    internal Clip? Clip;
+    internal Graphic? FirstGraphic;
+
+    /// <summary>Callbacks run inside this call, parents first.</summary>
+    public void SetActive(bool on)
+    {
+        if (!Alive || ActiveSelf == on) return;
+        ActiveSelf = on;
+        World.Current.Canvases.Touch();
+        Rect.LayoutChanged(Parent);
+        if (!on) Deactivate();
+        else if (Parent?.Active ?? true) Activate();
+    }
+
+    private void Activate()
+    {
+        if (Active || !ActiveSelf) return;
+        Active = true;
+
+        // A callback may switch the node off again: then nothing more of this activation runs.
+        for (var i = 0; i < _components.Count && Active; i++) _components[i].NodeActivated();
+        for (var i = 0; i < _children.Count && Active; i++) _children[i].Activate();
+    }
+
+    private void Deactivate()
+    {
+        if (!Active) return;
+        Active = false;
+        for (var i = 0; i < _components.Count && !Active; i++) _components[i].NodeDeactivated();
+        for (var i = 0; i < _children.Count && !Active; i++) _children[i].Deactivate();
+    }
+
+    /// <summary>On an active node the component's <c>OnCreate</c> and <c>OnActivate</c> run inside this call.</summary>
+    public T Add<T>() where T : Component, new() => Add(new T());
+
+    public T Add<T>(T component) where T : Component
+    {
+        component.Attach(this);
+        _components.Add(component);
+        switch (component)
+        {
+            case Canvas canvas: Canvas = canvas; break;
+            case CanvasGroup group: Group = group; break;
+            case LayoutGroup layout: Layout = layout; break;
+            case LayoutElement element: Element = element; break;
+            case Clip clip: Clip = clip; break;
+            case Graphic graphic: FirstGraphic ??= graphic; break;
+        }
+        World.Current.Canvases.Touch();
+        if (Active) component.NodeActivated();
+        return component;
+    }
+
+    public T? Get<T>() where T : class
+    {
+        foreach (var component in _components)
+            if (component is T found) return found;
+        return null;
+    }
+
+    public bool Has<T>([NotNullWhen(true)] out T? found) where T : class => (found = Get<T>()) != null;
+
+    public T GetOrAdd<T>() where T : Component, new() => Get<T>() ?? Add<T>();
+
+    /// <summary>The nearest on this node or above it.</summary>
+    public T? GetAbove<T>() where T : class
+    {
+        for (var node = this; node != null; node = node.Parent)
+            if (node.Get<T>() is { } found) return found;
+        return null;
+    }
+
+    /// <summary>All on this node and below it, parents first, siblings in order.</summary>
+    public List<T> Below<T>(bool alsoInactive = true) where T : class
+    {
+        var found = new List<T>();
+        Below(found, alsoInactive);
+        return found;
+    }
+
+    public void Below<T>(List<T> found, bool alsoInactive = true) where T : class
+    {
+        if (!alsoInactive && !Active) return;
+        foreach (var component in _components)
+            if (component is T match) found.Add(match);
+        foreach (var child in _children) child.Below(found, alsoInactive);
+    }
+
+    /// <summary>The first on this node or below it, inactive ones too.</summary>
+    public T? FirstBelow<T>() where T : class
+    {
+        if (Get<T>() is { } own) return own;
+        foreach (var child in _children)
+            if (child.FirstBelow<T>() is { } found) return found;
+        return null;
+    }
+
+    /// <summary>The first node of that name below this one, at any depth, inactive ones too.</summary>
+    public Node? Find(string name)
+    {
+        foreach (var child in _children)
+        {
+            if (child.Name == name) return child;
+            if (child.Find(name) is { } found) return found;
+        }
+        return null;
+    }
+
+    public bool IsBelow(Node other)
+    {
+        for (var node = this; node != null; node = node.Parent)
+            if (node == other) return true;
+        return false;
+    }
+
+    /// <summary>Moves it under another parent, or to another place among its siblings; −1 is the end.</summary>
+    public void MoveTo(Node? parent, int index = -1)
+    {
+        if (parent != null && parent.IsBelow(this))
+            throw new InvalidOperationException($"{Name} cannot move below itself.");
+        var from = Parent;
+        Siblings.Remove(this);
+        if (parent != null && parent.Scene != Scene) SetScene(parent.Scene);
+        Parent = parent;
+        var siblings = Siblings;
+        siblings.Insert(index < 0 || index > siblings.Count ? siblings.Count : index, this);
+        World.Current.Canvases.Touch();
+        if (parent?.Layout == null) _rect?.LeaveGroup();
+        Rect.LayoutChanged(from);
+        Rect.LayoutChanged(parent);
+        if (from == parent) return;
+        Transform.Touch(this);
+        if (parent?.Active ?? true) Activate();
+        else Deactivate();
+    }
+
+    public void MoveToFront() => MoveTo(Parent);
+
+    public void MoveToBack() => MoveTo(Parent, 0);
+
+    private void SetScene(Scene scene)
+    {
+        Scene = scene;
+        foreach (var child in _children) child.SetScene(scene);
+    }
+
+    /// <summary>
+    /// It is switched off and leaves its parent at once, so that no list counts it any more; <c>OnRemove</c> runs at
+    /// the end of the frame.
+    /// </summary>
+    public void Destroy()
+    {
+        if (!Alive) return;
+        SetActive(false);
+        Deactivate();
+        Siblings.Remove(this);
+        Rect.LayoutChanged(Parent);
+        Die();
+        World.Current.Canvases.Touch();
+        World.Current.Loop.Bury(this);
+    }
+
+    private void Die()
+    {
+        Alive = false;
+        foreach (var child in _children) child.Die();
+    }
+
+    internal void Removed()
+    {
+        foreach (var component in _components) component.Removed();
+        foreach (var child in _children) child.Removed();
+    }
+
+    public void DestroyChildren()
+    {
+        for (var i = _children.Count - 1; i >= 0; i--) _children[i].Destroy();
+    }
+
+    /// <summary>Its path from the root, for messages.</summary>
+    public string Path => Parent == null ? Name : $"{Parent.Path}/{Name}";
+
+    public override string ToString() => Name;
+}
+
+public static class NodeExtensions
+{
+    /// <summary>A destroyed node counts as none.</summary>
+    public static bool IsAlive([NotNullWhen(true)] this Node? node) => node is { Alive: true };
+
+    public static bool IsAlive([NotNullWhen(true)] this Component? component) => component is { Node.Alive: true };
+}

@@ -1,0 +1,111 @@
+using System.Globalization;
+using System.Text.Json;
+
+namespace Engine;
+
+/// <summary>Small settings that outlive the run. Kept in one file, written whole, so that a kill loses nothing old.</summary>
+public static class Preferences
+{
+    private static PreferenceStore Store => World.Current.Preferences;
+
+    public static bool Has(string key) => Store.Values.ContainsKey(key);
+    public static void Delete(string key) => Store.Remove(key);
+    public static void DeleteAll() => Store.Clear();
+
+    public static int GetInt(string key, int otherwise = 0) =>
+        int.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : otherwise;
+
+    public static float GetFloat(string key, float otherwise = 0) =>
+        float.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : otherwise;
+
+    public static string GetText(string key, string otherwise = "") => Store.Values.GetValueOrDefault(key, otherwise);
+
+    public static void SetInt(string key, int value) => Store.Set(key, value.ToString(CultureInfo.InvariantCulture));
+    public static void SetFloat(string key, float value) => Store.Set(key, value.ToString("R", CultureInfo.InvariantCulture));
+    public static void SetText(string key, string value) => Store.Set(key, value);
+
+    /// <summary>Writes them now; otherwise they are written a moment after a change and at the end.</summary>
+    public static void Save() => Store.Save();
+}
+
+internal sealed class PreferenceStore
+{
+    private readonly string? _file;
+    private double _changed = -1;
+
+    public readonly Dictionary<string, string> Values = new(StringComparer.Ordinal);
+
+    public PreferenceStore(string? folder)
+    {
+        if (folder == null) return;
+        _file = Path.Combine(folder, "preferences.json");
+        if (!Read(_file) && !Read(_file + ".old") && File.Exists(_file))
+            Log.Warning($"{_file} cannot be read; the settings start afresh.");
+    }
+
+    private bool Read(string file)
+    {
+        try
+        {
+            var read = JsonSerializer.Deserialize<Dictionary<string, string>>(File.ReadAllText(file));
+            if (read == null) return false;
+            foreach (var (key, value) in read) Values[key] = value;
+            return true;
+        }
+        catch (Exception error) when (error is IOException or JsonException or UnauthorizedAccessException)
+        {
+            return false;
+        }
+    }
+
+    public void Set(string key, string value)
+    {
+        if (Values.TryGetValue(key, out var before) && before == value) return;
+        Values[key] = value;
+        Touch();
+    }
+
+    public void Remove(string key)
+    {
+        if (Values.Remove(key)) Touch();
+    }
+
+    public void Clear()
+    {
+        Values.Clear();
+        Touch();
+    }
+
+    private void Touch()
+    {
+        if (_changed < 0) _changed = World.Exists ? Clock.RealTime : 0;
+    }
+
+    public void SaveSoon(double now)
+    {
+        if (_changed >= 0 && now - _changed > 1) Save();
+    }
+
+    public void Save()
+    {
+        if (_changed < 0) return;
+        _changed = -1;
+        if (_file == null) return;
+        try
+        {
+            Directory.CreateDirectory(Path.GetDirectoryName(_file)!);
+            var next = _file + ".new";
+            using (var stream = File.Create(next))
+            {
+                JsonSerializer.Serialize(stream, Values);
+                stream.Flush(flushToDisk: true);
+            }
+            if (File.Exists(_file)) File.Replace(next, _file, _file + ".old");
+            else File.Move(next, _file);
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            Log.WarningOnce($"The settings cannot be saved: {error.Message}");
+        }
+    }
+}

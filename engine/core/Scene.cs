@@ -1,0 +1,162 @@
+namespace Engine;
+
+/// <summary>A named set of root nodes that comes and goes together.</summary>
+public sealed class Scene
+{
+    internal readonly List<Node> RootList = [];
+
+    internal Scene(string name) => Name = name;
+
+    public string Name { get; }
+    public IReadOnlyList<Node> Roots => RootList;
+
+    /// <summary>What the sky, the ambient light and the fog of this scene look like.</summary>
+    public object? Environment { get; set; }
+
+    public Node Add(string name, bool active = true)
+    {
+        var before = Scenes.Active;
+        Scenes.Active = this;
+        try
+        {
+            return new Node(name, null, active);
+        }
+        finally
+        {
+            Scenes.Active = before;
+        }
+    }
+
+    public T? First<T>() where T : class
+    {
+        foreach (var root in RootList)
+            if (root.FirstBelow<T>() is { } found) return found;
+        return null;
+    }
+}
+
+/// <summary>A scene on its way in or out; ask it once a frame.</summary>
+public sealed class SceneOperation
+{
+    public float Progress { get; internal set; }
+    public bool Done => Progress >= 1;
+}
+
+/// <summary>Scenes load beside each other and never inside the call that asks for them.</summary>
+public static class Scenes
+{
+    /// <summary>Says how a scene is built. Inside, new nodes without a parent become its roots.</summary>
+    public static void Register(string name, Action<Scene> build) => World.Current.Scenes.Builders[name] = build;
+
+    public static bool IsRegistered(string name) => World.Current.Scenes.Builders.ContainsKey(name);
+
+    public static SceneOperation Load(string name) => World.Current.Scenes.Load(name);
+
+    /// <returns>None when no such scene is loaded.</returns>
+    public static SceneOperation? Unload(string name) => World.Current.Scenes.Unload(name);
+
+    public static bool IsLoaded(string name) => World.Current.Scenes.Find(name) != null;
+
+    public static Scene? Find(string name) => World.Current.Scenes.Find(name);
+
+    public static IReadOnlyList<Scene> Loaded => World.Current.Scenes.Loaded;
+
+    /// <summary>Owns sky, ambient light and fog; new roots go there.</summary>
+    public static Scene Active
+    {
+        get => World.Current.Scenes.Active;
+        set => World.Current.Scenes.Active = value;
+    }
+
+    /// <summary>The first root or node below it of that name in any loaded scene.</summary>
+    public static Node? FindNode(string name)
+    {
+        foreach (var scene in Loaded)
+            foreach (var root in scene.Roots)
+                if ((root.Name == name ? root : root.Find(name)) is { } found) return found;
+        return null;
+    }
+
+    /// <summary>The first component of that type in any loaded scene, inactive ones too.</summary>
+    public static T? First<T>() where T : class
+    {
+        foreach (var scene in Loaded)
+            if (scene.First<T>() is { } found) return found;
+        return null;
+    }
+}
+
+internal sealed class SceneTable
+{
+    private readonly List<(string Name, SceneOperation Operation, bool Unloads)> _waiting = [];
+
+    public readonly Dictionary<string, Action<Scene>> Builders = [];
+    public readonly List<Scene> Loaded = [new Scene("Main")];
+
+    public SceneTable() => Active = Loaded[0];
+
+    public Scene Active { get; set; }
+
+    public Scene? Find(string name) => Loaded.Find(scene => scene.Name == name);
+
+    public SceneOperation Load(string name)
+    {
+        var operation = new SceneOperation();
+        _waiting.Add((name, operation, false));
+        return operation;
+    }
+
+    public SceneOperation? Unload(string name)
+    {
+        if (Find(name) == null) return null;
+        var operation = new SceneOperation();
+        _waiting.Add((name, operation, true));
+        return operation;
+    }
+
+    /// <summary>One scene a frame, so that a loading bar can be seen to move.</summary>
+    public void Advance()
+    {
+        if (_waiting.Count == 0) return;
+        var (name, operation, unloads) = _waiting[0];
+        if (operation.Progress == 0)
+        {
+            operation.Progress = 0.5f;
+            return;
+        }
+        _waiting.RemoveAt(0);
+        if (unloads) Remove(name);
+        else Build(name);
+        operation.Progress = 1;
+    }
+
+    private void Build(string name)
+    {
+        if (!Builders.TryGetValue(name, out var build))
+        {
+            Log.Warning($"There is no scene {name}.");
+            return;
+        }
+        if (Find(name) != null) return;
+        var scene = new Scene(name);
+        Loaded.Add(scene);
+        var before = Active;
+        Active = scene;
+        Guard.Run(() => build(scene));
+        if (Active == scene) Active = before;
+    }
+
+    private void Remove(string name)
+    {
+        if (Find(name) is not { } scene) return;
+        while (scene.RootList.Count > 0) scene.RootList[^1].Destroy();
+        Loaded.Remove(scene);
+        if (Active == scene) Active = Loaded[0];
+    }
+
+    public void Clear()
+    {
+        foreach (var scene in Loaded)
+            while (scene.RootList.Count > 0) scene.RootList[^1].Destroy();
+    }
+}

@@ -1,0 +1,125 @@
+using System.Numerics;
+
+namespace Engine;
+
+/// <summary>A place in the world: right +x, up +y, forward +z, left-handed. Angles are in degrees.</summary>
+public sealed class Transform
+{
+    private readonly Node _node;
+    private Vector3 _position, _scale = Vector3.One;
+    private Quaternion _rotation = Quaternion.Identity;
+    private Matrix4x4 _world;
+    private bool _fresh;
+
+    internal Transform(Node node) => _node = node;
+
+    public Vector3 LocalPosition { get => _position; set { _position = value; Touch(); } }
+    public Quaternion LocalRotation { get => _rotation; set { _rotation = value; Touch(); } }
+    public Vector3 LocalScale { get => _scale; set { _scale = value; Touch(); } }
+
+    public Vector3 LocalEulerAngles
+    {
+        get => Angles.ToEuler(_rotation);
+        set => LocalRotation = Angles.FromEuler(value);
+    }
+
+    public Vector3 Position
+    {
+        get => World.Translation;
+        set => LocalPosition = ParentWorld is { IsIdentity: false } parent && Matrix4x4.Invert(parent, out var inverse)
+            ? Vector3.Transform(value, inverse) : value;
+    }
+
+    public Quaternion Rotation
+    {
+        get => _node.Parent?.TransformAbove() is { } parent ? Quaternion.Normalize(parent.Rotation * _rotation) : _rotation;
+        set => LocalRotation = _node.Parent?.TransformAbove() is { } parent
+            ? Quaternion.Normalize(Quaternion.Inverse(parent.Rotation) * value) : value;
+    }
+
+    public Vector3 EulerAngles { get => Angles.ToEuler(Rotation); set => Rotation = Angles.FromEuler(value); }
+
+    public Vector3 Forward => Vector3.Transform(Vector3.UnitZ, Rotation);
+    public Vector3 Right => Vector3.Transform(Vector3.UnitX, Rotation);
+    public Vector3 Up => Vector3.Transform(Vector3.UnitY, Rotation);
+
+    /// <summary>From this node's space to the world, for row vectors.</summary>
+    public Matrix4x4 World
+    {
+        get
+        {
+            if (_fresh) return _world;
+            _world = Matrix4x4.CreateScale(_scale) * Matrix4x4.CreateFromQuaternion(_rotation)
+                * Matrix4x4.CreateTranslation(_position) * ParentWorld;
+            _fresh = true;
+            return _world;
+        }
+    }
+
+    private Matrix4x4 ParentWorld => _node.Parent?.TransformAbove()?.World ?? Matrix4x4.Identity;
+
+    public void LookAt(Vector3 target)
+    {
+        var to = target - Position;
+        if (to.LengthSquared() > 1e-12f) Rotation = Angles.Look(to);
+    }
+
+    internal void Touch()
+    {
+        if (_fresh) Touch(_node);
+    }
+
+    internal static void Touch(Node node)
+    {
+        if (node.TransformOrNone is { } own) own._fresh = false;
+        foreach (var child in node.ChildList) Touch(child);
+    }
+}
+
+internal static class TransformSearch
+{
+    /// <summary>Nodes without a place of their own pass on their parent's.</summary>
+    public static Transform? TransformAbove(this Node node)
+    {
+        for (var at = node; at != null; at = at.Parent)
+            if (at.TransformOrNone is { } found) return found;
+        return null;
+    }
+}
+
+/// <summary>Turns in degrees: first round z, then x, then y.</summary>
+public static class Angles
+{
+    private const float ToRadians = MathF.PI / 180;
+
+    public static Quaternion FromEuler(Vector3 degrees) =>
+        Quaternion.CreateFromYawPitchRoll(degrees.Y * ToRadians, degrees.X * ToRadians, degrees.Z * ToRadians);
+
+    public static Vector3 ToEuler(Quaternion q)
+    {
+        var sinPitch = 2 * (q.W * q.X - q.Y * q.Z);
+        float x, y, z;
+        if (MathF.Abs(sinPitch) > 0.99999f)
+        {
+            x = MathF.CopySign(90, sinPitch);
+            y = 2 * MathF.Atan2(q.Y, q.W) / ToRadians;
+            z = 0;
+        }
+        else
+        {
+            x = MathF.Asin(sinPitch) / ToRadians;
+            y = MathF.Atan2(2 * (q.X * q.Z + q.W * q.Y), 1 - 2 * (q.X * q.X + q.Y * q.Y)) / ToRadians;
+            z = MathF.Atan2(2 * (q.X * q.Y + q.W * q.Z), 1 - 2 * (q.X * q.X + q.Z * q.Z)) / ToRadians;
+        }
+        return new Vector3(Wrap(x), Wrap(y), Wrap(z));
+    }
+
+    /// <summary>The turn that looks along a direction with its head up.</summary>
+    public static Quaternion Look(Vector3 direction)
+    {
+        var to = Vector3.Normalize(direction);
+        return Quaternion.CreateFromYawPitchRoll(MathF.Atan2(to.X, to.Z), -MathF.Asin(Math.Clamp(to.Y, -1, 1)), 0);
+    }
+
+    private static float Wrap(float degrees) => degrees < 0 ? degrees + 360 : degrees;
+}

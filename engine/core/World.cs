@@ -1,0 +1,191 @@
+using SkiaSharp;
+
+namespace Engine;
+
+public sealed class WorldOptions
+{
+    public int Width { get; init; } = 1280;
+    public int Height { get; init; } = 720;
+
+    /// <summary>Where preferences are kept; none keeps them in memory only.</summary>
+    public string? DataFolder { get; init; }
+
+    /// <summary>The folder with "resources" and "bundles".</summary>
+    public string? ContentFolder { get; init; }
+
+    public int Seed { get; init; } = 1;
+}
+
+/// <summary>
+/// All that lives as long as one run: scenes, clock, input, content, preferences, log and sound. The static names of
+/// the engine answer from the world of the current thread, so that worlds can run side by side. A world needs no
+/// window: frames, layout, clicks and pictures work in memory.
+/// </summary>
+public sealed partial class World : IDisposable
+{
+    [ThreadStatic] private static World? _current;
+
+    // Worker threads inherit it, so that they can log and hand their results to the game's thread.
+    private static readonly AsyncLocal<World?> Inherited = new();
+
+    internal readonly LogSink Log = new();
+    internal readonly Dispatcher Dispatcher = new();
+    internal readonly FrameClock Clock = new();
+    internal readonly SceneTable Scenes = new();
+    internal readonly FrameLoop Loop = new();
+    internal readonly ContentTable Content;
+    internal readonly PreferenceStore Preferences;
+    internal readonly InputState Input;
+    internal readonly CanvasTable Canvases = new();
+    internal readonly SoundState Sound = new();
+    internal readonly Random Random;
+    internal long NextId;
+
+    public World(WorldOptions? options = null)
+    {
+        Options = options ?? new();
+        Width = Options.Width;
+        Height = Options.Height;
+        Random = new Random(Options.Seed);
+        _current = this;
+        Inherited.Value = this;
+        Content = new ContentTable(Options.ContentFolder);
+        Preferences = new PreferenceStore(Options.DataFolder);
+        Input = new InputState(this);
+    }
+
+    public static World Current
+    {
+        get => _current ?? Inherited.Value ?? throw new InvalidOperationException("No world runs on this thread.");
+        set
+        {
+            _current = value;
+            Inherited.Value = value;
+        }
+    }
+
+    public static bool Exists => (_current ?? Inherited.Value) != null;
+
+    public WorldOptions Options { get; }
+
+    /// <summary>The picture's size in pixels.</summary>
+    public int Width { get; private set; }
+    public int Height { get; private set; }
+
+    /// <summary>No window draws this world.</summary>
+    public bool Headless { get; internal set; } = true;
+
+    /// <summary>Set by <see cref="Quit"/>; the window closes after the frame.</summary>
+    public bool Quitting { get; private set; }
+
+    /// <summary>Raised once when the run is about to end: by the close button, a signal, or the game itself.</summary>
+    public event Action? Closing;
+
+    /// <summary>The window was minimised or the machine slept (true), and came back (false).</summary>
+    public event Action<bool>? Paused;
+
+    public event Action<bool>? FocusChanged;
+
+    private bool _paused;
+    private Node? _shelf;
+
+    /// <summary>An inactive place to build things in before they are shown.</summary>
+    internal Node Shelf => _shelf.IsAlive() ? _shelf : _shelf = Scenes.Loaded[0].Add("Shelf", active: false);
+
+    public void Resize(int width, int height)
+    {
+        if (width <= 0 || height <= 0 || (width == Width && height == Height)) return;
+        Width = width;
+        Height = height;
+        Canvases.Touch();
+    }
+
+    public void Quit()
+    {
+        if (Quitting) return;
+        Quitting = true;
+        Closing?.Invoke();
+    }
+
+    /// <summary>A return is only ever reported after a pause.</summary>
+    public void Pause(bool on)
+    {
+        if (_paused == on) return;
+        _paused = on;
+        Paused?.Invoke(on);
+    }
+
+    public void Focus(bool on) => FocusChanged?.Invoke(on);
+
+    /// <summary>
+    /// One logic frame: what came from outside, components, routines, animators, late frame, layout, end of frame.
+    /// </summary>
+    public void Frame(float seconds = 1 / 30f)
+    {
+        Current = this;
+        Clock.Advance(seconds);
+        Log.Deliver();
+        Dispatcher.Drain();
+        Scenes.Advance();
+        Input.BeginFrame();
+        Loop.Run(this);
+        Canvases.Layout(this);
+        Loop.EndFrame(this);
+        Input.EndFrame();
+        Sound.Advance(Clock.RealDelta);
+        Preferences.SaveSoon(Clock.RealTime);
+        if (Headless) Canvases.AdvanceLooks(Clock.RealDelta);
+    }
+
+    public void Frames(int count, float seconds = 1 / 30f)
+    {
+        for (var i = 0; i < count; i++) Frame(seconds);
+    }
+
+    /// <summary>Lets frames pass until something holds.</summary>
+    /// <returns>Whether it held before the frames ran out.</returns>
+    public bool Until(Func<bool> holds, int atMost = 900)
+    {
+        for (var i = 0; i < atMost; i++)
+        {
+            if (holds()) return true;
+            Frame();
+        }
+        return holds();
+    }
+
+    /// <summary>Draws every canvas, in sorting order.</summary>
+    public void Draw(SKCanvas canvas)
+    {
+        Current = this;
+        Canvases.Layout(this);
+        Canvases.Draw(this, canvas);
+    }
+
+    /// <summary>The interface as it stands, over a plain ground.</summary>
+    public SKImage Picture(SKColor ground = default)
+    {
+        using var surface = SKSurface.Create(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        surface.Canvas.Clear(ground == default ? SKColors.Black : ground);
+        Draw(surface.Canvas);
+        return surface.Snapshot();
+    }
+
+    public void SavePng(string path, SKColor ground = default)
+    {
+        using var picture = Picture(ground);
+        using var data = picture.Encode(SKEncodedImageFormat.Png, 100);
+        using var file = File.Create(path);
+        data.SaveTo(file);
+    }
+
+    public void Dispose()
+    {
+        Scenes.Clear();
+        Loop.EndFrame(this);
+        Preferences.Save();
+        Sound.Dispose();
+        if (_current == this) _current = null;
+        if (Inherited.Value == this) Inherited.Value = null;
+    }
+}

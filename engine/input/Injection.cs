@@ -1,0 +1,85 @@
+using System.Numerics;
+
+namespace Engine;
+
+/// <summary>Input by code: for windows, films and tests. Points are in screen pixels, y down from the upper edge.</summary>
+public sealed partial class World
+{
+    public void MovePointer(float x, float y) => Input.Add(new(InputState.What.Move, new(x, y)));
+
+    public void PressPointer()
+    {
+        Input.Add(new(InputState.What.Press, Input.Position));
+    }
+
+    public void ReleasePointer() => Input.Add(new(InputState.What.Release, Input.Position));
+
+    public void ScrollWheel(float notches) => Input.Add(new(InputState.What.Wheel, Amount: notches));
+
+    public void PinchFingers(float spread) => Input.Add(new(InputState.What.Pinch, Amount: spread));
+
+    public void PressKey(Key key) => Input.Add(new(InputState.What.KeyDown, Key: key));
+
+    public void ReleaseKey(Key key) => Input.Add(new(InputState.What.KeyUp, Key: key));
+
+    public void Type(string text) => Input.Add(new(InputState.What.Type, Text: text));
+
+    /// <summary>Presses and lets go of a key, with a frame for each.</summary>
+    public void TapKey(Key key)
+    {
+        PressKey(key);
+        Frame();
+        ReleaseKey(key);
+        Frame();
+    }
+
+    /// <summary>A click as a person makes it: there, down, up, each with a frame.</summary>
+    public void Click(float x, float y)
+    {
+        MovePointer(x, y);
+        Frame();
+        PressPointer();
+        Frame();
+        ReleasePointer();
+        Frame();
+    }
+
+    /// <summary>Clicks the middle of a node.</summary>
+    /// <returns>False when something else stands in front of it, or it is not there: then nothing is clicked.</returns>
+    public bool Click(Node node)
+    {
+        if (!CanClick(node)) return false;
+        var at = Middle(node);
+        Click(at.X, at.Y);
+        return true;
+    }
+
+    public bool Click(Component component) => Click(component.Node);
+
+    /// <summary>A touch on the middle of the node would reach it.</summary>
+    public bool CanClick(Node node)
+    {
+        Current = this;
+        if (!node.IsAlive() || !node.Active) return false;
+        Canvases.Layout(this);
+        return Canvases.Hit(Middle(node)) is { } hit && hit.IsBelow(node);
+    }
+
+    private static Vector2 Middle(Node node) => Vector2.Transform(node.Rect.Size / 2, node.Rect.Matrix);
+
+    /// <summary>Drags from one point to another in some frames.</summary>
+    public void DragPointer(float fromX, float fromY, float toX, float toY, int frames = 6)
+    {
+        MovePointer(fromX, fromY);
+        Frame();
+        PressPointer();
+        Frame();
+        for (var i = 1; i <= frames; i++)
+        {
+            MovePointer(fromX + (toX - fromX) * i / frames, fromY + (toY - fromY) * i / frames);
+            Frame();
+        }
+        ReleasePointer();
+        Frame();
+    }
+}

@@ -1,0 +1,303 @@
+using System.Numerics;
+
+namespace Engine;
+
+public enum Key
+{
+    None, Escape, Enter, Tab, Space, Backspace, Delete, Left, Right, Up, Down, Home, End, PageUp, PageDown, Shift, Control, Alt,
+    A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
+    Digit0, Digit1, Digit2, Digit3, Digit4, Digit5, Digit6, Digit7, Digit8, Digit9,
+    F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12,
+}
+
+/// <summary>Pointer, keys and gestures of this frame. Points are in screen pixels, y up from the lower edge.</summary>
+public static class Input
+{
+    /// <summary>What one notch of the wheel counts as a pinch, in pixels of spread.</summary>
+    public const float WheelPinch = 60;
+
+    private static InputState State => World.Current.Input;
+
+    public static Vector2 Pointer => State.Flip(State.Position);
+
+    /// <summary>The pointer is held down.</summary>
+    public static bool Down => State.Down;
+
+    /// <summary>It went down, or up, in this frame.</summary>
+    public static bool Pressed => State.Pressed;
+    public static bool Released => State.Released;
+
+    /// <summary>The press began on the interface; kept until the pointer is lifted.</summary>
+    public static bool PointerOverUI => State.OverInterface;
+
+    /// <summary>Moved since the last frame while held down outside the interface.</summary>
+    public static Vector2 Drag => State.Drag;
+
+    /// <summary>Spread of two fingers, or the wheel, outside the interface's own scrolling.</summary>
+    public static float Pinch => State.Pinch;
+
+    /// <summary>A short touch outside the interface.</summary>
+    public static Vector2? Tap => State.Tap;
+
+    /// <summary>The back key was let go in this frame and nobody has used it up yet.</summary>
+    public static bool Back => State.Back;
+
+    /// <summary>Takes the back key, so that one press closes one thing.</summary>
+    public static bool UseBack()
+    {
+        var was = State.Back;
+        State.Back = false;
+        return was;
+    }
+
+    public static bool Held(Key key) => State.Keys.Contains(key);
+
+    /// <summary>The key went down in this frame, and no control has the keyboard.</summary>
+    public static bool WasPressed(Key key) => State.NewKeys.Contains(key) && State.Focus is not TextInput;
+
+    /// <summary>The front-most node that would catch a touch there.</summary>
+    public static Node? HitTest(Vector2 point) => World.Current.Canvases.Hit(State.Flip(point));
+
+    /// <summary>The control that receives the keyboard.</summary>
+    public static Control? Focus
+    {
+        get => State.Focus;
+        set => State.SetFocus(value);
+    }
+}
+
+/// <summary>What a window offers beside events.</summary>
+internal interface IInputDevice
+{
+    string Clipboard { get; set; }
+    void Vibrate(float strength, float seconds);
+}
+
+internal sealed class InputState(World world)
+{
+    private const float DragStart = 8;
+
+    private readonly Queue<Event> _events = new();
+    private readonly PointerEvent _pointer = new();
+    private PointerTarget? _hovered, _pressed, _dragTarget;
+    private Node? _pressedNode;
+    private Vector2 _pressPosition, _last;
+    private double _pressTime;
+    private bool _dragging;
+
+    public readonly HashSet<Key> Keys = [], NewKeys = [];
+    public Vector2 Position = new(-1), Drag;
+    public Vector2? Tap;
+    public bool Down, Pressed, Released, OverInterface, Back;
+    public float Pinch;
+    public Control? Focus;
+    public IInputDevice? Device;
+    public string OwnClipboard = "";
+
+    public enum What { Move, Press, Release, Wheel, Pinch, KeyDown, KeyUp, Type }
+
+    public readonly record struct Event(What What, Vector2 At = default, float Amount = 0, Key Key = default, string? Text = null);
+
+    public Vector2 Flip(Vector2 point) => new(point.X, world.Height - point.Y);
+
+    /// <summary>Points arrive in pixels, y down, as windows give them.</summary>
+    public void Add(Event happened)
+    {
+        _events.Enqueue(happened);
+
+        // The look answers at once; what the press does waits for the frame.
+        if (happened.What == What.Move)
+        {
+            Position = happened.At;
+            UpdateHover();
+        }
+    }
+
+    public void BeginFrame()
+    {
+        Drag = default;
+        Pinch = 0;
+        Tap = null;
+        Pressed = Released = Back = false;
+        NewKeys.Clear();
+        while (_events.TryDequeue(out var next)) Handle(next);
+        UpdateHover();
+    }
+
+    /// <summary>The answer "over the interface" outlives the release by one frame, for those who ask after it.</summary>
+    public void EndFrame()
+    {
+        if (!Down) OverInterface = false;
+    }
+
+    private void Handle(in Event next)
+    {
+        switch (next.What)
+        {
+            case What.Move: Move(next.At); break;
+            case What.Press: Press(next.At); break;
+            case What.Release: Release(next.At); break;
+            case What.Wheel: Wheel(next.Amount); break;
+            case What.Pinch: Pinch += next.Amount; break;
+            case What.Type: Focus?.Type(next.Text!); break;
+            case What.KeyDown: KeyDown(next.Key); break;
+            case What.KeyUp:
+                Keys.Remove(next.Key);
+                if (next.Key == Key.Escape && !_swallowEscape) Back = true;
+                if (next.Key == Key.Escape) _swallowEscape = false;
+                break;
+        }
+    }
+
+    private bool _swallowEscape;
+
+    private void KeyDown(Key key)
+    {
+        var repeated = !Keys.Add(key);
+        if (!repeated) NewKeys.Add(key);
+        if (key == Key.Tab && !repeated) FocusNext(Keys.Contains(Key.Shift));
+        else if (key == Key.Escape && Focus != null)
+        {
+            // Leaving a field is all that this press does.
+            _swallowEscape = true;
+            SetFocus(null);
+        }
+        else if (Focus is TextInput or Slider) Focus.Key(key);
+        else if (key is Key.Enter or Key.Space && !repeated) Focus?.Click();
+    }
+
+    private PointerEvent At(Vector2 point)
+    {
+        var from = _last;
+        _last = point;
+        _pointer.Position = Flip(point);
+        _pointer.Delta = new(point.X - from.X, from.Y - point.Y);
+        _pointer.PressPosition = Flip(_pressPosition);
+        _pointer.Pressed = _pressedNode;
+        _pointer.Scroll = 0;
+        return _pointer;
+    }
+
+    private void Move(Vector2 point)
+    {
+        Position = point;
+        var pointer = At(point);
+        if (!Down) return;
+        if (!OverInterface) Drag += pointer.Delta;
+        if (!_dragging)
+        {
+            if (Vector2.Distance(point, _pressPosition) < DragStart * Math.Max(1, world.Height / 720f)) return;
+            _dragging = true;
+            _dragTarget = Above(_pressedNode, static target => target.TakesDrags);
+            if (_dragTarget == null) return;
+
+            // A drag that something else takes over, like a list, is no click.
+            if (_dragTarget != _pressed)
+            {
+                _pressed?.OnPointerUp(pointer);
+                _pressed = null;
+            }
+            pointer.Delta = Flip(point) - Flip(_pressPosition);
+            _dragTarget.OnDragStart(pointer);
+        }
+        if (_dragTarget is { Running: true }) _dragTarget.OnDrag(pointer);
+    }
+
+    private void Press(Vector2 point)
+    {
+        if (Down) return;
+        Position = _last = _pressPosition = point;
+        Down = Pressed = true;
+        _dragging = false;
+        _pressTime = world.Clock.RealTime;
+        _pressedNode = world.Canvases.Hit(point);
+        OverInterface = _pressedNode != null;
+        _pressed = Above(_pressedNode, static target => target.TakesClicks);
+        if (Focus != null && Focus != _pressed) SetFocus(null);
+        var pointer = At(point);
+        _pressed?.OnPointerDown(pointer);
+
+        // A finger on a gliding list stops it.
+        if (Above(_pressedNode, static target => target.TakesDrags) is ScrollView view) view.StopMovement();
+    }
+
+    private void Release(Vector2 point)
+    {
+        if (!Down) return;
+        if (point != Position) Move(point);
+        Down = false;
+        Released = true;
+        var pointer = At(point);
+        var pressed = _pressed;
+        var drag = _dragTarget;
+        _pressed = _dragTarget = null;
+        if (pressed is { Running: true }) pressed.OnPointerUp(pointer);
+        if (drag is { Running: true }) drag.OnDragEnd(pointer);
+        if (!OverInterface)
+        {
+            if (!_dragging && world.Clock.RealTime - _pressTime < 0.4) Tap = Flip(point);
+            return;
+        }
+        if (pressed is not { Running: true } || (drag != null && drag == pressed && pressed is not Control)) return;
+        if (Above(world.Canvases.Hit(point), static target => target.TakesClicks) == pressed) pressed.OnPointerClick(pointer);
+    }
+
+    private void Wheel(float notches)
+    {
+        var hit = world.Canvases.Hit(Position);
+        if (Above(hit, static target => target.TakesScroll) is { } target)
+        {
+            var pointer = At(Position);
+            pointer.Scroll = notches;
+            target.OnScroll(pointer);
+        }
+        else if (hit == null) Pinch += notches * Input.WheelPinch;
+    }
+
+    private void UpdateHover()
+    {
+        var over = Down ? _pressed : Above(world.Canvases.Hit(Position), static target => target.TakesClicks);
+        if (over == _hovered) return;
+        if (_hovered.IsAlive()) _hovered.OnPointerExit();
+        _hovered = over;
+        over?.OnPointerEnter();
+    }
+
+    private static PointerTarget? Above(Node? node, Func<PointerTarget, bool> takes)
+    {
+        for (; node != null; node = node.Parent)
+            foreach (var component in node.ComponentList)
+                if (component is PointerTarget { Running: true } target && takes(target)) return target;
+        return null;
+    }
+
+    // ---- Keyboard focus ----
+
+    public void SetFocus(Control? control)
+    {
+        if (Focus == control) return;
+        var before = Focus;
+        Focus = control;
+        before?.Look.Set(focus: false);
+        (before as TextInput)?.FocusChanged(false);
+        if (Focus != control || control == null) return;
+        control.Look.Set(focus: true);
+        (control as TextInput)?.FocusChanged(true);
+    }
+
+    /// <summary>Tab goes through the controls of the front-most canvas that has any.</summary>
+    private void FocusNext(bool back)
+    {
+        var canvases = world.Canvases.Sorted;
+        for (var i = canvases.Count - 1; i >= 0; i--)
+        {
+            if (!canvases[i].Running || CanvasTable.HiddenAbove(canvases[i].Node)) continue;
+            var controls = canvases[i].Node.Below<Control>(alsoInactive: false);
+            controls.RemoveAll(static control => !control.Reacts || control is Scrollbar);
+            if (controls.Count == 0) continue;
+            var at = Focus == null ? (back ? 0 : -1) : controls.IndexOf(Focus);
+            SetFocus(controls[(at + (back ? -1 : 1) + controls.Count) % controls.Count]);
+            return;
+        }
+    }
+}

@@ -1,0 +1,212 @@
+using System.Numerics;
+
+namespace Engine;
+
+/// <summary>
+/// Plays named states on its node. Logic waits for animations, so every one ends: a finished one goes on counting past
+/// 1, and a name that nobody knows counts as finished and still raises its events.
+/// </summary>
+public sealed class Animator : Component
+{
+    private sealed record Moment(string State, float Time, Action Happens, bool Always);
+
+    private readonly Dictionary<string, Motion> _states = [];
+    private readonly Dictionary<string, string> _triggers = [], _next = [];
+    private readonly Dictionary<string, (string On, string Off)> _switches = [];
+    private readonly Dictionary<string, bool> _bools = [];
+    private readonly List<string> _set = [];
+    private readonly List<Moment> _moments = [];
+    private Motion? _motion;
+    private float _time = 1;
+    private bool _begun;
+
+    /// <summary>Plays whenever the node is switched on.</summary>
+    public string? DefaultState { get; set; }
+
+    /// <summary>Switching the node off and on keeps state and time.</summary>
+    public bool KeepStateWhileOff { get; set; }
+
+    /// <summary>0 stands still.</summary>
+    public float Speed { get; set; } = 1;
+
+    public string State { get; private set; } = "";
+
+    /// <summary>Of the current state: 0 to 1, and on after its end.</summary>
+    public float Time => _time;
+
+    public bool Done => _time >= 1 && _motion is not { Loops: true };
+
+    public Animator Add(string state, Motion motion)
+    {
+        _states[state] = motion;
+        return this;
+    }
+
+    /// <summary>Does something at a moment of a state, 0 to 1.</summary>
+    /// <param name="always">Also when the state is cut short, by another one or because the node goes off.</param>
+    public Animator At(string state, float time, Action happens, bool always = false)
+    {
+        _moments.Add(new(state, time, happens, always));
+        return this;
+    }
+
+    /// <summary>Goes on to another state when one has ended.</summary>
+    public Animator Then(string state, string next)
+    {
+        _next[state] = next;
+        return this;
+    }
+
+    /// <summary>A trigger that leads to a state of another name.</summary>
+    public Animator OnTrigger(string trigger, string state)
+    {
+        _triggers[trigger] = state;
+        return this;
+    }
+
+    public Animator OnBool(string name, string whenOn, string whenOff)
+    {
+        _switches[name] = (whenOn, whenOff);
+        return this;
+    }
+
+    public bool HasState(string state) => _states.ContainsKey(state) || Motions.Named.ContainsKey(state);
+
+    public bool HasParameter(string name) => _triggers.ContainsKey(name) || _switches.ContainsKey(name) || HasState(name);
+
+    /// <param name="from">1 shows the last pose at once and raises no events.</param>
+    public void Play(string state, float from = 0)
+    {
+        CutShort();
+        State = state;
+        _time = from;
+        _begun = from > 0;
+        _motion = Find(state);
+        if (_motion == null)
+        {
+            Log.WarningOnce($"{Node.Path} has no animation \"{state}\".");
+            _time = Math.Max(1, from);
+        }
+        Pose(_time);
+    }
+
+    private Motion? Find(string state) =>
+        _states.TryGetValue(state, out var own) ? own : Motions.Named.GetValueOrDefault(state);
+
+    /// <summary>Stays set until the next frame uses it.</summary>
+    public void SetTrigger(string name)
+    {
+        if (!_set.Contains(name)) _set.Add(name);
+    }
+
+    public void ResetTrigger(string name) => _set.Remove(name);
+
+    public bool GetBool(string name) => _bools.GetValueOrDefault(name);
+
+    public void SetBool(string name, bool on)
+    {
+        if (GetBool(name) == on) return;
+        _bools[name] = on;
+        if (_switches.TryGetValue(name, out var states)) Play(on ? states.On : states.Off);
+        else if (on) Play(name);
+        else if (DefaultState != null) Play(DefaultState);
+        else Reset();
+    }
+
+    /// <summary>Takes back all that animations added.</summary>
+    public void Reset()
+    {
+        CutShort();
+        State = "";
+        _motion = null;
+        _time = 1;
+        Neutral();
+    }
+
+    protected internal override void OnActivate()
+    {
+        if (KeepStateWhileOff && State != "") return;
+        if (DefaultState != null) Play(DefaultState);
+        else if (State != "") Reset();
+    }
+
+    protected internal override void OnDeactivate()
+    {
+        CutShort();
+        if (!KeepStateWhileOff) _set.Clear();
+    }
+
+    internal void Advance()
+    {
+        if (_set.Count > 0)
+        {
+            var trigger = _set[0];
+            _set.RemoveAt(0);
+            Play(_triggers.GetValueOrDefault(trigger, trigger));
+        }
+        if (State == "" || Speed == 0) return;
+
+        var from = _begun ? _time : -1;
+        _begun = true;
+        var seconds = _motion?.Seconds ?? 0;
+        var ended = _time >= 1;
+        var now = _time + (seconds > 0 ? Clock.SmoothDelta * Speed / seconds : 1);
+        if (!(ended && _motion is not { Loops: true })) Pose(now);
+        _time = now;
+        Raise(from, now);
+        if (now >= 1 && _motion is not { Loops: true } && _next.TryGetValue(State, out var next)) Play(next);
+    }
+
+    private void Raise(float after, float until)
+    {
+        var state = State;
+        for (var i = 0; i < _moments.Count && State == state; i++)
+        {
+            var moment = _moments[i];
+            if (moment.State == state && moment.Time > after && moment.Time <= until) Guard.Run(moment.Happens);
+        }
+    }
+
+    private void CutShort()
+    {
+        if (State == "" || _time >= 1) return;
+        var state = State;
+        var time = _begun ? _time : -1;
+        _time = 1;
+        foreach (var moment in _moments.ToArray())
+            if (moment.Always && moment.State == state && moment.Time > time) Guard.Run(moment.Happens);
+    }
+
+    private void Pose(float time)
+    {
+        if (_motion == null)
+        {
+            Neutral();
+            return;
+        }
+        var rect = Node.Rect;
+        var before = (rect.Fade, rect.Shift, rect.Scale);
+        if (_posed != _motion && before != (1, Vector2.Zero, Vector2.One)) Neutral();
+        _posed = _motion;
+        _motion.Pose(Node, _motion.Loops ? time % 1 : Math.Clamp(time, 0, 1));
+    }
+
+    private Motion? _posed;
+
+    private void Neutral()
+    {
+        _posed = null;
+        var rect = Node.Rect;
+        rect.Fade = 1;
+        rect.Shift = default;
+        rect.Scale = Vector2.One;
+    }
+
+    /// <summary>Shows the pose between the last two logic frames.</summary>
+    internal void PoseBetween(float blend)
+    {
+        if (_motion is not { Seconds: > 0 } || Speed == 0 || (_time > 1.5f && !_motion.Loops)) return;
+        var step = Clock.SmoothDelta * Speed / _motion.Seconds;
+        Pose(Math.Max(0, _time - step * (1 - blend)));
+    }
+}

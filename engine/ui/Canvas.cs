@@ -1,0 +1,343 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// Draws the interface below its node over the whole screen; higher orders stand in front. Switched off, it neither
+/// draws nor takes input. One unit is one pixel at the reference size; other sizes match half to width and half to
+/// height.
+/// </summary>
+public sealed class Canvas : Component
+{
+    private int _order;
+
+    public int SortingOrder
+    {
+        get => _order;
+        set
+        {
+            if (_order == value) return;
+            _order = value;
+            World.Current.Canvases.Unsorted = true;
+            World.Current.Canvases.Touch();
+        }
+    }
+
+    /// <summary>A canvas below another is part of it, unless it stands in an order of its own.</summary>
+    public bool OwnOrder { get; set; }
+
+    public Vector2 Reference { get; set; } = new(1280, 720);
+
+    /// <summary>0 follows the width, 1 the height.</summary>
+    public float Match { get; set; } = 0.5f;
+
+    /// <summary>Pixels per unit.</summary>
+    public float Scale
+    {
+        get
+        {
+            var world = World.Current;
+            return MathF.Pow(world.Width / Reference.X, 1 - Match) * MathF.Pow(world.Height / Reference.Y, Match);
+        }
+    }
+
+    /// <summary>The screen in units.</summary>
+    public Vector2 Size => new Vector2(World.Current.Width, World.Current.Height) / Scale;
+
+    internal bool IsRoot => Node.Parent == null || Node.Parent.GetAbove<Canvas>() == null;
+
+    protected internal override void OnActivate() => World.Current.Canvases.Add(this);
+
+    protected internal override void OnDeactivate() => World.Current.Canvases.Remove(this);
+}
+
+/// <summary>Opacity and input of everything below.</summary>
+public sealed class CanvasGroup : Component
+{
+    private float _alpha = 1;
+
+    public float Alpha
+    {
+        get => _alpha;
+        set
+        {
+            if (_alpha == value) return;
+            _alpha = value;
+            World.Current.Canvases.Repaint();
+        }
+    }
+
+    /// <summary>Controls below react.</summary>
+    public bool Interactable
+    {
+        get;
+        set
+        {
+            if (field == value) return;
+            field = value;
+            World.Current.Canvases.Repaint();
+        }
+    } = true;
+
+    /// <summary>Things below catch touches. When off, touches go through them to what stands behind.</summary>
+    public bool CatchesTouches { get; set; } = true;
+
+    /// <summary>Takes no notice of the groups above.</summary>
+    public bool IgnoresParents { get; set; }
+}
+
+/// <summary>Cuts everything below to its rectangle, for the eye and for the pointer.</summary>
+public sealed class Clip : Component
+{
+    public float Radius { get; set; }
+}
+
+internal sealed class CanvasTable
+{
+    private readonly List<Canvas> _canvases = [];
+    private readonly List<ControlLook> _moving = [];
+    private long _laidOut = -1;
+
+    public readonly Signal<int> Arrivals = new();
+
+    /// <summary>Grows with every change of place or shape, so that what is computed from them can be kept.</summary>
+    public long Version { get; private set; }
+
+    /// <summary>Grows with every change that can be seen.</summary>
+    public long Picture { get; private set; }
+
+    public bool Unsorted;
+
+    public IReadOnlyList<Canvas> Sorted
+    {
+        get
+        {
+            if (!Unsorted) return _canvases;
+            Unsorted = false;
+
+            // A stable order: equals stand as they were made.
+            _canvases.Sort(static (a, b) =>
+                a.SortingOrder != b.SortingOrder ? a.SortingOrder.CompareTo(b.SortingOrder) : a.Id.CompareTo(b.Id));
+            return _canvases;
+        }
+    }
+
+    public void Touch()
+    {
+        Version++;
+        Picture++;
+    }
+
+    public void Repaint() => Picture++;
+
+    public void Add(Canvas canvas)
+    {
+        _canvases.Add(canvas);
+        Unsorted = true;
+    }
+
+    public void Remove(Canvas canvas) => _canvases.Remove(canvas);
+
+    public void Move(ControlLook look)
+    {
+        if (!_moving.Contains(look)) _moving.Add(look);
+    }
+
+    public void AdvanceLooks(float seconds)
+    {
+        for (var i = _moving.Count - 1; i >= 0; i--)
+        {
+            Repaint();
+            if (!_moving[i].Advance(seconds)) _moving.RemoveAt(i);
+        }
+    }
+
+    // ---- Layout ----
+
+    public void Layout(World world)
+    {
+        // Placing children can change what stands below them once more; a few rounds always settle it.
+        for (var round = 0; round < 4 && _laidOut != Version; round++)
+        {
+            _laidOut = Version;
+            foreach (var canvas in Sorted)
+                if (canvas.IsRoot) Layout(canvas.Node, canvas.Size);
+        }
+        _laidOut = Version;
+    }
+
+    public void LayoutNow(Node node)
+    {
+        var root = node;
+        while (root.Parent is { } parent) root = parent;
+        for (var round = 0; round < 4; round++)
+        {
+            var before = Version;
+            Layout(root, root.Rect.Size);
+            if (before == Version) return;
+        }
+    }
+
+    private static void Layout(Node node, Vector2 size)
+    {
+        if (node.Layout is { Enabled: true } group) group.ArrangeIn(size);
+        var children = node.ChildList;
+        for (var i = 0; i < children.Count; i++)
+        {
+            var child = children[i];
+            if (!child.ActiveSelf) continue;
+            var rect = child.Rect;
+            if (child.Layout is { Enabled: true } own) own.Fit(rect, size);
+            Layout(child, rect.SizeIn(size));
+        }
+    }
+
+    // ---- Drawing ----
+
+    public void Draw(World world, SKCanvas target)
+    {
+        var canvases = Sorted;
+        for (var i = 0; i < canvases.Count; i++)
+        {
+            var canvas = canvases[i];
+            if (!canvas.Running || (!canvas.IsRoot && !canvas.OwnOrder) || HiddenAbove(canvas.Node)) continue;
+            target.Save();
+            if (canvas.IsRoot)
+            {
+                target.Scale(canvas.Scale);
+                DrawContent(world, target, canvas.Node, canvas.Size);
+            }
+            else
+            {
+                target.Concat(ToSkia(canvas.Node.Rect.Matrix));
+                DrawContent(world, target, canvas.Node, canvas.Node.Rect.Size);
+            }
+            target.Restore();
+        }
+    }
+
+    internal static bool HiddenAbove(Node node)
+    {
+        for (var above = node.Parent; above != null; above = above.Parent)
+            if (above.Canvas is { Enabled: false }) return true;
+        return false;
+    }
+
+    private static void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
+    {
+        if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder)) return;
+        var rect = node.Rect;
+        var alpha = rect.Fade * (node.Group is { Enabled: true } group ? group.Alpha : 1);
+        if (alpha <= 0.002f) return;
+
+        var place = rect.Place(parentSize);
+        var size = new Vector2(place.Width, place.Height);
+        target.Save();
+        if (!rect.IsPlain) target.Concat(ToSkia(rect.LocalMatrix(place)));
+        else
+        {
+            var corner = new SKPoint(place.Left + rect.Shift.X, place.Top - rect.Shift.Y);
+            if (rect.Smooth) corner = rect.Smoothed(corner, world.Clock);
+            target.Translate(corner.X, corner.Y);
+        }
+
+        // Shadows reach beyond the rectangle, so only what stands well outside is left out.
+        var leaf = node.ChildList.Count == 0;
+        var reach = SKRect.Inflate(new(0, 0, size.X, size.Y), 80, 80);
+        if (!(leaf || node.Clip is { Enabled: true }) || !target.QuickReject(reach))
+        {
+            if (alpha < 0.998f)
+            {
+                using var paint = new SKPaint { Color = SKColors.White.WithAlpha((byte)(alpha * 255 + 0.5f)) };
+                if (leaf) target.SaveLayer(reach, paint);
+                else target.SaveLayer(paint);
+            }
+            DrawContent(world, target, node, size);
+            if (alpha < 0.998f) target.Restore();
+        }
+        target.Restore();
+    }
+
+    private static void DrawContent(World world, SKCanvas target, Node node, Vector2 size)
+    {
+        var area = new SKRect(0, 0, size.X, size.Y);
+        if (node.FirstGraphic != null)
+        {
+            var components = node.ComponentList;
+            for (var i = 0; i < components.Count; i++)
+                if (components[i] is Graphic { Enabled: true } graphic) graphic.DrawSafely(target, area);
+        }
+
+        var children = node.ChildList;
+        if (children.Count == 0) return;
+        var clip = node.Clip is { Enabled: true } cut ? cut : null;
+        if (clip != null)
+        {
+            target.Save();
+            if (clip.Radius > 0)
+            {
+                using var round = new SKRoundRect(area, clip.Radius);
+                target.ClipRoundRect(round, antialias: true);
+            }
+            else target.ClipRect(area);
+        }
+        for (var i = 0; i < children.Count; i++)
+            if (children[i].ActiveSelf) DrawNode(world, target, children[i], size);
+        if (clip != null) target.Restore();
+    }
+
+    private static SKMatrix ToSkia(in Matrix3x2 m) => new(m.M11, m.M21, m.M31, m.M12, m.M22, m.M32, 0, 0, 1);
+
+    // ---- Pointer ----
+
+    /// <summary>The front-most node that catches a touch at a point in pixels, y down.</summary>
+    public Node? Hit(Vector2 point)
+    {
+        var canvases = Sorted;
+        for (var i = canvases.Count - 1; i >= 0; i--)
+        {
+            var canvas = canvases[i];
+            if (!canvas.Running || (!canvas.IsRoot && !canvas.OwnOrder) || HiddenAbove(canvas.Node)) continue;
+            if (!TakesTouches(canvas.Node.Parent)) continue;
+            if (Hit(canvas.Node, point, root: true) is { } hit) return hit;
+        }
+        return null;
+    }
+
+    private static bool TakesTouches(Node? node)
+    {
+        for (; node != null; node = node.Parent)
+        {
+            if (node.Group is not { Enabled: true } group) continue;
+            if (!group.CatchesTouches) return false;
+            if (group.IgnoresParents) return true;
+        }
+        return true;
+    }
+
+    private static Node? Hit(Node node, Vector2 point, bool root, bool caught = true)
+    {
+        if (!node.ActiveSelf) return null;
+        if (!root && node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder)) return null;
+        if (node.Group is { Enabled: true } group) caught = group.CatchesTouches && (caught || group.IgnoresParents);
+        var inside = false;
+        if (Matrix3x2.Invert(node.Rect.Matrix, out var inverse))
+        {
+            var at = Vector2.Transform(point, inverse);
+            var size = node.Rect.Size;
+            inside = at.X >= 0 && at.Y >= 0 && at.X < size.X && at.Y < size.Y;
+        }
+        if (node.Clip is { Enabled: true } && !inside) return null;
+        for (var i = node.ChildList.Count - 1; i >= 0; i--)
+            if (Hit(node.ChildList[i], point, root: false, caught) is { } hit) return hit;
+        return inside && caught && Catches(node) ? node : null;
+    }
+
+    private static bool Catches(Node node)
+    {
+        foreach (var component in node.ComponentList)
+            if (component is PointerTarget { Enabled: true } or Graphic { Enabled: true, CatchesTouches: true }) return true;
+        return false;
+    }
+}

@@ -1,0 +1,102 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// Flies icons from its node, or an offset from it, to a target. Rewards wait for them, so their arrival is reported in
+/// any case: once per activation, at the latest when the node is switched off. It switches itself off at its end.
+/// </summary>
+public sealed class CanvasParticles : Graphic
+{
+    private struct Particle
+    {
+        public float Delay, Seconds;
+        public Vector2 Bend;
+        public float Size;
+    }
+
+    private Particle[] _particles = [];
+    private float _age;
+    private bool _reported = true;
+
+    public CanvasParticles() => CatchesTouches = false;
+
+    public Sprite? Sprite { get; set; }
+    public Node? Target { get; set; }
+
+    /// <summary>Where they start, from the node's pivot, in canvas units, y up.</summary>
+    public Vector2 Offset { get; set; }
+    public int Tag { get; set; }
+    public int Count { get; set; } = 14;
+    public float Size { get; set; } = 28;
+    public float Seconds { get; set; } = 0.8f;
+    public bool ReportsArrival { get; set; } = true;
+
+    /// <summary>The first icon of a flight has arrived; receives the flight's tag.</summary>
+    public static Signal<int> FirstArrival => World.Current.Canvases.Arrivals;
+
+    /// <summary>An icon stands for the amount, not for each unit of it.</summary>
+    protected internal override void OnActivate()
+    {
+        var random = World.Current.Random;
+        _age = 0;
+        _reported = false;
+        _particles = new Particle[Math.Max(1, Count)];
+        for (var i = 0; i < _particles.Length; i++)
+            _particles[i] = new()
+            {
+                Delay = i * 0.035f,
+                Seconds = Seconds * (0.85f + 0.3f * random.NextSingle()),
+                Bend = new(random.NextSingle() * 240 - 120, random.NextSingle() * 160 - 110),
+                Size = Size * (0.8f + 0.4f * random.NextSingle()),
+            };
+    }
+
+    protected internal override void OnDeactivate() => Report();
+
+    protected internal override void OnFrame()
+    {
+        _age += Clock.SmoothDelta;
+        Repaint();
+        var left = false;
+        foreach (var particle in _particles)
+            if (_age >= particle.Delay + particle.Seconds) Report();
+            else left = true;
+        if (!left) Node.SetActive(false);
+    }
+
+    private void Report()
+    {
+        if (_reported) return;
+        _reported = true;
+        if (ReportsArrival) FirstArrival.Raise(Tag);
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (Sprite == null) return;
+        var pivot = Node.Rect.Pivot;
+        var from = new Vector2(rect.Width * pivot.X + Offset.X, rect.Height * (1 - pivot.Y) - Offset.Y);
+        var to = Target.IsAlive()
+            ? Node.Rect.ToLocal(Target.Rect.ScreenPosition + Middle(Target)) : from - new Vector2(0, 200);
+        foreach (var particle in _particles)
+        {
+            var t = (_age - particle.Delay) / particle.Seconds;
+            if (t is < 0 or >= 1) continue;
+
+            // Out in all directions first, then drawn in by the target.
+            var way = Ease.InQuad(t);
+            var at = Vector2.Lerp(from, to, way) + particle.Bend * MathF.Sin(t * MathF.PI) * (1 - way);
+            var size = particle.Size * Math.Min(1, t * 6) * (1 - 0.3f * way);
+            Sprite.Draw(canvas, SKRect.Create(at.X - size / 2, at.Y - size / 2, size, size), Color);
+        }
+    }
+
+    private static Vector2 Middle(Node target)
+    {
+        Span<Vector2> corners = stackalloc Vector2[4];
+        target.Rect.GetCorners(corners);
+        return (corners[0] + corners[2]) / 2 - target.Rect.ScreenPosition;
+    }
+}

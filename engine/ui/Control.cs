@@ -1,0 +1,249 @@
+namespace Engine;
+
+/// <summary>
+/// How a control feels right now, each value eased from 0 to 1 over four frames: a look draws from these alone.
+/// </summary>
+public sealed class ControlLook
+{
+    private const float Duration = 4 / 30f;
+
+    private float _hover, _press, _on, _focus, _disabled;
+
+    internal ControlLook() { }
+
+    public bool Hovered { get; private set; }
+    public bool Pressed { get; private set; }
+    public bool IsOn { get; private set; }
+    public bool Focused { get; private set; }
+    public bool IsDisabled { get; private set; }
+
+    public float Hover => Ease(_hover);
+    public float Press => Ease(_press);
+
+    /// <summary>Toggles: switched on.</summary>
+    public float On => Ease(_on);
+    public float Focus => Ease(_focus);
+    public float Disabled => Ease(_disabled);
+
+    /// <summary>For pictures of every state: shows one without a pointer.</summary>
+    public void Force(bool hover = false, bool press = false, bool focus = false)
+    {
+        (Hovered, Pressed, Focused) = (hover, press, focus);
+        Finish();
+    }
+
+    /// <summary>Jumps to where it is heading.</summary>
+    public void Finish()
+    {
+        Advance(1);
+        World.Current.Canvases.Repaint();
+    }
+
+    internal void Set(bool? hover = null, bool? press = null, bool? on = null, bool? focus = null, bool? disabled = null)
+    {
+        var before = (Hovered, Pressed, IsOn, Focused, IsDisabled);
+        Hovered = hover ?? Hovered;
+        Pressed = press ?? Pressed;
+        IsOn = on ?? IsOn;
+        Focused = focus ?? Focused;
+        IsDisabled = disabled ?? IsDisabled;
+        if (before != (Hovered, Pressed, IsOn, Focused, IsDisabled)) World.Current.Canvases.Move(this);
+    }
+
+    internal bool Advance(float seconds)
+    {
+        var step = seconds / Duration;
+        var moving = Step(ref _hover, Hovered && !IsDisabled) | Step(ref _press, Pressed && !IsDisabled);
+        return moving | Step(ref _on, IsOn) | Step(ref _focus, Focused) | Step(ref _disabled, IsDisabled);
+
+        bool Step(ref float value, bool up)
+        {
+            var target = up ? 1f : 0f;
+            if (value == target) return false;
+            value = up ? Math.Min(1, value + step) : Math.Max(0, value - step);
+            return value != target;
+        }
+    }
+
+    private static float Ease(float t) => 1 - (1 - t) * (1 - t);
+}
+
+/// <summary>Something that a person can operate.</summary>
+public abstract class Control : PointerTarget
+{
+    private bool _interactable = true;
+
+    public ControlLook Look { get; } = new();
+
+    /// <summary>Its own flag; canvas groups above can still refuse. See <see cref="Reacts"/>.</summary>
+    public bool Interactable
+    {
+        get => _interactable;
+        set
+        {
+            if (_interactable == value) return;
+            _interactable = value;
+            UpdateDisabled();
+            OnInteractableChanged();
+        }
+    }
+
+    /// <summary>It is active and neither it nor a group above it refuses input.</summary>
+    public bool Reacts
+    {
+        get
+        {
+            if (!_interactable || !Running) return false;
+            for (var node = Node; node != null; node = node.Parent)
+            {
+                if (node.Group is not { Enabled: true } group) continue;
+                if (!group.Interactable) return false;
+                if (group.IgnoresParents) return true;
+            }
+            return true;
+        }
+    }
+
+    protected virtual void OnInteractableChanged() { }
+
+    /// <summary>A state set in code before the first picture is there at once, not faded in.</summary>
+    protected internal override void OnActivate()
+    {
+        UpdateDisabled();
+        Look.Finish();
+    }
+
+    protected internal override void OnDeactivate()
+    {
+        Look.Set(hover: false, press: false, focus: false);
+        if (Input.Focus == this) Input.Focus = null;
+    }
+
+    protected internal override void OnPointerEnter() => Look.Set(hover: true);
+    protected internal override void OnPointerExit() => Look.Set(hover: false, press: false);
+    protected internal override void OnPointerDown(PointerEvent pointer) => Look.Set(press: Reacts);
+    protected internal override void OnPointerUp(PointerEvent pointer) => Look.Set(press: false);
+
+    protected internal override void OnPointerClick(PointerEvent pointer)
+    {
+        if (Reacts) Press();
+    }
+
+    /// <summary>What a click, or the enter key on the focused control, does.</summary>
+    protected virtual void Press() { }
+
+    /// <summary>Operates it as a person would; nothing happens when it does not react.</summary>
+    public bool Click()
+    {
+        if (!Reacts) return false;
+        Press();
+        return true;
+    }
+
+    internal virtual void Key(Key key) { }
+    internal virtual void Type(string text) { }
+
+    private void UpdateDisabled() => Look.Set(disabled: !_interactable);
+}
+
+public sealed class Button : Control
+{
+    public Signal Clicked { get; } = new();
+
+    protected override void Press() => Clicked.Raise();
+}
+
+/// <summary>Setting <see cref="On"/> raises <see cref="Changed"/> when the value changes, in code too.</summary>
+public sealed class Toggle : Control
+{
+    private bool _on;
+    private ToggleGroup? _group;
+
+    public Signal<bool> Changed { get; } = new();
+
+    public bool On
+    {
+        get => _on;
+        set => Set(value, raise: true);
+    }
+
+    public ToggleGroup? Group
+    {
+        get => _group;
+        set
+        {
+            if (_group == value) return;
+            _group?.Members.Remove(this);
+            _group = value;
+            if (value == null) return;
+            value.Members.Add(this);
+            if (_on) value.SwitchOthersOff(this, raise: true);
+        }
+    }
+
+    /// <summary>Changes it without telling the listeners.</summary>
+    public void SetQuietly(bool on) => Set(on, raise: false);
+
+    private void Set(bool on, bool raise)
+    {
+        if (_on == on) return;
+
+        // A group that must have one on keeps the last one.
+        if (!on && _group is { AllowOff: false } && !_group.AnyOther(this)) return;
+        _on = on;
+        Look.Set(on: on);
+
+        // Those that go off report before this one.
+        if (on) _group?.SwitchOthersOff(this, raise);
+        if (raise) Changed.Raise(on);
+    }
+
+    internal void SwitchOff(bool raise)
+    {
+        if (!_on) return;
+        _on = false;
+        Look.Set(on: false);
+        if (raise) Changed.Raise(false);
+    }
+
+    protected override void Press() => On = !On;
+}
+
+/// <summary>At most one of its toggles is on.</summary>
+public sealed class ToggleGroup : Component
+{
+    internal readonly List<Toggle> Members = [];
+
+    public IReadOnlyList<Toggle> Toggles => Members;
+
+    /// <summary>A click on the toggle that is on may leave all of them off.</summary>
+    public bool AllowOff { get; set; }
+
+    public Toggle? Current
+    {
+        get
+        {
+            foreach (var toggle in Members)
+                if (toggle.On) return toggle;
+            return null;
+        }
+    }
+
+    public void SetAllOff()
+    {
+        foreach (var toggle in Members.ToArray()) toggle.SwitchOff(raise: true);
+    }
+
+    internal bool AnyOther(Toggle except)
+    {
+        foreach (var toggle in Members)
+            if (toggle != except && toggle.On) return true;
+        return false;
+    }
+
+    internal void SwitchOthersOff(Toggle except, bool raise)
+    {
+        for (var i = 0; i < Members.Count; i++)
+            if (Members[i] != except) Members[i].SwitchOff(raise);
+    }
+}

@@ -1,0 +1,94 @@
+namespace Engine;
+
+/// <summary>Chooses one of a few texts from a list that opens below it.</summary>
+public sealed class Dropdown : Control
+{
+    private int _value;
+    private Node? _list;
+
+    public List<string> Options { get; } = [];
+    public Signal<int> Changed { get; } = new();
+
+    /// <summary>Shows the chosen text.</summary>
+    public Label? Label { get; set { field = value; Show(); } }
+
+    /// <summary>Gives a row of the open list its look; receives its node and label.</summary>
+    public Action<Button, Label>? DressRow { get; set; }
+
+    public float RowHeight { get; set; } = 40;
+    public bool IsOpen => _list.IsAlive();
+
+    public int Value
+    {
+        get => _value;
+        set
+        {
+            value = Math.Clamp(value, 0, Math.Max(0, Options.Count - 1));
+            if (_value == value) return;
+            _value = value;
+            Show();
+            Changed.Raise(value);
+        }
+    }
+
+    private void Show()
+    {
+        if (Label != null) Label.Text = _value < Options.Count ? Options[_value] : "";
+    }
+
+    protected internal override void OnActivate()
+    {
+        base.OnActivate();
+        Show();
+    }
+
+    protected override void Press()
+    {
+        if (IsOpen) Close();
+        else Open();
+    }
+
+    private void Open()
+    {
+        var list = _list = new Node("Options", Node, active: false);
+        list.Rect.AlongTop(Options.Count * RowHeight, Node.Rect.Height);
+        var canvas = list.Add<Canvas>();
+        canvas.OwnOrder = true;
+        canvas.SortingOrder = 45;
+        for (var i = 0; i < Options.Count; i++)
+        {
+            var index = i;
+            var row = new Node(Options[i], list);
+            row.Rect.AlongTop(RowHeight, i * RowHeight);
+            var button = row.Add<Button>();
+            var text = new Node("Text", row).Add<Label>();
+            text.Node.Rect.Fill(16, 0, 16);
+            text.Text = Options[i];
+            if (DressRow == null) row.Add<Image>().Color = new SkiaSharp.SKColor(0xFF242940);
+            else DressRow(button, text);
+            button.Clicked.Wire(() =>
+            {
+                Close();
+                Value = index;
+            });
+        }
+        list.SetActive(true);
+    }
+
+    private void Close()
+    {
+        _list?.Destroy();
+        _list = null;
+    }
+
+    protected internal override void OnFrame()
+    {
+        if (IsOpen && Input.Pressed && Input.HitTest(Input.Pointer)?.IsBelow(Node) != true) Close();
+    }
+
+    protected internal override void OnDeactivate()
+    {
+        base.OnDeactivate();
+        Close();
+    }
+}

@@ -1,0 +1,44 @@
+using System.Collections.Concurrent;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>How a text looks. Width 75 is the condensed cut; lean 0.25 moves 1 across for 4 up.</summary>
+public sealed record TextStyle(float Size, float LineHeight, int Weight = 400, int Width = 100, float Lean = 0);
+
+/// <summary>All cuts of the one typeface.</summary>
+public static class Fonts
+{
+    private static readonly ConcurrentDictionary<(int Weight, int Width), SKTypeface> Cuts = new();
+
+    // A full path: Skia finds no file by a relative one.
+    private static readonly Lazy<SKTypeface> Roboto = new(() =>
+        SKTypeface.FromFile(Path.Combine(AppContext.BaseDirectory, "fonts", "Roboto.ttf"))
+        ?? throw new FileNotFoundException("The typeface is missing beside the program: fonts/Roboto.ttf."));
+
+    public static SKTypeface Cut(int weight, int width = 100) =>
+        Cuts.GetOrAdd((weight, width), static cut => Roboto.Value.Clone(new SKFontArguments
+        {
+            VariationDesignPosition = new SKFontVariationPositionCoordinate[]
+            {
+                new() { Axis = SKFourByteTag.Parse("wght"), Value = cut.Weight },
+                new() { Axis = SKFourByteTag.Parse("wdth"), Value = cut.Width },
+            },
+        }));
+
+    public static SKFont Font(TextStyle style, float scale = 1, int? weight = null) =>
+        new(Cut(weight ?? style.Weight, style.Width), style.Size * scale)
+        {
+            Subpixel = true,
+            Hinting = SKFontHinting.None,
+            Edging = SKFontEdging.Antialias,
+            SkewX = -style.Lean,
+        };
+
+    /// <summary>The width of one plain line.</summary>
+    public static float Measure(string text, TextStyle style)
+    {
+        using var font = Font(style);
+        return font.MeasureText(text);
+    }
+}

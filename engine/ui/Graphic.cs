@@ -1,0 +1,198 @@
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// Draws into its node's rectangle: override <see cref="Draw"/> or set a <see cref="Painter"/>. Call
+/// <see cref="Repaint"/> when something changed that the picture depends on.
+/// </summary>
+public class Graphic : Component
+{
+    private SKColor _color = SKColors.White;
+
+    public SKColor Color
+    {
+        get => _color;
+        set
+        {
+            if (_color == value) return;
+            _color = value;
+            Repaint();
+        }
+    }
+
+    /// <summary>Touches stop here instead of reaching what stands behind.</summary>
+    public bool CatchesTouches { get; set; } = true;
+
+    /// <summary>Receives the canvas and the rectangle, from (0, 0), y down.</summary>
+    public Action<SKCanvas, SKRect>? Painter
+    {
+        get;
+        set
+        {
+            field = value;
+            Repaint();
+        }
+    }
+
+    protected virtual void Draw(SKCanvas canvas, SKRect rect) => Painter?.Invoke(canvas, rect);
+
+    public void Repaint()
+    {
+        if (Node != null) World.Current.Canvases.Repaint();
+    }
+
+    internal void DrawSafely(SKCanvas canvas, SKRect rect)
+    {
+        var depth = canvas.SaveCount;
+        try
+        {
+            Draw(canvas, rect);
+        }
+        catch (Exception error)
+        {
+            Enabled = false;
+            Log.WarningOnce($"{GetType().Name} on {Node.Path} cannot be drawn: {error}");
+        }
+        canvas.RestoreToCount(depth);
+    }
+}
+
+/// <summary>A picture by name: drawn by code, loaded from a file, or rendered.</summary>
+public abstract class Sprite
+{
+    public string Name { get; init; } = "";
+    public abstract float Width { get; }
+    public abstract float Height { get; }
+
+    /// <param name="tint">White leaves the picture as it is.</param>
+    public abstract void Draw(SKCanvas canvas, SKRect rect, SKColor tint);
+
+    private protected static SKPaint Tinted(SKColor tint)
+    {
+        var paint = new SKPaint { IsAntialias = true, Color = SKColors.White.WithAlpha(tint.Alpha) };
+        if (tint.WithAlpha(255) != SKColors.White)
+            paint.ColorFilter = SKColorFilter.CreateBlendMode(tint.WithAlpha(255), SKBlendMode.Modulate);
+        return paint;
+    }
+}
+
+/// <summary>Drawn anew at every size, so it is always sharp.</summary>
+public sealed class DrawnSprite(float width, float height, Action<SKCanvas, SKRect, SKColor> draw) : Sprite
+{
+    public override float Width => width;
+    public override float Height => height;
+    public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint) => draw(canvas, rect, tint);
+}
+
+public sealed class PictureSprite(SKImage image) : Sprite
+{
+    private static readonly SKSamplingOptions Smooth = new(SKFilterMode.Linear, SKMipmapMode.Linear);
+
+    public SKImage Image => image;
+    public override float Width => image.Width;
+    public override float Height => image.Height;
+
+    /// <summary>Widths of the edges that keep their size when the picture is stretched.</summary>
+    public SKRectI Border { get; init; }
+
+    public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
+    {
+        using var paint = Tinted(tint);
+        if (Border == default) canvas.DrawImage(image, rect, Smooth, paint);
+        else
+        {
+            var centre = new SKRectI(Border.Left, Border.Top, image.Width - Border.Right, image.Height - Border.Bottom);
+            canvas.DrawImageNinePatch(image, centre, rect, SKFilterMode.Linear, paint);
+        }
+    }
+}
+
+public enum Fill { None, LeftToRight, RightToLeft, BottomToTop, TopToBottom, Clockwise, Anticlockwise }
+
+/// <summary>Shows a sprite, tinted, whole or in part. Without a sprite it is a plain area of its colour.</summary>
+public class Image : Graphic, IMeasured
+{
+    private Sprite? _sprite;
+    private float _amount = 1;
+
+    public Sprite? Sprite
+    {
+        get => _sprite;
+        set
+        {
+            if (_sprite == value) return;
+            _sprite = value;
+            Repaint();
+            if (Node != null) Rect.LayoutChanged(Node.Parent);
+        }
+    }
+
+    public Fill Fill { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    /// <summary>The part that is shown, 0 to 1.</summary>
+    public float FillAmount
+    {
+        get => _amount;
+        set
+        {
+            value = Math.Clamp(value, 0, 1);
+            if (_amount == value) return;
+            _amount = value;
+            Repaint();
+        }
+    }
+
+    /// <summary>Keeps the sprite's proportions inside the rectangle.</summary>
+    public bool KeepAspect { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    public void SetNativeSize()
+    {
+        if (_sprite != null) Node.Rect.Size = new(_sprite.Width, _sprite.Height);
+    }
+
+    float IMeasured.PreferredWidth => _sprite?.Width ?? 0;
+    float IMeasured.PreferredHeight(float width) => _sprite?.Height ?? 0;
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (Fill != Fill.None && _amount < 1)
+        {
+            if (_amount <= 0) return;
+            Cut(canvas, rect);
+        }
+        if (Painter != null) base.Draw(canvas, rect);
+        else if (_sprite != null) _sprite.Draw(canvas, KeepAspect ? Fitted(rect) : rect, Color);
+        else
+        {
+            using var paint = new SKPaint { Color = Color };
+            canvas.DrawRect(rect, paint);
+        }
+    }
+
+    private SKRect Fitted(SKRect rect) => rect.AspectFit(new SKSize(_sprite!.Width, _sprite.Height));
+
+    private void Cut(SKCanvas canvas, SKRect rect)
+    {
+        switch (Fill)
+        {
+            case Fill.LeftToRight: rect.Right = rect.Left + rect.Width * _amount; break;
+            case Fill.RightToLeft: rect.Left = rect.Right - rect.Width * _amount; break;
+            case Fill.TopToBottom: rect.Bottom = rect.Top + rect.Height * _amount; break;
+            case Fill.BottomToTop: rect.Top = rect.Bottom - rect.Height * _amount; break;
+            default:
+                using (var pie = new SKPathBuilder())
+                {
+                    var radius = MathF.Sqrt(rect.Width * rect.Width + rect.Height * rect.Height);
+                    var round = SKRect.Create(rect.MidX - radius, rect.MidY - radius, radius * 2, radius * 2);
+                    pie.MoveTo(rect.MidX, rect.MidY);
+                    pie.ArcTo(round, -90, (Fill == Fill.Clockwise ? 360 : -360) * _amount, false);
+                    pie.Close();
+                    using var path = pie.Detach();
+                    canvas.ClipPath(path, antialias: true);
+                }
+                return;
+        }
+        canvas.ClipRect(rect);
+    }
+}

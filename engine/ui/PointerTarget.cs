@@ -1,0 +1,66 @@
+using System.Numerics;
+
+namespace Engine;
+
+/// <summary>Positions are in screen pixels, y up from the lower edge.</summary>
+public sealed class PointerEvent
+{
+    public Vector2 Position { get; internal set; }
+
+    /// <summary>Since the last event, in pixels.</summary>
+    public Vector2 Delta { get; internal set; }
+    public Vector2 PressPosition { get; internal set; }
+
+    /// <summary>Notches of the wheel, up is positive.</summary>
+    public float Scroll { get; internal set; }
+
+    /// <summary>What the pointer stood on when it went down.</summary>
+    public Node? Pressed { get; internal set; }
+}
+
+/// <summary>
+/// Hears the pointer on its node and below it. An event goes to the nearest target at or above what was hit that takes
+/// events of its kind.
+/// </summary>
+public abstract class PointerTarget : Component
+{
+    /// <summary>Presses and clicks.</summary>
+    public virtual bool TakesClicks => true;
+    public virtual bool TakesDrags => false;
+    public virtual bool TakesScroll => false;
+
+    protected internal virtual void OnPointerEnter() { }
+    protected internal virtual void OnPointerExit() { }
+    protected internal virtual void OnPointerDown(PointerEvent pointer) { }
+    protected internal virtual void OnPointerUp(PointerEvent pointer) { }
+    protected internal virtual void OnPointerClick(PointerEvent pointer) { }
+    protected internal virtual void OnDragStart(PointerEvent pointer) { }
+    protected internal virtual void OnDrag(PointerEvent pointer) { }
+    protected internal virtual void OnDragEnd(PointerEvent pointer) { }
+    protected internal virtual void OnScroll(PointerEvent pointer) { }
+}
+
+/// <summary>Turns drags, pinches (or the wheel) and short taps on an area into plain events: for cameras and maps.</summary>
+public sealed class GestureArea : PointerTarget
+{
+    public override bool TakesDrags => true;
+    public override bool TakesScroll => true;
+
+    /// <summary>Pixels since the last event, y up.</summary>
+    public Signal<Vector2> Dragged { get; } = new();
+
+    /// <summary>Positive spreads the fingers.</summary>
+    public Signal<float> Pinched { get; } = new();
+
+    /// <summary>Where, in screen pixels.</summary>
+    public Signal<Vector2> Tapped { get; } = new();
+
+    public bool Dragging { get; private set; }
+
+    protected internal override void OnDragStart(PointerEvent pointer) => Dragging = true;
+    protected internal override void OnDrag(PointerEvent pointer) => Dragged.Raise(pointer.Delta);
+    protected internal override void OnDragEnd(PointerEvent pointer) => Dragging = false;
+    protected internal override void OnDeactivate() => Dragging = false;
+    protected internal override void OnScroll(PointerEvent pointer) => Pinched.Raise(pointer.Scroll * Input.WheelPinch);
+    protected internal override void OnPointerClick(PointerEvent pointer) => Tapped.Raise(pointer.Position);
+}

@@ -1,0 +1,257 @@
+using System.Numerics;
+
+namespace Engine;
+
+/// <summary>
+/// Moves its <see cref="Content"/> by drag, wheel and code. The content hangs on the top left corner; its
+/// <c>Rect.Position</c> is the scroll position. Put a <see cref="Clip"/> beside this component to cut what stands out.
+/// </summary>
+public sealed class ScrollView : PointerTarget
+{
+    private Vector2 _velocity, _wheel;
+    private Node? _content;
+    private bool _dragging;
+    private Vector2 _told = new(float.NaN);
+    private Scrollbar? _bar;
+
+    public override bool TakesClicks => false;
+    public override bool TakesDrags => true;
+    public override bool TakesScroll => true;
+
+    public bool Horizontal { get; set; }
+    public bool Vertical { get; set; } = true;
+
+    /// <summary>Glides on after a flick.</summary>
+    public bool Inertia { get; set; } = true;
+
+    /// <summary>Seconds in which it springs back from beyond its ends; 0 stops hard.</summary>
+    public float Elasticity { get; set; } = 0.1f;
+
+    public float WheelStep { get; set; } = 72;
+
+    /// <summary>The position as shares, after every move.</summary>
+    public Signal<Vector2> Changed { get; } = new();
+
+    public bool Dragging => _dragging;
+
+    /// <summary>Made when first asked for: as wide as the view for vertical lists, as high for horizontal ones.</summary>
+    public Node Content
+    {
+        get
+        {
+            if (_content != null) return _content;
+            _content = new Node("Content", Node);
+            if (Vertical && !Horizontal) _content.Rect.AlongTop(0);
+            else if (Horizontal && !Vertical) _content.Rect.AlongLeft(0);
+            else _content.Rect.TopLeft(0, 0, 0, 0);
+            Hang();
+            return _content;
+        }
+        set
+        {
+            _content = value;
+            Hang();
+        }
+    }
+
+    private void Hang()
+    {
+        var rect = _content!.Rect;
+        rect.Smooth = true;
+        if (Horizontal) rect.Pivot = new(0, rect.Pivot.Y);
+        if (Vertical) rect.Pivot = new(rect.Pivot.X, 1);
+    }
+
+    public Scrollbar? Bar
+    {
+        get => _bar;
+        set
+        {
+            _bar = value;
+            if (value == null) return;
+            value.Axis = Vertical ? Axis.Vertical : Axis.Horizontal;
+            value.Changed.Wire(share =>
+            {
+                if (MathF.Abs((Vertical ? NormalizedPosition.Y : NormalizedPosition.X) - share) < 1e-4f) return;
+                _velocity = _wheel = default;
+                NormalizedPosition = Vertical ? new(NormalizedPosition.X, share) : new(share, NormalizedPosition.Y);
+            });
+        }
+    }
+
+    /// <summary>Units a second, x to the right, y up.</summary>
+    public Vector2 Velocity
+    {
+        get => _velocity;
+        set => _velocity = value;
+    }
+
+    /// <summary>How far the content reaches beyond the view.</summary>
+    public Vector2 Range => Vector2.Max(Content.Rect.Size - Node.Rect.Size, default);
+
+    /// <summary>0 is the left end, 1 the top.</summary>
+    public Vector2 NormalizedPosition
+    {
+        get
+        {
+            var range = Range;
+            var at = Offset;
+            return new(range.X > 0 ? at.X / range.X : 0, range.Y > 0 ? 1 - at.Y / range.Y : 1);
+        }
+        set
+        {
+            var range = Range;
+            Offset = new(value.X * range.X, (1 - value.Y) * range.Y);
+        }
+    }
+
+    public float NormalizedY { get => NormalizedPosition.Y; set => NormalizedPosition = new(NormalizedPosition.X, value); }
+    public float NormalizedX { get => NormalizedPosition.X; set => NormalizedPosition = new(value, NormalizedPosition.Y); }
+
+    /// <summary>How far it has scrolled from the top left, y down.</summary>
+    public Vector2 Offset
+    {
+        get
+        {
+            var at = Content.Rect.Position;
+            return new(Horizontal ? -at.X : 0, Vertical ? at.Y : 0);
+        }
+        set
+        {
+            var at = Content.Rect.Position;
+            Content.Rect.Position = new(Horizontal ? -value.X : at.X, Vertical ? value.Y : at.Y);
+        }
+    }
+
+    public void StopMovement() => _velocity = _wheel = default;
+
+    /// <summary>Scrolls as little as it takes to bring a node below the content into view.</summary>
+    public void Show(Node node, float margin = 16)
+    {
+        Content.Rect.Rebuild();
+        float x = 0, y = 0;
+        for (var at = node; at != null && at != Content; at = at.Parent)
+        {
+            var place = at.Rect.PlaceInParent;
+            x += place.Left;
+            y += place.Top;
+        }
+        var size = node.Rect.Size;
+        var view = Node.Rect.Size;
+        var to = Offset;
+        to.X = Math.Clamp(to.X, x + size.X + margin - view.X, Math.Max(x - margin, x + size.X + margin - view.X));
+        to.Y = Math.Clamp(to.Y, y + size.Y + margin - view.Y, Math.Max(y - margin, y + size.Y + margin - view.Y));
+        StopMovement();
+        Offset = Vector2.Clamp(to, default, Range);
+    }
+
+    protected internal override void OnDragStart(PointerEvent pointer)
+    {
+        _dragging = true;
+        StopMovement();
+    }
+
+    protected internal override void OnDrag(PointerEvent pointer)
+    {
+        var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
+        var by = new Vector2(-pointer.Delta.X, pointer.Delta.Y) / scale;
+        var range = Range;
+        var from = Offset;
+        var to = from + new Vector2(Pull(from.X, by.X, range.X), Pull(from.Y, by.Y, range.Y));
+        Offset = Elasticity > 0 ? to : Vector2.Clamp(to, default, range);
+        _dragged += by;
+
+        // Beyond the end the content follows ever less.
+        static float Pull(float at, float by, float range)
+        {
+            var beyond = at < 0 ? -at : at > range ? at - range : 0;
+            return by / (1 + beyond / 40);
+        }
+    }
+
+    private Vector2 _dragged;
+
+    protected internal override void OnDragEnd(PointerEvent pointer)
+    {
+        _dragging = false;
+        if (!Inertia) _velocity = default;
+    }
+
+    protected internal override void OnDeactivate()
+    {
+        _dragging = false;
+        StopMovement();
+    }
+
+    protected internal override void OnScroll(PointerEvent pointer)
+    {
+        _velocity = default;
+        if (Vertical) _wheel.Y -= pointer.Scroll * WheelStep;
+        else _wheel.X -= pointer.Scroll * WheelStep;
+    }
+
+    protected internal override void OnLateFrame()
+    {
+        if (_content == null) return;
+        var seconds = Math.Max(Clock.RealDelta, 1e-4f);
+        var range = Range;
+        var at = Offset;
+        var to = at;
+        if (_dragging)
+        {
+            // Smoothed, so that the last slow millimetre does not swallow a flick.
+            _velocity = Vector2.Lerp(_velocity, new Vector2(-_dragged.X, _dragged.Y) / seconds, 0.5f);
+            _dragged = default;
+        }
+        else
+        {
+            if (_velocity != default)
+            {
+                to += new Vector2(-_velocity.X, _velocity.Y) * seconds;
+                _velocity *= MathF.Pow(0.135f, seconds);
+                if (_velocity.LengthSquared() < 25) _velocity = default;
+            }
+            if (_wheel != default)
+            {
+                var step = _wheel * Math.Min(1, seconds * 12);
+                if (_wheel.LengthSquared() < 1) step = _wheel;
+                _wheel -= step;
+                to += step;
+                var inside = Vector2.Clamp(to, default, range);
+                if (inside != to) _wheel = default;
+                to = inside;
+            }
+            to = Return(to, range, seconds);
+        }
+        if (to != at) Offset = to;
+        Tell(range);
+    }
+
+    private Vector2 Return(Vector2 at, Vector2 range, float seconds)
+    {
+        var inside = Vector2.Clamp(at, default, range);
+        if (inside == at) return at;
+        var way = inside - at;
+        if (Elasticity <= 0 || way.LengthSquared() < 0.25f)
+        {
+            _velocity = default;
+            return inside;
+        }
+        _velocity *= 0.5f;
+        return at + way * Math.Min(1, seconds / Elasticity * 1.2f);
+    }
+
+    private void Tell(Vector2 range)
+    {
+        if (Bar != null)
+        {
+            var view = Node.Rect.Size;
+            Bar.Size = Vertical ? view.Y / Math.Max(1, view.Y + range.Y) : view.X / Math.Max(1, view.X + range.X);
+        }
+        var now = NormalizedPosition;
+        if (now == _told) return;
+        _told = now;
+        if (Bar != null) Bar.Value = Vertical ? now.Y : now.X;
+        Changed.Raise(now);
+    }
+}

@@ -1,0 +1,74 @@
+namespace Engine;
+
+/// <summary>
+/// Listeners of a control, in two lists: what the layout wired stays, what screens added can be removed all at once.
+/// </summary>
+public sealed class Signal
+{
+    private readonly List<Action> _wired = [], _added = [];
+
+    public void Wire(Action listener) => _wired.Add(listener);
+    public void Add(Action listener) => _added.Add(listener);
+    public void Remove(Action listener) => _added.Remove(listener);
+
+    /// <summary>Removes what was added, not what was wired.</summary>
+    public void RemoveAll() => _added.Clear();
+
+    public bool Any => _wired.Count + _added.Count > 0;
+
+    public void Raise()
+    {
+        Raise(_wired);
+        Raise(_added);
+    }
+
+    private static void Raise(List<Action> listeners)
+    {
+        if (listeners.Count == 0) return;
+
+        // A listener may remove itself or others; all that stood here at the start are called.
+        var calls = System.Buffers.ArrayPool<Action>.Shared.Rent(listeners.Count);
+        var count = listeners.Count;
+        listeners.CopyTo(calls);
+        for (var i = 0; i < count; i++) Guard.Run(calls[i]);
+        System.Buffers.ArrayPool<Action>.Shared.Return(calls, clearArray: true);
+    }
+}
+
+/// <inheritdoc cref="Signal"/>
+public sealed class Signal<T>
+{
+    private readonly List<Action<T>> _wired = [], _added = [];
+
+    public void Wire(Action<T> listener) => _wired.Add(listener);
+    public void Add(Action<T> listener) => _added.Add(listener);
+    public void Remove(Action<T> listener) => _added.Remove(listener);
+    public void RemoveAll() => _added.Clear();
+    public bool Any => _wired.Count + _added.Count > 0;
+
+    public void Raise(T value)
+    {
+        Raise(_wired, value);
+        Raise(_added, value);
+    }
+
+    private static void Raise(List<Action<T>> listeners, T value)
+    {
+        if (listeners.Count == 0) return;
+        var calls = System.Buffers.ArrayPool<Action<T>>.Shared.Rent(listeners.Count);
+        var count = listeners.Count;
+        listeners.CopyTo(calls);
+        for (var i = 0; i < count; i++)
+        {
+            try
+            {
+                calls[i](value);
+            }
+            catch (Exception error)
+            {
+                Log.Exception(error);
+            }
+        }
+        System.Buffers.ArrayPool<Action<T>>.Shared.Return(calls, clearArray: true);
+    }
+}

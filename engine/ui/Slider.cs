@@ -1,0 +1,128 @@
+using System.Numerics;
+
+namespace Engine;
+
+public enum Axis { Horizontal, Vertical }
+
+/// <summary>Setting <see cref="Value"/> raises <see cref="Changed"/> when the value changes, in code too.</summary>
+public sealed class Slider : Control
+{
+    private float _value;
+
+    public override bool TakesDrags => true;
+
+    public Signal<float> Changed { get; } = new();
+
+    public float Min { get; set { field = value; Value = _value; } }
+    public float Max { get; set { field = value; Value = _value; } } = 1;
+
+    /// <summary>Only whole values.</summary>
+    public bool Whole { get; set; }
+
+    public Axis Axis { get; set; }
+
+    /// <summary>Space at both ends where the middle of the knob does not go.</summary>
+    public float Inset { get; set; }
+
+    public float Value
+    {
+        get => _value;
+        set => Set(value, raise: true);
+    }
+
+    /// <summary>0 to 1 between the ends.</summary>
+    public float Normalized
+    {
+        get => Max > Min ? (_value - Min) / (Max - Min) : 0;
+        set => Value = Min + (Max - Min) * Math.Clamp(value, 0, 1);
+    }
+
+    public void SetQuietly(float value) => Set(value, raise: false);
+
+    private void Set(float value, bool raise)
+    {
+        value = Math.Clamp(Whole ? MathF.Round(value) : value, Min, Math.Max(Min, Max));
+        if (float.IsNaN(value) || _value == value) return;
+        _value = value;
+        if (Node != null) World.Current.Canvases.Repaint();
+        if (raise) Changed.Raise(value);
+    }
+
+    protected internal override void OnPointerDown(PointerEvent pointer)
+    {
+        base.OnPointerDown(pointer);
+        Follow(pointer.Position);
+    }
+
+    protected internal override void OnDrag(PointerEvent pointer) => Follow(pointer.Position);
+
+    private void Follow(Vector2 point)
+    {
+        if (!Reacts) return;
+        var at = Node.Rect.ToLocal(point);
+        var size = Node.Rect.Size;
+        Normalized = Axis == Axis.Horizontal
+            ? (at.X - Inset) / Math.Max(1, size.X - 2 * Inset)
+            : 1 - (at.Y - Inset) / Math.Max(1, size.Y - 2 * Inset);
+    }
+
+    internal override void Key(Key key)
+    {
+        var step = Whole ? 1 : (Max - Min) / 20;
+        if (key is Engine.Key.Right or Engine.Key.Up) Value += step;
+        else if (key is Engine.Key.Left or Engine.Key.Down) Value -= step;
+    }
+}
+
+/// <summary>Where a scroll view stands: 1 is the top, or the right end of a horizontal one.</summary>
+public sealed class Scrollbar : Control
+{
+    private float _value = 1, _size = 1;
+
+    public override bool TakesDrags => true;
+
+    public Signal<float> Changed { get; } = new();
+    public Axis Axis { get; set; } = Axis.Vertical;
+
+    public float Value
+    {
+        get => _value;
+        set
+        {
+            value = Math.Clamp(value, 0, 1);
+            if (float.IsNaN(value) || _value == value) return;
+            _value = value;
+            if (Node != null) World.Current.Canvases.Repaint();
+            Changed.Raise(value);
+        }
+    }
+
+    /// <summary>The handle's share of the bar: how much of the content is in view.</summary>
+    public float Size
+    {
+        get => _size;
+        set
+        {
+            value = Math.Clamp(value, 0.05f, 1);
+            if (_size == value) return;
+            _size = value;
+            if (Node != null) World.Current.Canvases.Repaint();
+        }
+    }
+
+    protected internal override void OnPointerDown(PointerEvent pointer)
+    {
+        base.OnPointerDown(pointer);
+        Follow(pointer.Position);
+    }
+
+    protected internal override void OnDrag(PointerEvent pointer) => Follow(pointer.Position);
+
+    private void Follow(Vector2 point)
+    {
+        if (!Reacts || _size >= 1) return;
+        var at = Node.Rect.ToLocal(point);
+        var share = Axis == Axis.Vertical ? 1 - at.Y / Node.Rect.Height : at.X / Node.Rect.Width;
+        Value = (share - _size / 2) / (1 - _size);
+    }
+}

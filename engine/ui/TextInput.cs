@@ -1,0 +1,185 @@
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>One line that a person types. Shows itself through a label, which it keeps plain.</summary>
+public sealed class TextInput : Control
+{
+    private string _text = "";
+    private int _caret, _from;
+    private Label? _label;
+    private Image? _caretImage;
+    private bool _selected;
+    private float _blink;
+
+    public Signal<string> Changed { get; } = new();
+
+    /// <summary>Enter was pressed.</summary>
+    public Signal<string> Submitted { get; } = new();
+
+    /// <summary>Typing ended: by enter, escape or a press elsewhere.</summary>
+    public Signal<string> Ended { get; } = new();
+
+    /// <summary>0 is no limit.</summary>
+    public int Limit { get; set; }
+
+    /// <summary>Receives the text so far, the place and the character; answers what to put in, '\0' for nothing.</summary>
+    public Func<string, int, char, char>? Accept { get; set; }
+
+    /// <summary>Shown as long as there is no text.</summary>
+    public Node? Placeholder { get; set { field = value; Show(); } }
+
+    public SKColor CaretColor { get; set; } = SKColors.White;
+
+    public Label? Label
+    {
+        get => _label;
+        set
+        {
+            _label = value;
+            if (value == null) return;
+            value.Plain = true;
+            Show();
+        }
+    }
+
+    public string Text
+    {
+        get => _text;
+        set
+        {
+            value ??= "";
+            if (Limit > 0 && value.Length > Limit) value = value[..Limit];
+            if (_text == value) return;
+            _text = value;
+            _caret = Math.Min(_caret, value.Length);
+            if (Input.Focus != this) _caret = value.Length;
+            Show();
+            Changed.Raise(value);
+        }
+    }
+
+    protected internal override void OnPointerClick(PointerEvent pointer)
+    {
+        base.OnPointerClick(pointer);
+        if (!Reacts || _label == null) return;
+        var x = _label.Node.Rect.ToLocal(pointer.Position).X;
+        using var font = Fonts.Font(_label.Style);
+        _caret = _from + font.BreakText(_text.AsSpan(_from), Math.Max(0, x + _label.Style.Size / 4));
+        Show();
+    }
+
+    protected override void Press() => Input.Focus = this;
+
+    internal void FocusChanged(bool on)
+    {
+        _blink = 0;
+        _selected = false;
+        if (!on) _from = 0;
+        Show();
+        if (!on) Ended.Raise(_text);
+    }
+
+    internal override void Type(string text)
+    {
+        if (_selected) Clear();
+        var now = _text;
+        foreach (var typed in text)
+        {
+            if (char.IsControl(typed) || (Limit > 0 && now.Length >= Limit)) continue;
+            var accepted = Accept?.Invoke(now, _caret, typed) ?? typed;
+            if (accepted == '\0') continue;
+            now = now.Insert(_caret, accepted.ToString());
+            _caret++;
+        }
+        Text = now;
+        Show();
+    }
+
+    private void Clear()
+    {
+        _selected = false;
+        _caret = 0;
+        Text = "";
+    }
+
+    internal override void Key(Key key)
+    {
+        _blink = 0;
+        switch (key)
+        {
+            case Engine.Key.Left: _caret = Math.Max(0, _caret - 1); break;
+            case Engine.Key.Right: _caret = Math.Min(_text.Length, _caret + 1); break;
+            case Engine.Key.Home: _caret = 0; break;
+            case Engine.Key.End: _caret = _text.Length; break;
+            case Engine.Key.Backspace when _selected: Clear(); return;
+            case Engine.Key.Backspace when _caret > 0:
+                _caret--;
+                Text = _text.Remove(_caret, 1);
+                break;
+            case Engine.Key.Delete when _selected: Clear(); return;
+            case Engine.Key.Delete when _caret < _text.Length: Text = _text.Remove(_caret, 1); break;
+            case Engine.Key.A when Input.Held(Engine.Key.Control): _selected = _text.Length > 0; return;
+            case Engine.Key.V when Input.Held(Engine.Key.Control): Type(Clipboard.Text); return;
+            case Engine.Key.C when Input.Held(Engine.Key.Control): Clipboard.Text = _text; return;
+            case Engine.Key.Enter:
+                Submitted.Raise(_text);
+                if (Input.Focus == this) Input.Focus = null;
+                return;
+        }
+        _selected = false;
+        Show();
+    }
+
+    private void Show()
+    {
+        if (Node == null) return;
+        Placeholder?.SetActive(_text.Length == 0);
+        if (_label == null) return;
+        var focused = Input.Focus == this;
+        using var font = Fonts.Font(_label.Style);
+        var room = _label.Node.Rect.Width - 4;
+
+        // While typing, the part round the caret is shown.
+        _from = focused ? Math.Min(_from, _caret) : 0;
+        while (focused && _from < _caret && font.MeasureText(_text.AsSpan(_from, _caret - _from)) > room) _from++;
+        var shown = _text[_from..];
+        if (focused) shown = shown[..font.BreakText(shown, Math.Max(room, 0) + 4)];
+        _label.Text = shown;
+
+        if (!focused)
+        {
+            _caretImage?.Node.SetActive(false);
+            return;
+        }
+        if (_caretImage == null)
+        {
+            _caretImage = new Node("Caret", _label.Node).Add<Image>();
+            _caretImage.CatchesTouches = false;
+        }
+        _caretImage.Color = CaretColor;
+        _caretImage.Node.Rect.LeftCentre(font.MeasureText(_text.AsSpan(_from, _caret - _from)) + 1, 2, _label.Style.Size * 1.2f);
+        _caretImage.Node.SetActive(true);
+    }
+
+    protected internal override void OnFrame()
+    {
+        if (_caretImage == null || Input.Focus != this) return;
+        _blink += Clock.RealDelta;
+        _caretImage.Enabled = _blink % 1 < 0.6f;
+    }
+}
+
+/// <summary>The system's clipboard, or one of its own without a window.</summary>
+public static class Clipboard
+{
+    public static string Text
+    {
+        get => World.Current.Input.Device?.Clipboard ?? World.Current.Input.OwnClipboard;
+        set
+        {
+            World.Current.Input.OwnClipboard = value;
+            if (World.Current.Input.Device is { } device) device.Clipboard = value;
+        }
+    }
+}
