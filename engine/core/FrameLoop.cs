@@ -35,6 +35,12 @@ internal sealed class FrameLoop
             if (_running[i] is { Running: true, Begun: true }) _running[i].Call(Component.Callbacks.LateFrame);
     }
 
+    public void PoseBetween(float blend)
+    {
+        for (var i = 0; i < _running.Count; i++)
+            if (_running[i] is Animator { Running: true } animator) animator.PoseBetween(blend);
+    }
+
     public void EndFrame(World world)
     {
         Resume(endOfFrame: true);

@@ -107,6 +107,13 @@ public sealed partial class World : IDisposable
         Closing?.Invoke();
     }
 
+    /// <summary>Work that a closing run still waits for, two seconds at most: each answers true when it has ended.</summary>
+    public List<Func<bool>> ClosingWork { get; } = [];
+
+    internal bool MayClose => ClosingWork.TrueForAll(static ended => ended());
+
+    internal ISceneRenderer? Renderer;
+
     /// <summary>A return is only ever reported after a pause.</summary>
     public void Pause(bool on)
     {

@@ -92,6 +92,8 @@ internal sealed class InputState(World world)
     public float Pinch;
     public Control? Focus;
     public IInputDevice? Device;
+    public readonly GamepadState Gamepad = new();
+    public int Vibrations;
     public string OwnClipboard = "";
 
     public enum What { Move, Press, Release, Wheel, Pinch, KeyDown, KeyUp, Type }
@@ -128,6 +130,7 @@ internal sealed class InputState(World world)
     public void EndFrame()
     {
         if (!Down) OverInterface = false;
+        Gamepad.Pressed.Clear();
     }
 
     private void Handle(in Event next)

@@ -1,0 +1,291 @@
+using System.Diagnostics;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using Raylib_cs;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>No window can be opened here; the message says what is missing and how to get it.</summary>
+public sealed class NoDisplayException(string message) : Exception(message);
+
+/// <summary>
+/// Shows a world in a native window: input in, logic frames at 30 a second, pictures as often as the display wants
+/// them. 3D and interface share one graphics context.
+/// </summary>
+public sealed unsafe class GameWindow : IDisposable, IInputDevice
+{
+    private const float LogicFrame = 1 / 30f;
+
+    private const string HowToGetOne =
+        "Start it from a desktop session, or on a machine without a screen with: xvfb-run -a -s \"-screen 0 1280x720x24\" ./play";
+
+    private readonly World _world;
+    private readonly List<PosixSignalRegistration> _signals = [];
+    private readonly GRContext _context;
+    private SKSurface? _surface;
+    private GRBackendRenderTarget? _target;
+    private float _waiting;
+    private bool _focused = true;
+    private volatile bool _asked;
+    private (int X, int Y) _pointer = (-1, -1);
+
+    /// <summary>How long the last pictures took, in milliseconds.</summary>
+    public double InterfaceTime { get; private set; }
+    public double SceneTime { get; private set; }
+    public double LogicTime { get; private set; }
+
+    private GameWindow(World world)
+    {
+        _world = world;
+        var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver offers no OpenGL.");
+        _context = GRContext.CreateGl(glInterface) ?? throw new NoDisplayException("The graphics driver's OpenGL is too old.");
+        world.Headless = false;
+        world.Input.Device = this;
+        foreach (var signal in new[] { PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP })
+            _signals.Add(PosixSignalRegistration.Create(signal, context =>
+            {
+                // The next frame ends the run; here the thread is not the game's.
+                context.Cancel = true;
+                _asked = true;
+            }));
+    }
+
+    /// <exception cref="NoDisplayException">There is no display that a window could open on.</exception>
+    public static GameWindow Open(World world, string title, bool hidden = false)
+    {
+        if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"))
+            && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("WAYLAND_DISPLAY")))
+            throw new NoDisplayException($"No display: neither DISPLAY nor WAYLAND_DISPLAY is set. {HowToGetOne}");
+
+        Raylib.SetTraceLogCallback(&Trace);
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
+            | (hidden ? ConfigFlags.HiddenWindow : 0));
+        Raylib.InitWindow(world.Width, world.Height, title);
+        Raylib.SetExitKey(KeyboardKey.Null);
+        Raylib.SetWindowMinSize(960, 540);
+        Raylib.SetTargetFPS(60);
+        return new GameWindow(world);
+    }
+
+    /// <summary>
+    /// The library goes on after a failed start and crashes, so the process has to end here, with a sentence.
+    /// </summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void Trace(int level, sbyte* format, sbyte* arguments)
+    {
+        if (level < (int)TraceLogLevel.Warning) return;
+        var text = Logging.GetLogMessage((nint)format, (nint)arguments);
+        if (text.StartsWith("GLFW: Error") || text.Contains("Failed to initialize"))
+        {
+            if (text.Contains("Clipboard") || text.Contains("65545") || text.Contains("format")) return;
+            if (Raylib.IsWindowReady()) return;
+            Console.Error.WriteLine($"No window could be opened ({text}). {HowToGetOne}");
+            Environment.Exit(3);
+        }
+        if (level >= (int)TraceLogLevel.Error && World.Exists) Log.Warning(text);
+    }
+
+    /// <summary>Runs until the world quits, by itself, by the close button or by a signal.</summary>
+    public void Run()
+    {
+        while (!_world.Quitting) Step();
+
+        // What the game still has to send or save gets two seconds.
+        var since = Stopwatch.GetTimestamp();
+        while (!_world.MayClose && Stopwatch.GetElapsedTime(since).TotalSeconds < 2) Step();
+    }
+
+    /// <summary>One picture, and a logic frame when it is due.</summary>
+    /// <param name="seconds">A fixed step, for films: then every picture is a logic frame.</param>
+    public void Step(float? seconds = null)
+    {
+        if (_asked || Raylib.WindowShouldClose()) _world.Quit();
+        Watch();
+        ReadInput();
+
+        var passed = seconds ?? Math.Min(Raylib.GetFrameTime(), 0.5f);
+        _waiting += passed;
+        if (seconds != null || _waiting >= LogicFrame * 0.98f)
+        {
+            // A machine that cannot keep up gets longer frames, never a backlog.
+            var step = seconds ?? (_waiting > LogicFrame * 1.5f ? _waiting : LogicFrame);
+            _waiting = Math.Max(0, _waiting - step);
+            var start = Stopwatch.GetTimestamp();
+            _world.Frame(step);
+            LogicTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+        }
+        _world.Clock.Blend = seconds != null ? 1 : Math.Clamp(_waiting / LogicFrame, 0, 1);
+        _world.Canvases.AdvanceLooks(passed);
+
+        if (Raylib.IsWindowMinimized())
+        {
+            Raylib.BeginDrawing();
+            Raylib.EndDrawing();
+            Raylib.WaitTime(LogicFrame / 2);
+            return;
+        }
+        Raylib.BeginDrawing();
+        Draw();
+        Raylib.EndDrawing();
+    }
+
+    private void Draw()
+    {
+        var start = Stopwatch.GetTimestamp();
+        if (_world.Renderer != null) _world.Renderer.Draw(_world);
+        else Raylib.ClearBackground(Color.Black);
+        Rlgl.DrawRenderBatchActive();
+        SceneTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+
+        start = Stopwatch.GetTimestamp();
+        _context.ResetContext();
+        var surface = Surface();
+        _world.Loop.PoseBetween(_world.Clock.Blend);
+        _world.Draw(surface.Canvas);
+        _context.Flush();
+
+        // Skia leaves its own state behind, and raylib remembers the blend mode it set last.
+        Rlgl.SetBlendMode(BlendMode.Additive);
+        Rlgl.SetBlendMode(BlendMode.Alpha);
+        Rlgl.EnableDepthTest();
+        Rlgl.DisableDepthTest();
+        Rlgl.EnableDepthMask();
+        Rlgl.DisableScissorTest();
+        InterfaceTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+    }
+
+    private SKSurface Surface()
+    {
+        if (_surface != null && _target!.Width == _world.Width && _target.Height == _world.Height) return _surface;
+        _surface?.Dispose();
+        _target?.Dispose();
+        const uint rgba8 = 0x8058;
+        _target = new GRBackendRenderTarget(_world.Width, _world.Height, 0, 8, new GRGlFramebufferInfo(0, rgba8));
+        return _surface = SKSurface.Create(_context, _target, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
+    }
+
+    private void Watch()
+    {
+        var minimised = Raylib.IsWindowMinimized();
+        _world.Pause(minimised);
+        if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
+        var focused = Raylib.IsWindowFocused();
+        if (focused == _focused) return;
+        _focused = focused;
+        _world.Focus(focused);
+    }
+
+    // ---- Input ----
+
+    private static readonly (KeyboardKey Raylib, Key Own)[] Keys = MapKeys();
+
+    private static (KeyboardKey, Key)[] MapKeys()
+    {
+        var map = new List<(KeyboardKey, Key)>
+        {
+            (KeyboardKey.LeftShift, Key.Shift), (KeyboardKey.RightShift, Key.Shift),
+            (KeyboardKey.LeftControl, Key.Control), (KeyboardKey.RightControl, Key.Control),
+            (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.KpEnter, Key.Enter),
+        };
+        for (var digit = 0; digit < 10; digit++) map.Add((KeyboardKey.Zero + digit, Key.Digit0 + digit));
+        foreach (var own in Enum.GetValues<Key>())
+            if (own is not (Key.None or Key.Shift or Key.Control or Key.Alt) && Enum.TryParse<KeyboardKey>(own.ToString(), out var key))
+                map.Add((key, own));
+        return [.. map];
+    }
+
+    private void ReadInput()
+    {
+        var ratio = _world.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
+        var pointer = (Raylib.GetMouseX(), Raylib.GetMouseY());
+        if (pointer != _pointer)
+        {
+            _pointer = pointer;
+            _world.MovePointer(pointer.Item1 * ratio, pointer.Item2 * ratio);
+        }
+        if (Raylib.IsMouseButtonPressed(MouseButton.Left)) _world.PressPointer();
+        if (Raylib.IsMouseButtonReleased(MouseButton.Left)) _world.ReleasePointer();
+        var wheel = Raylib.GetMouseWheelMove();
+        if (wheel != 0) _world.ScrollWheel(wheel);
+        foreach (var (key, own) in Keys)
+        {
+            if (Raylib.IsKeyPressed(key) || Raylib.IsKeyPressedRepeat(key)) _world.PressKey(own);
+            if (Raylib.IsKeyReleased(key)) _world.ReleaseKey(own);
+        }
+        for (var typed = Raylib.GetCharPressed(); typed != 0; typed = Raylib.GetCharPressed())
+            _world.Type(char.ConvertFromUtf32(typed));
+        ReadGamepad();
+    }
+
+    private void ReadGamepad()
+    {
+        var pad = _world.Input.Gamepad;
+        pad.Connected = Raylib.IsGamepadAvailable(0);
+        if (!pad.Connected) return;
+        pad.Left = new(Raylib.GetGamepadAxisMovement(0, GamepadAxis.LeftX), -Raylib.GetGamepadAxisMovement(0, GamepadAxis.LeftY));
+        pad.Right = new(Raylib.GetGamepadAxisMovement(0, GamepadAxis.RightX), -Raylib.GetGamepadAxisMovement(0, GamepadAxis.RightY));
+        for (var i = 0; i < PadButtons.Length; i++)
+        {
+            if (Raylib.IsGamepadButtonPressed(0, PadButtons[i])) pad.Press((PadButton)i);
+            if (Raylib.IsGamepadButtonReleased(0, PadButtons[i])) pad.Release((PadButton)i);
+        }
+        if (Raylib.IsGamepadButtonPressed(0, GamepadButton.RightFaceRight)) _world.PressKey(Key.Escape);
+        if (Raylib.IsGamepadButtonReleased(0, GamepadButton.RightFaceRight)) _world.ReleaseKey(Key.Escape);
+    }
+
+    private static readonly GamepadButton[] PadButtons =
+    [
+        GamepadButton.RightFaceDown, GamepadButton.RightFaceRight, GamepadButton.RightFaceLeft, GamepadButton.RightFaceUp,
+        GamepadButton.LeftFaceUp, GamepadButton.LeftFaceDown, GamepadButton.LeftFaceLeft, GamepadButton.LeftFaceRight,
+        GamepadButton.LeftTrigger1, GamepadButton.RightTrigger1, GamepadButton.MiddleRight, GamepadButton.MiddleLeft,
+    ];
+
+    string IInputDevice.Clipboard
+    {
+        get => Raylib.GetClipboardText_() ?? "";
+        set => Raylib.SetClipboardText(value);
+    }
+
+    void IInputDevice.Vibrate(float strength, float seconds)
+    {
+        if (Raylib.IsGamepadAvailable(0)) Raylib.SetGamepadVibration(0, strength, strength, seconds);
+    }
+
+    /// <summary>The whole window as it was drawn last, 3D included.</summary>
+    public void SavePng(string path)
+    {
+        var width = _world.Width;
+        var height = _world.Height;
+        var pixels = Rlgl.ReadScreenPixels(width, height);
+        try
+        {
+            using var image = SKImage.FromPixelCopy(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Opaque), (nint)pixels);
+            using var data = image.Encode(SKEncodedImageFormat.Png, 100);
+            using var file = File.Create(path);
+            data.SaveTo(file);
+        }
+        finally
+        {
+            Raylib.MemFree(pixels);
+        }
+    }
+
+    public void Dispose()
+    {
+        foreach (var signal in _signals) signal.Dispose();
+        _world.Renderer?.Dispose();
+        _surface?.Dispose();
+        _target?.Dispose();
+        _context.Dispose();
+        _world.Input.Device = null;
+        _world.Headless = true;
+        Raylib.CloseWindow();
+    }
+}
+
+/// <summary>Draws the 3D scenes under the interface.</summary>
+internal interface ISceneRenderer : IDisposable
+{
+    void Draw(World world);
+}
