@@ -68,7 +68,7 @@ public class PartsData
 public class RecycledDevItem { public int DevItem, Amount; }
 
 /// <summary>Materials by type, and the daily index at which each was last bought.</summary>
-public class DevelopmentCurrency
+public class DevelopmentCurency
 {
     public int[] DevItems = new int[9];
     public int[] LastStorePruchase = new int[9];
@@ -79,6 +79,6 @@ public class PlayfabPartsResult
 {
     public PartsData? carParts;
     public int? MN, PT;
-    public DevelopmentCurrency? DC;
+    public DevelopmentCurency? DC;
     public RecycledDevItem? recycled;
 }

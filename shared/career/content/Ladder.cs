@@ -1,0 +1,122 @@
+using System.Text.Json.Serialization;
+
+namespace Career;
+
+/// <summary>The whole career ladder: the asset "SeriesAndChampionshipData".</summary>
+public class SeriesAndChampionshipDataAsset
+{
+    public List<SeriesData> Series = [];
+    public List<ChampionshipData> Championships = [];
+    public List<PointsDistribution> PointsDistribution = [];
+    public List<PerRacePayment> PerRacePayments = [];
+    public List<SeriesAwards> SeriesAwards = [];
+}
+
+public class SeriesData
+{
+    public int ID;
+    public string Description = "", TrophyID = "";
+    public string[] AdditionalUnlockStrings = [];
+    public List<int> Championships = [];
+    public int PromotionChampionship;
+    public ChampionshipData.ChampionshipClass LowestClass;
+    public int ExCost, ExCostTokens;
+    public GameEnums.PointsDistribution ExPointsDist = GameEnums.PointsDistribution.All;
+    public string ExPerRacePayment = "";
+    public int[] Liveries = [];
+    public string[] Banners = [], Logos = [], LogoBackgrounds = [], Mottos = [];
+    public int WaitTime, Ruleset, FreeMoney, FreeTokens, SponsorBonus;
+    public bool EndGame;
+    public int[] AdReward1 = [], AdReward2 = [], AdReward3 = [];
+    public bool OnlineEnabled;
+
+    public const int FormulaE = 2, FormulaE19 = 7, FormulaE21 = 10, FormulaE22 = 11;
+}
+
+public class ChampionshipData
+{
+    /// <summary>A is the top of a series, so promotion lowers the number.</summary>
+    public enum ChampionshipClass { A, B, C, D, E, F, G, H, I, Count }
+
+    public enum CarClass { Mixed, OpenWheel, GT, Endurance, FormulaE }
+    public enum QualifyingType { Default, Random }
+
+    public static readonly string[] ChampionshipClassLetter = ["A", "B", "C", "D", "E", "F", "G", "H", "I", "Count"];
+
+    public const int TutorialChampionship = -1;
+
+    public class CircuitAndLayout { public int circuit, layout; }
+
+    public class Tier7ChampionshipData
+    {
+        public int championshipID;
+        public List<CircuitAndLayout> races = [];
+        public int daysRemaining;
+    }
+
+    public string IDString = "";
+    public int ID;
+    public string Name = "", Description = "", Logo = "";
+    public ChampionshipClass Class;
+    public int Qualifying;
+    public string CarType = "Mixed";
+    public GameEnums.PointsDistribution PointsDist = GameEnums.PointsDistribution.All;
+    public GameEnums.Difficulty Difficulty = GameEnums.Difficulty.Medium;
+    public int PromotionBonus, PromotionBonusTokens, RaceEntryFee, RaceEntryFeeTokens;
+    public string PerRacePaymentID = "";
+    public int PointsForPromotion;
+    public int PerformanceMin, PerformanceMax, EngineerMin, EngineerMax, StaffMin, StaffMax;
+    public int RaceLength;
+    public List<CircuitAndLayout> Races = [];
+    public int WaitTime, Ruleset;
+    public int AvgBrakesLevel, AvgSuspensionLevel, AvgGearboxLevel;
+    public int DriverOVRMin, DriverOVRMax;
+    public bool showInSeriesSelect = true;
+    public int SponsorObjectiveOffset;
+
+    public bool IsTutorialChampionship() => ID == TutorialChampionship;
+}
+
+public class PointsDistribution
+{
+    public GameEnums.PointsDistribution DistributionType;
+    public List<int> Points = [];
+    public string Name = "", Description = "";
+
+    /// <param name="position">Counted from 1; places beyond the list score nothing.</param>
+    public int PointsFor(int position) => position >= 1 && position <= Points.Count ? Points[position - 1] : 0;
+}
+
+public class PerRacePayment
+{
+    public string Id = "";
+    public List<int> Pay = [];
+
+    public int PayFor(int position) => position >= 1 && position <= Pay.Count ? Pay[position - 1] : 0;
+}
+
+public class SeriesAwards { public int Id; public List<string> Items = []; public int NumDrivers, NumStrategies; }
+
+public class ChampionshipRulesetData
+{
+    public enum SpecialTypes { None, FormulaE }
+
+    public int id;
+    public bool refueling, pitting;
+    public int safetyCar = -1;
+    public bool hqBonuses;
+    public int qualifying;
+    public bool elminationRaces;
+    public int pitlaneSpeed, compoundSet, fuelTankSize;
+    public string[] specStrategies = [], specEngines = [];
+    public int[] specParts = [];
+    public string[] specDrivers = [];
+    public string designDataXML = "";
+    public SpecialTypes specialType;
+}
+
+public class RankData
+{
+    public int ID, Threshold, Index, Group;
+    public string Name = "";
+}

@@ -1,0 +1,54 @@
+namespace Career;
+
+/// <summary>What a card says about a trait: an entry of "statsTraitsData.json" or "raceTraitsData.json".</summary>
+public class TraitText
+{
+    public string ID = "", I = "", N = "";
+    public int[]? C;
+    public int? UT;
+    public string D = "", CD = "", T = "";
+    public bool? NEG;
+    public bool ATS, ATW;
+    public int[]? CMPS;
+}
+
+public class TrackTraitText { public string N = "", D = "", I = ""; }
+
+/// <summary>What a stats trait does, from remote configuration ("StatsTraits").</summary>
+public class StatsTraitBalanceData
+{
+    public int ID;
+    public Dictionary<string, int> B = [];
+    /// <summary>Engines that the trait needs.</summary>
+    public int[]? EN;
+    /// <summary>Only when both drivers have the same nationality.</summary>
+    public bool SN;
+    /// <summary>Only in the better car, or only in the other.</summary>
+    public bool? BC;
+    /// <summary>In minutes; present on temporary traits.</summary>
+    public int? DUR;
+}
+
+/// <summary>What a race trait does in the simulation.</summary>
+public class RaceTraitSharedLocal
+{
+    public int ID;
+    public Dictionary<string, bool>? BonusesBools;
+    public Dictionary<string, float>? BonusesVals;
+    public Dictionary<string, bool>? ConditionsBools;
+    public Dictionary<string, float>? ConditionsVals;
+}
+
+/// <summary>Trait ids as numbers and as designers write them: DS12 is 120012, MR3 is 310003.</summary>
+public static class TraitIds
+{
+    public static int GetTraitIDFromDesignString(string text) =>
+        text[0] switch { 'D' => 100000, 'E' => 200000, 'M' => 300000, _ => 0 }
+        + text[1] switch { 'R' => 10000, 'S' => 20000, _ => 0 }
+        + int.Parse(text.AsSpan(2));
+
+    public static string GetDesignStringFromTraitID(int id) =>
+        (id / 100000) switch { 1 => "D", 2 => "E", 3 => "M", _ => "" }
+        + (id % 100000 / 10000) switch { 1 => "R", 2 => "S", _ => "" }
+        + id % 10000;
+}

@@ -1,0 +1,75 @@
+namespace Career;
+
+/// <summary>Numbers that content, server and screens share.</summary>
+public static class GameEnums
+{
+    public enum Rarity { Any = -1, Common, Uncommon, Great, Rare, Epic, Legendary, Count }
+
+    public enum Difficulty { VeryEasy, Easy, Medium, Hard, VeryHard, Count }
+
+    public enum PointsDistribution
+    {
+        FirstOnly, Top3, Top5, Top6, Top8, Top10, Top15, All, RankPoints, RankPointsCopper, RankPointsGold,
+        RankPointsPlatinum, RankPointsMasters, RankPointsSilver
+    }
+
+    public enum Series { FE = 1 }
+
+    public enum StoreSections
+    {
+        Daily, Weekly, Starter1, Subscrption, CardPacks, Tokens, Money, Cars, Liveries, PromotionDeals, LiveryTokens,
+        FormulaE, Starter2, ClassicCar, HomeScreen, Event, SixtiesCar, SpecialEffect, InstantResearch, ConvertBundles,
+        DailyBundles, LiveryBundles, Count
+    }
+
+    public enum StorePlatform { Universal, iOS, Android, Count }
+}
+
+/// <summary>The wallet's currencies and their ids on the wire.</summary>
+public enum CurrencyType
+{
+    Money, Tokens, EventCurrency, TournamentTokens, InstantResearchTokens, Count, CardShards, Staff, ResearchPoints,
+    TotalCount
+}
+
+public static class Currencies
+{
+    public static readonly string[] CurrencyID = ["MN", "PT", "EC", "TT", "IR"];
+}
+
+/// <summary>What kind an item is, by the first letter of its class.</summary>
+public enum InventoryItemType
+{
+    None, Driver, Strategy, Engine, Livery, ItemToken, Vehicle, Bundle, Currency, CosmeticItem, RankDealToken, VIPToken,
+    VIPTokenLifetime, VIPTokenSilver
+}
+
+/// <summary>The two letters of an item class: kind and rarity. A card's item id begins with the same two.</summary>
+public static class ItemCodes
+{
+    public static InventoryItemType GetInventoryItemType(char letter) => letter switch
+    {
+        'D' => InventoryItemType.Driver, 'M' => InventoryItemType.Strategy, 'E' => InventoryItemType.Engine,
+        'L' => InventoryItemType.Livery, 'T' => InventoryItemType.ItemToken, 'V' => InventoryItemType.Vehicle,
+        'B' => InventoryItemType.Bundle, 'R' => InventoryItemType.RankDealToken, 'I' => InventoryItemType.VIPToken,
+        'Z' => InventoryItemType.VIPTokenLifetime, 'S' => InventoryItemType.VIPTokenSilver,
+        _ => InventoryItemType.None,
+    };
+
+    public static InventoryItemType GetInventoryItemType(string? itemClass) =>
+        string.IsNullOrEmpty(itemClass) ? InventoryItemType.None : GetInventoryItemType(itemClass[0]);
+
+    public static GameEnums.Rarity GetInventoryItemRarity(string? itemClass) => itemClass is not { Length: > 1 }
+        ? GameEnums.Rarity.Common
+        : itemClass[1] switch
+        {
+            'U' => GameEnums.Rarity.Uncommon, 'G' => GameEnums.Rarity.Great, 'R' => GameEnums.Rarity.Rare,
+            'E' => GameEnums.Rarity.Epic, 'L' => GameEnums.Rarity.Legendary, _ => GameEnums.Rarity.Common,
+        };
+
+    public static bool IsInventoryItemACard(string? itemClass) => GetInventoryItemType(itemClass)
+        is InventoryItemType.Driver or InventoryItemType.Strategy or InventoryItemType.Engine;
+
+    /// <summary>The letter of a quality from 0 to 5.</summary>
+    public static char RarityLetter(int quality) => "CUGREL"[quality];
+}

@@ -1,0 +1,91 @@
+namespace Career;
+
+public enum RaceResultState { Waiting, HasResult, ProcessedResult }
+
+public class PostRaceResultState { public int State; public bool HasImprovedParts; }
+
+/// <summary>The result of a race that a device simulated, as it travels inside the upload's message text.</summary>
+public class PlayfabPlayerResults
+{
+    public short GM, Ch, T, E;
+    public TeamResults[] Results = [];
+}
+
+public class TeamResults
+{
+    public string ID = "";
+    public int D1Pos, D2Pos;
+    public short Q1, Q2;
+    public string R = "";
+    public short SP, FL, P;
+    public bool C;
+    public short PS;
+    public bool B;
+    public short S, Pits;
+}
+
+public class RewardsDelta { public int? MN, PT, EC, TT, IR; }
+public class ShortDevItem { public int DevItem, Amount; }
+public class TraitDevItem { public int TraitId; public List<ShortDevItem> Items = []; }
+
+public class AwardDevelopmentCurrencyData
+{
+    public DevelopmentCurency DevCurrency = new();
+    public int[] Delta = new int[9];
+    public List<TraitDevItem> TraitDeltas = [];
+    /// <summary>The members' extra item, -1 for none.</summary>
+    public int DevItem = -1, Amount;
+}
+
+public class RewardsResult
+{
+    public PlayerRewardResult? Rewards;
+    public RewardsDelta RewardsDelta = new();
+    public bool StoredResults;
+    public int D1P, D2P, GM, Pos;
+    public bool FL, P, R, DQ, AS;
+    public long RD = -1;
+    public int Pts, EventPts, EventID, RaceIndex, TotalPoints;
+    public bool Promoted;
+    public int Pits;
+    public AwardDevelopmentCurrencyData? DC;
+    public int? RankPoints;
+    public ExhbitionData? Exhibition;
+    public int? ChampID;
+    public int TournamentID, TournamentPts, TournamentPos, TournamentDayIndex;
+}
+
+public class PostRaceDriverResult
+{
+    /// <summary>The driver card's item id.</summary>
+    public string ID = "";
+    public int XP;
+    public bool? WillRenew;
+    public List<TemporaryTrait> Traits = [];
+    public int[] AddedTraits = [], RemovedTraits = [];
+}
+
+public class DriverContractData { public string ID = ""; public int contract; }
+
+public class PostRaceTicksResult
+{
+    public List<DriverContractData> driverContracts = [];
+    public List<DriverCooldownData> DriverContractCooldown = [];
+    public int? DilemmaRaces;
+    public HeadquartersData? headquarters;
+    public PartsData? carParts;
+}
+
+public class PostRaceProcessingResult
+{
+    public RewardsResult RewardsResult = new();
+    public PostRaceTicksResult TicksResult = new();
+    public List<PostRaceDriverResult> DriverResults = [];
+}
+
+/// <summary>The answer of paying for a race, and of getting the fee back.</summary>
+public class PayForRaceResult : PlayerRewardResult
+{
+    public ExhbitionData? ExhibitionIndex;
+    public bool HadRefund, UsingBannedStrats;
+}

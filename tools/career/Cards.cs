@@ -1,0 +1,126 @@
+using Career;
+using static CareerTool.Economy;
+
+namespace CareerTool;
+
+/// <summary>Drivers, strategies and engines.</summary>
+public static class Cards
+{
+    /// <summary>The drivers who are there when a career begins, with their ratings.</summary>
+    private static readonly (int Number, int Rating)[] Starters = [(18, 48), (40, 46), (25, 45), (41, 44)];
+
+    private static readonly int[] RatingsPerStep = [-3, -1, 0, 1, 2, 4], EndGameRatings = [88, 89, 90, 91, 91, 92, 93, 94];
+
+    /// <summary>Everybody has a strong side; the order turns by one place from driver to driver.</summary>
+    private static readonly int[] Profile = [6, 3, 0, -1, -3, -5];
+
+    public static BalanceDataAsset Build(string folder, TextSheet texts) => new()
+    {
+        Drivers = Drivers(folder), Strategies = Strategies(), Engines = Engines(texts),
+    };
+
+    private static List<DriverBalanceData> Drivers(string folder)
+    {
+        var people = File.ReadLines(Path.Combine(folder, "drivers.csv")).Skip(1).Select(line => line.Split(',')).ToArray();
+        var drivers = new List<DriverBalanceData>();
+        foreach (var (number, rating) in Starters) Add(number, rating, FromTheStart);
+
+        var next = 1;
+        for (var step = 0; step < EndGameStep - 1; step++)
+            foreach (var offset in RatingsPerStep)
+                Add(Free(), DriverRating(step + 1) + offset, Place(step));
+        foreach (var rating in EndGameRatings) Add(Free(), rating, Place(EndGameStep - 1));
+
+        if (drivers.Count != people.Length) throw new InvalidDataException($"{people.Length} people for {drivers.Count} drivers.");
+        return drivers;
+
+        int Free()
+        {
+            while (Starters.Any(starter => starter.Number == next)) next++;
+            return next++;
+        }
+
+        void Add(int number, int rating, (int Series, int Class) place)
+        {
+            var index = drivers.Count;
+            var person = people[index];
+            var id = $"D{ItemCodes.RarityLetter(DriverBalanceData.QualityOf(rating))}{number}";
+            drivers.Add(new()
+            {
+                ID = id, Img = $"Driver_{number}", UnlockSeries = place.Series, UnlockClass = place.Class,
+                FirstName = person[0], LastName = person[1],
+                ThreeLetterName = person[1].Replace(" ", "")[..3].ToUpperInvariant(),
+                mNationality = Countries.Number(person[2]), Gender = person[3] == "M" ? 0 : 1,
+                TraitIds = TraitTables.PermanentTraits(index, place.Series),
+                SigningCost = ContractBase(rating), Version = 1,
+                Stats = [.. Profile.Select((_, stat) => rating + Profile[(stat + index) % Profile.Length])],
+                Series = place.Series, AvailableScout = true, InventoryDriver = true,
+            });
+        }
+    }
+
+    private static List<StrategyBalanceData> Strategies()
+    {
+        // Two are in the first deck, three open with step 1, two with each later step and the rest with the last.
+        var cards = new List<StrategyBalanceData>();
+        var order = new List<(int Family, int Strength)>();
+        for (var strength = 0; strength < 3; strength++)
+            order.AddRange(TraitTables.StrategyFamilies.Select(family => (family, strength)));
+
+        for (var i = 0; i < order.Count; i++)
+        {
+            var (family, strength) = order[i];
+            var place = i < 2 ? FromTheStart : i < 5 ? Place(1) : Place(Math.Min(2 + (i - 5) / 2, EndGameStep - 1));
+            cards.Add(new()
+            {
+                ID = $"M{"CRL"[strength]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
+                TraitID = TraitIds.GetTraitIDFromDesignString(TraitTables.StrategyTrait(family, strength)),
+            });
+        }
+        return cards;
+    }
+
+    /// <summary>Materials for level n of an engine family, the same of each type.</summary>
+    public static int[] EngineCost(int level, int family)
+    {
+        var common = 4 + 2 * level + 2 * family;
+        var rare = 1 + level + 2 * family;
+        var legendary = family == 0 ? 0 : Math.Max(0, 2 * family - 2 + level);
+        return [common, common, common, rare, rare, rare, legendary, legendary, legendary];
+    }
+
+    private static List<EngineBalanceData> Engines(TextSheet texts)
+    {
+        return
+        [
+            Engine(0, "Tindrel", "UK", 0, 0, 190, 1, false, ["ES1", "ER2"]),
+            Engine(1, "Okarro S", "Japan", 3, 0, 196, 2, false, ["ES1", "ER1"]),
+            Engine(2, "Okarro L", "Japan", 3, 0, 193, 2, true, ["ES2", "ER2"]),
+            Engine(3, "Velmar R", "Italy", 4, 1, 206, 2, false, ["ES11", "ER11"]),
+            Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, ["ES12", "ER12"]),
+            Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, ["ES21", "ER21"]),
+            Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, ["ES22", "ER22"]),
+        ];
+
+        EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int gain, bool lasting, string[] traits)
+        {
+            var full = Costs(level => EngineCost(level, family));
+            var half = Costs(level => [.. EngineCost(level, family).Select(amount => (amount + 1) / 2)]);
+            return new()
+            {
+                ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
+                Logo = id, Sprite = id, NC = Countries.Number(country),
+                TopSpeedBase = top, TopSpeedPerLevel = gain, MaxTSLevel = 5, TSCost = full,
+                ReliabilityBase = 66 + 2 * series + (lasting ? 8 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = half,
+                FuelEfficiencyBase = 50 + 3 * series + (lasting ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = half,
+                Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
+                // Medium or Durable, Low or Eco, High or Overtake; the first of each is always open.
+                EngineModes = [new() { Ids = [2, 6] }, new() { Ids = [3, 9] }, new() { Ids = [5, 1] }],
+                EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = EngineCost(2, family) }, 3)],
+            };
+        }
+
+        static List<EngineBalanceData.DevItemCost> Costs(Func<int, int[]> cost) =>
+            [.. Enumerable.Range(0, 5).Select(level => new EngineBalanceData.DevItemCost { DI = cost(level) })];
+    }
+}

@@ -1,0 +1,125 @@
+using Career;
+
+namespace CareerTool;
+
+/// <summary>Logos, backgrounds, banners and mottos, and which of them a career earns.</summary>
+public static class Cosmetics
+{
+    private static readonly int[] Logos = [.. Enumerable.Range(1, 48)], Backgrounds = [.. Enumerable.Range(0, 16)],
+        Banners = [.. Enumerable.Range(1, 60), 195];
+
+    private static readonly (int Id, string Text)[] Mottos =
+    [
+        (47, "Faster every lap|Plus vite à chaque tour|Più veloci a ogni giro|Jede Runde schneller|Más rápido cada vuelta|Mais rápido a cada volta|Быстрее с каждым кругом"),
+        (74, "Born on the grid|Né sur la grille|Nati in griglia|Am Start geboren|Nacido en la parrilla|Nascido no grid|Рождён на решётке"),
+        (1, "Brake later|Freiner plus tard|Frena più tardi|Später bremsen|Frena más tarde|Freie depois|Тормози позже"),
+        (2, "Stop early, win late|Arrêt tôt, victoire tard|Sosta presto, vinci tardi|Früh stoppen, spät siegen|Para pronto, gana tarde|Pare cedo, vença tarde|Рано в боксы, поздно к победе"),
+        (3, "Two cars, one will|Deux voitures, une volonté|Due auto, una volontà|Zwei Autos, ein Wille|Dos coches, una voluntad|Dois carros, uma vontade|Две машины, одна воля"),
+        (4, "Rain suits us|La pluie nous va bien|La pioggia ci dona|Regen steht uns|La lluvia nos va|A chuva combina conosco|Дождь нам к лицу"),
+        (5, "No lift|Pied au plancher|Mai alzare il piede|Nicht lupfen|Sin levantar|Sem aliviar|Газ в пол"),
+        (6, "The quiet ones win|Les discrets gagnent|Vincono i silenziosi|Die Stillen siegen|Ganan los callados|Os quietos vencem|Побеждают тихие"),
+        (7, "Hands steady|Mains sûres|Mani ferme|Ruhige Hand|Manos firmes|Mãos firmes|Твёрдая рука"),
+        (8, "Numbers never blink|Les chiffres ne clignent pas|I numeri non mentono|Zahlen blinzeln nicht|Los números no parpadean|Os números não piscam|Цифры не моргают"),
+        (9, "Built in a shed|Né dans un hangar|Nata in un capanno|In der Scheune gebaut|Hecho en un cobertizo|Feito num galpão|Собрано в сарае"),
+        (10, "Ask the stopwatch|Demandez au chrono|Chiedi al cronometro|Frag die Stoppuhr|Pregunta al cronómetro|Pergunte ao cronômetro|Спроси секундомер"),
+        (11, "Warm tyres, cool heads|Pneus chauds, têtes froides|Gomme calde, teste fredde|Warme Reifen, kühle Köpfe|Gomas calientes, cabezas frías|Pneus quentes, cabeças frias|Горячие шины, холодные головы"),
+        (12, "Late light, last lap|Lueur du soir, dernier tour|Ultima luce, ultimo giro|Abendlicht, letzte Runde|Última luz, última vuelta|Última luz, última volta|Вечерний свет, последний круг"),
+        (13, "Points are patience|Les points, c'est la patience|I punti sono pazienza|Punkte sind Geduld|Puntos son paciencia|Pontos são paciência|Очки — это терпение"),
+        (14, "Follow our rain line|Suivez notre trace|Segui la nostra scia|Folgt unserer Spur|Sigue nuestra trazada|Siga o nosso traço|По нашему следу"),
+        (15, "One more tenth|Encore un dixième|Ancora un decimo|Noch ein Zehntel|Una décima más|Mais um décimo|Ещё одну десятую"),
+        (16, "Smaller team, bigger heart|Petite équipe, grand cœur|Piccoli, gran cuore|Klein mit großem Herz|Equipo chico, gran corazón|Equipe menor, coração maior|Малая команда, большое сердце"),
+        (17, "Flat out since day one|À fond depuis le début|A tutta dal primo giorno|Vollgas seit Tag eins|A fondo desde el inicio|No limite desde o início|Полный газ с первого дня"),
+        (18, "We read the clouds|Nous lisons les nuages|Leggiamo le nuvole|Wir lesen die Wolken|Leemos las nubes|Nós lemos as nuvens|Мы читаем облака"),
+        (19, "Grip is a promise|L'adhérence est une promesse|L'aderenza è una promessa|Grip ist ein Versprechen|El agarre es una promesa|Aderência é promessa|Сцепление — это обещание"),
+        (20, "Nobody waves us by|Personne ne nous double|Nessuno ci passa|Uns winkt keiner durch|Nadie nos adelanta|Ninguém nos passa|Нас не пропускают"),
+        (21, "Mend it and go|Répare et repars|Ripara e riparti|Flicken und weiter|Repara y sigue|Conserte e siga|Почини и вперёд"),
+        (22, "Leave room for luck|Laisse place à la chance|Lascia spazio alla fortuna|Platz fürs Glück lassen|Deja sitio a la suerte|Deixe espaço à sorte|Оставь место удаче"),
+    ];
+
+    public static readonly CosmeticType[] Kinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
+
+    /// <summary>What a new team wears, and what stand-in players wear.</summary>
+    private static readonly Dictionary<CosmeticType, int[]> Reserved = new()
+    {
+        [CosmeticType.logo] = [1, 36], [CosmeticType.logobackground] = [0, 1], [CosmeticType.banner] = [60, 195], [CosmeticType.motto] = [47, 74],
+    };
+
+    public static int[] Ids(CosmeticType kind) => kind switch
+    {
+        CosmeticType.logo => Logos, CosmeticType.logobackground => Backgrounds, CosmeticType.banner => Banners,
+        CosmeticType.motto => [.. Mottos.Select(m => m.Id)], _ => [],
+    };
+
+    /// <summary>Those that can still be earned, the first part by a career, the rest by season passes and shops.</summary>
+    public static int[] Earned(CosmeticType kind) => [.. Ids(kind).Except(Reserved[kind])];
+
+    public static string[] OfSeries(int series, CosmeticType kind) =>
+        [.. Ids(kind).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
+
+    public static StatAchievementsRewardsAsset Career()
+    {
+        int[] races = [10, 25, 50, 100, 200, 350, 500, 750, 1000, 1500];
+        int[] spent = [1000, 3000, 10000, 30000, 100000, 300000, 1000000, 3000000, 10000000, 30000000];
+        var factors = new Dictionary<CareerStat, double>
+        {
+            [CareerStat.Races] = 1, [CareerStat.Wins] = 0.2, [CareerStat.PolePositions] = 0.2, [CareerStat.Podiums] = 0.4,
+            [CareerStat.PartsBuilt] = 0.4, [CareerStat.Pitstops] = 2, [CareerStat.Points] = 30,
+        };
+        var next = Kinds.ToDictionary(kind => kind, _ => 0);
+        var asset = new StatAchievementsRewardsAsset();
+        for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++)
+        {
+            var rewards = new StatReward[races.Length];
+            for (var level = 0; level < races.Length; level++)
+            {
+                // Many logos and banners, few backgrounds and mottos, as there are of each.
+                var kind = Kinds[level % 5 == 4 ? (int)stat % 2 + 2 : level % 2];
+                var ids = Earned(kind);
+                rewards[level] = new()
+                {
+                    rewardType = (int)kind, cosmeticID = ids[next[kind]++ % ids.Length],
+                    amount = stat == CareerStat.MoneySpent ? spent[level] : (int)(races[level] * factors[stat]),
+                };
+            }
+            asset.StatAchievementsRewards.Add(new() { statType = stat, levelRewards = rewards });
+        }
+        asset.CosmeticUnlocks =
+        [
+            .. Kinds.Select(kind => new CosmeticUnlocks
+            {
+                cosmeticType = kind,
+                unlocks =
+                [
+                    .. from ladder in asset.StatAchievementsRewards
+                       from reward in ladder.levelRewards
+                       where reward.rewardType == (int)kind
+                       select new CosmeticUnlocks.Unlocks { cosmeticID = reward.cosmeticID, amount = reward.amount, statType = ladder.statType },
+                ],
+            }),
+        ];
+        return asset;
+    }
+
+    /// <summary>The catalogues by asset name. Pictures are drawn from their names.</summary>
+    public static Dictionary<string, object> Catalogues(TextSheet texts, IEnumerable<int> liveries) => new()
+    {
+        ["PlayerMottos"] = Catalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text)))),
+        ["PlayerLogos"] = Catalogue(Logos.Select(id => (id, $"Logo_{id}"))),
+        ["PlayerLogoBackgrounds"] = Catalogue(Backgrounds.Select(id => (id, $"LogoBackground_{id}"))),
+        ["PlayerBanners"] = Catalogue(Banners.Select(id => (id, $"Banner_{id}"))),
+        ["Liveries"] = Catalogue(liveries.Select(id => (id, $"{id}"))),
+        ["CardThemesImages"] = Catalogue([(0, "CardTheme_0"), (1, "CardTheme_1"), (2, "CardTheme_2")]),
+    };
+
+    private static object Catalogue(IEnumerable<(int Id, string Data)> items)
+    {
+        var byRarity = items.ToLookup(item => item.Id % 13 == 0 ? 5 : item.Id % 7 == 0 ? 4 : item.Id % 5 == 0 ? 3 : item.Id % 3 == 0 ? 2 : item.Id % 2);
+        object[] Of(int rarity) =>
+            [.. byRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = true })];
+        return new
+        {
+            commonDataContainer = Of(0), uncommonDataContainer = Of(1), greatDataContainer = Of(2), rareDataContainer = Of(3),
+            epicDataContainer = Of(4), legendaryDataContainer = Of(5),
+        };
+    }
+}

@@ -1,0 +1,280 @@
+using Career;
+using static CareerTool.Economy;
+using Type = Career.FrontendBonuses.Type;
+
+namespace CareerTool;
+
+/// <summary>Parts, materials, ratings, headquarters, engineers, projects and sponsors.</summary>
+public static class Development
+{
+    public static PartsBalanceData Parts() => new()
+    {
+        Brakes = Department(0, 0), Gearbox = Department(1, 4), Suspension = Department(2, 8),
+    };
+
+    private static List<PartBalanceData> Department(int material, int earliestStep) => [.. Enumerable.Range(0, 25).Select(level =>
+    {
+        var place = level < 2 ? FromTheStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
+        var row = new PartBalanceData
+        {
+            Perf = 3 * level + 2, Rel = Math.Min(70 + level, 94), BuildCost = Round2(80 * Math.Pow(1.182, level)),
+            Staff = 3 + level / 2, BuildTime = 3 + level / 2, RushCost = 2 + level / 4,
+            Icon = $"Parts-{(PartType)material}", UnlockSeries = place.Series, UnlockClass = (ChampionshipData.ChampionshipClass)place.Class,
+        };
+        if (level > 0)
+        {
+            row.DevItemCost[material] = 8 + 3 * level;
+            row.DevItemCost[material + 3] = 2 * Math.Max(0, level - 5);
+            row.DevItemCost[material + 6] = Math.Max(0, level - 12);
+        }
+        (row.RecycledMin[material], row.RecycledMax[material]) = (2, 4 + level / 2);
+        if (level >= 7) (row.RecycledMin[material + 3], row.RecycledMax[material + 3]) = (1, 1 + level / 8);
+        return row;
+    })];
+
+    public static TitleBalanceDataAsset TitleBalance(TextSheet texts) => new()
+    {
+        // Pending levels are looked up beyond the highest rating.
+        DriverLevelCostAndXP = [.. Enumerable.Range(40, 76).Select(LevelRow)],
+        ContractBalanceData = [.. Enumerable.Range(40, 61).Select(ContractRow)],
+        DevelopmentItemBalance = Materials(texts),
+        ValidationDefaultCards = new() { Car1_Engine = "EC0", Car1_Strategy = "MC4", Car2_Engine = "EC0", Car2_Strategy = "MC20" },
+        Rulesets = Ladder.Rulesets(), RankData = Ladder.Ranks(texts),
+    };
+
+    private static DriverLevelCostAndXP LevelRow(int rating) => new()
+    {
+        XP = [.. Enumerable.Range(0, 10).Select(level => 200 + 80 * level + 4 * (rating - 40))],
+        Price = [.. Enumerable.Range(0, 10).Select(level => Round2(0.35 * SuitsRating(rating) * (1 + level / 10.0)))],
+        XPBoost = 400 + 4 * (rating - 40), Respec = 5 + (rating - 40) / 4, SkipWontSign = 4 + (rating - 40) / 6,
+    };
+
+    private static ContractBalanceData ContractRow(int rating) => new()
+    {
+        Costs = [.. new[] { 0.6, 0.8, 1, 1.25, 1.6 }.Select(share => Round2(ContractBase(rating) * share))],
+        Staff = [.. Enumerable.Range(0, 4).Select(option => option * (1 + (rating - 40) / 12))],
+        DealPoint = 40 + (rating - 40) / 4, BasePatience = 5 - (rating - 40) / 25,
+    };
+
+    private static DevelopmentItem[] Materials(TextSheet texts)
+    {
+        string[] names =
+        [
+            "Titanium|Titane|Titanio|Titan|Titanio|Titânio|Титан", "Sheet metal|Tôle|Lamiera|Blech|Chapa|Chapa|Листовой металл",
+            "Cogs|Engrenages|Ingranaggi|Zahnräder|Engranajes|Engrenagens|Шестерни", "Aluminium|Aluminium|Alluminio|Aluminium|Aluminio|Alumínio|Алюминий",
+            "Circuit boards|Circuits imprimés|Circuiti stampati|Platinen|Placas|Placas|Платы",
+            "Carbon fibre|Fibre de carbone|Fibra di carbonio|Kohlefaser|Fibra de carbono|Fibra de carbono|Углеволокно",
+            "Silicon|Silicium|Silicio|Silizium|Silicio|Silício|Кремний", "Microchips|Puces|Microchip|Mikrochips|Microchips|Microchips|Микрочипы",
+            "Gold foil|Feuille d'or|Foglia d'oro|Goldfolie|Lámina de oro|Folha de ouro|Золотая фольга",
+        ];
+        return [.. names.Select((name, i) =>
+        {
+            var place = OnArrival(i / 3 * 2);
+            return new DevelopmentItem
+            {
+                type = (DevelopmentItem.Type)i, name = texts.Add(name), tokenCost = new[] { 0.5f, 1.5f, 4 }[i / 3],
+                forcedWeight = new[] { 20, 14, 8 }[i / 3], unlocksAtSeries = place.Series,
+                unlocksAtClass = (ChampionshipData.ChampionshipClass)place.Class,
+            };
+        })];
+    }
+
+    public static HeadquartersBalanceData Headquarters()
+    {
+        int[] tiers = [0, 1, 1, 2, 2, 3, 3, 4, 5, 6];
+        return new()
+        {
+            // A row tells what the next level costs.
+            levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
+            {
+                UpgradeCost = level == 10 ? 0 : Round2(500 * Math.Pow(Growth, 2.2 * level + 1)), UpgradeTime = 10 * level,
+                MaxStaffLevel = 2 * level, UnlocksAtTier = tiers[level - 1],
+            })],
+            staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
+            {
+                StaffAmount = 10 * step, UpgradeCost = step == 20 ? 0 : Round2(80 * Math.Pow(Growth, 1.3 * step)),
+            })],
+            costToRushHQPerHourLeft = 12, minCostToRushHQ = 3, costToRushProjectPerHourLeft = 10, minCostToRushProject = 2,
+        };
+    }
+
+    private static readonly (Type Bonus, int Value)[][] ProjectRows =
+    [
+        [(Type.Faster_Pitstop, 2), (Type.Driver_XP_Per_Race, 10), (Type.Staff_Cost_Pct, 10), (Type.Brakes_Cost_Pct, 10)],
+        [(Type.Engineer_Slot, 1), (Type.Driver_Upgrade_Cost, 10), (Type.Extra_Patience, 1), (Type.Brakes_Durability, 1), (Type.Motivated_Trait, 25)],
+        [(Type.Sponsor_Income, 60), (Type.Engineer_Length, 2), (Type.Part_Staff_Cost, 1), (Type.Fuel_Efficiency, 3)],
+        [(Type.Sponsor_Slot_5, 1), (Type.Gearbox_Cost_Pct, 10), (Type.Driver_Trait_Chance, 5), (Type.Negotiate_Car_Quality, 1), (Type.Marketing_Tour, 23)],
+        [(Type.Engine_Modes, 1), (Type.Driver_XP_Per_Race_2, 15), (Type.Gearbox_Durability, 1), (Type.Sponsor_Income_Paddock, 1)],
+        [(Type.Engine_Traits, 1), (Type.Suspension_Cost_Pct, 10), (Type.Worn_Damage, 1), (Type.Sponsor_Income_2, 200), (Type.Intense_Training, 22)],
+        [(Type.Engineer_Slot_2, 1), (Type.Projects_Staff_Pct, 3), (Type.Driver_Upgrade_Cost_2, 10), (Type.Engineer_Hire_Level, 3)],
+        [(Type.Sponsor_Slot_6, 1), (Type.Suspension_Durability, 1), (Type.Brakes_Performance, 2), (Type.Driver_XP_Part_Built, 40), (Type.Engineer_Feedback, 24)],
+        [(Type.Gearbox_Performance, 2), (Type.Engineer_Length_2, 3), (Type.Sponsor_Income_3, 600), (Type.Driver_XP_Per_Race_3, 25)],
+        [(Type.Custom_Engine_Staff, 5), (Type.Suspension_Performance, 2), (Type.All_Parts_Durability, 1), (Type.Fuel_Efficiency_2, 4)],
+    ];
+
+    /// <summary>Name and effect of each bonus; {0} is its value.</summary>
+    private static readonly Dictionary<Type, string> BonusTexts = new()
+    {
+        [Type.Faster_Pitstop] = "Pit stop drill|Exercice d'arrêt|Prove di sosta|Boxentraining|Ensayo de paradas|Treino de pit stop|Тренировка пит-стопов",
+        [Type.Driver_XP_Per_Race] = "Driver school|École de pilotage|Scuola piloti|Fahrerschule|Escuela de pilotos|Escola de pilotos|Школа пилотов",
+        [Type.Staff_Cost_Pct] = "Staff canteen|Cantine|Mensa|Kantine|Comedor|Refeitório|Столовая",
+        [Type.Brakes_Cost_Pct] = "Brake foundry|Fonderie de freins|Fonderia freni|Bremsengießerei|Fundición de frenos|Fundição de freios|Литейная тормозов",
+        [Type.Engineer_Slot] = "Talent scouts|Recruteurs|Talent scout|Talentsucher|Ojeadores|Olheiros|Скауты",
+        [Type.Driver_Upgrade_Cost] = "Simulator|Simulateur|Simulatore|Simulator|Simulador|Simulador|Симулятор",
+        [Type.Extra_Patience] = "Meeting lounge|Salon d'accueil|Salotto|Lounge|Sala de reuniones|Sala de reuniões|Переговорная",
+        [Type.Brakes_Durability] = "Brake test bench|Banc de freinage|Banco freni|Bremsenprüfstand|Banco de frenos|Bancada de freios|Стенд тормозов",
+        [Type.Motivated_Trait] = "Team weekend|Week-end d'équipe|Weekend di squadra|Teamwochenende|Fin de semana en equipo|Fim de semana da equipe|Выходные командой",
+        [Type.Sponsor_Income] = "Press office|Bureau de presse|Ufficio stampa|Pressebüro|Oficina de prensa|Assessoria|Пресс-служба",
+        [Type.Engineer_Length] = "Engineers' house|Maison des ingénieurs|Casa degli ingegneri|Ingenieurshaus|Casa de ingenieros|Casa dos engenheiros|Дом инженеров",
+        [Type.Part_Staff_Cost] = "Tool store|Magasin d'outils|Magazzino attrezzi|Werkzeuglager|Almacén de herramientas|Almoxarifado|Инструментальная",
+        [Type.Fuel_Efficiency] = "Wind tunnel|Soufflerie|Galleria del vento|Windkanal|Túnel de viento|Túnel de vento|Аэротруба",
+        [Type.Sponsor_Slot_5] = "Sponsors' terrace|Terrasse des sponsors|Terrazza sponsor|Sponsorenterrasse|Terraza de patrocinio|Terraço dos patrocinadores|Терраса спонсоров",
+        [Type.Gearbox_Cost_Pct] = "Gear mill|Taillage d'engrenages|Officina ingranaggi|Zahnradfräse|Taller de engranajes|Usinagem de engrenagens|Цех шестерён",
+        [Type.Driver_Trait_Chance] = "Mind coach|Coach mental|Mental coach|Mentaltrainer|Entrenador mental|Treinador mental|Психолог",
+        [Type.Negotiate_Car_Quality] = "Second chassis|Second châssis|Secondo telaio|Zweites Chassis|Segundo chasis|Segundo chassi|Второе шасси",
+        [Type.Marketing_Tour] = "Marketing tour|Tournée commerciale|Tour promozionale|Werbetour|Gira comercial|Turnê de marketing|Рекламный тур",
+        [Type.Engine_Modes] = "Engine mapping|Cartographie moteur|Mappature motore|Motorkennfelder|Mapas de motor|Mapas do motor|Карты двигателя",
+        [Type.Gearbox_Durability] = "Gearbox bench|Banc de boîte|Banco cambio|Getriebeprüfstand|Banco de cajas|Bancada de câmbio|Стенд коробок",
+        [Type.Sponsor_Income_Paddock] = "Paddock club|Club du paddock|Paddock club|Fahrerlagerclub|Club del paddock|Clube do paddock|Клуб паддока",
+        [Type.Engine_Traits] = "Engine laboratory|Laboratoire moteur|Laboratorio motori|Motorenlabor|Laboratorio de motores|Laboratório de motores|Лаборатория моторов",
+        [Type.Suspension_Cost_Pct] = "Spring works|Atelier de ressorts|Officina molle|Federnwerk|Taller de muelles|Oficina de molas|Цех пружин",
+        [Type.Worn_Damage] = "Spare parts care|Soin des pièces|Cura dei ricambi|Teilepflege|Cuidado de piezas|Cuidado das peças|Уход за деталями",
+        [Type.Intense_Training] = "Training camp|Camp d'entraînement|Ritiro|Trainingslager|Concentración|Campo de treino|Сборы",
+        [Type.Projects_Staff_Pct] = "Planning office|Bureau d'études|Ufficio progetti|Planungsbüro|Oficina de planes|Escritório de planos|Плановый отдел",
+        [Type.Engineer_Hire_Level] = "Good reputation|Bonne réputation|Buona reputazione|Guter Ruf|Buena reputación|Boa reputação|Доброе имя",
+        [Type.Suspension_Durability] = "Suspension rig|Banc de suspension|Banco sospensioni|Fahrwerksprüfstand|Banco de suspensión|Bancada de suspensão|Стенд подвески",
+        [Type.Brakes_Performance] = "Carbon discs|Disques carbone|Dischi in carbonio|Kohlescheiben|Discos de carbono|Discos de carbono|Карбоновые диски",
+        [Type.Driver_XP_Part_Built] = "Test days|Journées d'essais|Giornate di test|Testtage|Días de pruebas|Dias de teste|Дни тестов",
+        [Type.Engineer_Feedback] = "Debrief room|Salle de débriefing|Sala debriefing|Besprechungsraum|Sala de análisis|Sala de análise|Зал разборов",
+        [Type.Gearbox_Performance] = "Seamless shift|Passage continu|Cambiata fluida|Nahtloses Schalten|Cambio continuo|Troca contínua|Плавное переключение",
+        [Type.Custom_Engine_Staff] = "Engine hall|Halle moteurs|Reparto motori|Motorenhalle|Nave de motores|Galpão de motores|Моторный цех",
+        [Type.Suspension_Performance] = "Active dampers|Amortisseurs actifs|Ammortizzatori attivi|Aktive Dämpfer|Amortiguadores activos|Amortecedores ativos|Активные амортизаторы",
+        [Type.All_Parts_Durability] = "Clean room|Salle blanche|Camera bianca|Reinraum|Sala limpia|Sala limpa|Чистая комната",
+    };
+
+    /// <summary>Later versions of a bonus share its texts.</summary>
+    private static Type Family(Type bonus) => bonus switch
+    {
+        Type.Driver_XP_Per_Race_2 or Type.Driver_XP_Per_Race_3 => Type.Driver_XP_Per_Race,
+        Type.Sponsor_Income_2 or Type.Sponsor_Income_3 => Type.Sponsor_Income,
+        Type.Engineer_Slot_2 => Type.Engineer_Slot, Type.Driver_Upgrade_Cost_2 => Type.Driver_Upgrade_Cost,
+        Type.Sponsor_Slot_6 => Type.Sponsor_Slot_5, Type.Engineer_Length_2 => Type.Engineer_Length,
+        Type.Fuel_Efficiency_2 => Type.Fuel_Efficiency, _ => bonus,
+    };
+
+    private static readonly Dictionary<Type, string> EffectTexts = new()
+    {
+        [Type.Faster_Pitstop] = "Pit stops {1:0.0} s faster|Arrêts plus courts de {1:0.0} s|Soste più rapide di {1:0.0} s|Boxenstopps {1:0.0} s schneller|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стопы быстрее на {1:0.0} с",
+        [Type.Driver_XP_Per_Race] = "Both drivers gain {0} experience a race|Les deux pilotes gagnent {0} d'expérience par course|I piloti guadagnano {0} esperienza a gara|Beide Fahrer: {0} Erfahrung je Rennen|Ambos pilotos ganan {0} de experiencia por carrera|Os dois pilotos ganham {0} de experiência por corrida|Оба пилота получают {0} опыта за гонку",
+        [Type.Staff_Cost_Pct] = "New staff costs {0} % less|Personnel −{0} %|Personale −{0} %|Neue Leute {0} % billiger|Personal −{0} %|Pessoal −{0} %|Персонал дешевле на {0} %",
+        [Type.Brakes_Cost_Pct] = "Brakes cost {0} % less|Freins −{0} %|Freni −{0} %|Bremsen {0} % billiger|Frenos −{0} %|Freios −{0} %|Тормоза дешевле на {0} %",
+        [Type.Engineer_Slot] = "{0} more applicant|{0} candidat de plus|{0} candidato in più|{0} Bewerber mehr|{0} candidato más|{0} candidato a mais|Кандидатов больше на {0}",
+        [Type.Driver_Upgrade_Cost] = "Driver levels cost {0} % less|Niveaux des pilotes −{0} %|Livelli piloti −{0} %|Fahrerstufen {0} % billiger|Niveles de piloto −{0} %|Níveis de piloto −{0} %|Уровни пилотов дешевле на {0} %",
+        [Type.Extra_Patience] = "Drivers hear {0} more offer|Les pilotes écoutent {0} offre de plus|I piloti ascoltano {0} offerta in più|Fahrer hören {0} Angebot mehr|Los pilotos oyen {0} oferta más|Pilotos ouvem {0} proposta a mais|Пилоты выслушают ещё {0} предложение",
+        [Type.Brakes_Durability] = "Brakes wear {0} % less|Freins : usure −{0} %|Freni: usura −{0} %|Bremsen verschleißen {0} % weniger|Frenos: desgaste −{0} %|Freios: desgaste −{0} %|Износ тормозов −{0} %",
+        [Type.Motivated_Trait] = "Both drivers are motivated for a while|Pilotes motivés pour un temps|Piloti motivati per un po'|Beide Fahrer eine Weile motiviert|Pilotos motivados por un tiempo|Pilotos motivados por um tempo|Оба пилота на время мотивированы",
+        [Type.Sponsor_Income] = "Sponsors pay {0} more|Sponsors : +{0}|Sponsor: +{0}|Sponsoren zahlen {0} mehr|Patrocinadores: +{0}|Patrocinadores: +{0}|Спонсоры платят на {0} больше",
+        [Type.Engineer_Length] = "Engineers sign for {0} more races|Contrats d'ingénieur : +{0} courses|Contratti ingegnere: +{0} gare|Ingenieure bleiben {0} Rennen länger|Ingenieros: +{0} carreras|Engenheiros: +{0} corridas|Контракт инженера на {0} гонки дольше",
+        [Type.Part_Staff_Cost] = "Parts need {0} person less|Pièces : −{0} personne|Parti: −{0} persona|Teile brauchen {0} Person weniger|Piezas: −{0} persona|Peças: −{0} pessoa|Деталям нужно на {0} чел. меньше",
+        [Type.Fuel_Efficiency] = "Fuel efficiency +{0}|Rendement du carburant +{0}|Efficienza carburante +{0}|Spriteffizienz +{0}|Eficiencia de combustible +{0}|Eficiência de combustível +{0}|Экономичность +{0}",
+        [Type.Sponsor_Slot_5] = "One more sponsor tier|Un palier de sponsor de plus|Un livello sponsor in più|Eine Sponsorenstufe mehr|Un nivel de patrocinio más|Mais um nível de patrocínio|Ещё одна ступень спонсоров",
+        [Type.Gearbox_Cost_Pct] = "Gearboxes cost {0} % less|Boîtes −{0} %|Cambi −{0} %|Getriebe {0} % billiger|Cajas −{0} %|Câmbios −{0} %|Коробки дешевле на {0} %",
+        [Type.Driver_Trait_Chance] = "Traits grow {0} % more often|Traits : +{0} % de chance|Tratti: +{0} % di probabilità|Eigenschaften wachsen {0} % öfter|Rasgos: +{0} % de probabilidad|Traços: +{0} % de chance|Черты растут на {0} % чаще",
+        [Type.Negotiate_Car_Quality] = "Promise drivers a better car|Promettre une meilleure voiture|Prometti un'auto migliore|Fahrern das bessere Auto versprechen|Promete un coche mejor|Prometa um carro melhor|Обещайте пилотам лучшую машину",
+        [Type.Marketing_Tour] = "Both drivers earn more for a while|Primes accrues pour un temps|Premi più alti per un po'|Beide Fahrer bringen eine Weile mehr ein|Más premios por un tiempo|Mais prêmios por um tempo|Оба пилота временно зарабатывают больше",
+        [Type.Engine_Modes] = "Opens further engine modes|Ouvre d'autres modes moteur|Apre altre modalità motore|Öffnet weitere Motormodi|Abre más modos de motor|Abre mais modos do motor|Открывает новые режимы двигателя",
+        [Type.Gearbox_Durability] = "Gearboxes wear {0} % less|Boîtes : usure −{0} %|Cambi: usura −{0} %|Getriebe verschleißen {0} % weniger|Cajas: desgaste −{0} %|Câmbios: desgaste −{0} %|Износ коробок −{0} %",
+        [Type.Sponsor_Income_Paddock] = "Sponsors pay {0} more token|Sponsors : +{0} jeton|Sponsor: +{0} gettone|Sponsoren zahlen {0} Marke mehr|Patrocinadores: +{0} ficha|Patrocinadores: +{0} ficha|Спонсоры дают ещё {0} жетон",
+        [Type.Engine_Traits] = "Opens engine traits|Ouvre les traits moteur|Apre i tratti motore|Öffnet Motoreigenschaften|Abre rasgos de motor|Abre traços do motor|Открывает черты двигателя",
+        [Type.Suspension_Cost_Pct] = "Suspension costs {0} % less|Suspensions −{0} %|Sospensioni −{0} %|Fahrwerke {0} % billiger|Suspensión −{0} %|Suspensão −{0} %|Подвеска дешевле на {0} %",
+        [Type.Worn_Damage] = "All parts wear {0} % less|Usure des pièces −{0} %|Usura delle parti −{0} %|Alle Teile verschleißen {0} % weniger|Desgaste de piezas −{0} %|Desgaste das peças −{0} %|Износ деталей −{0} %",
+        [Type.Intense_Training] = "Both drivers learn faster for a while|Apprentissage accéléré pour un temps|Apprendono più in fretta per un po'|Beide Fahrer lernen eine Weile schneller|Aprenden más rápido por un tiempo|Aprendem mais rápido por um tempo|Оба пилота временно учатся быстрее",
+        [Type.Projects_Staff_Pct] = "Projects need {0} people less|Projets : −{0} personnes|Progetti: −{0} persone|Projekte brauchen {0} Leute weniger|Proyectos: −{0} personas|Projetos: −{0} pessoas|Проектам нужно на {0} чел. меньше",
+        [Type.Engineer_Hire_Level] = "Applicants rate {0} higher|Candidats : niveau +{0}|Candidati: livello +{0}|Bewerber um {0} besser|Candidatos: nivel +{0}|Candidatos: nível +{0}|Уровень кандидатов +{0}",
+        [Type.Suspension_Durability] = "Suspension wears {0} % less|Suspensions : usure −{0} %|Sospensioni: usura −{0} %|Fahrwerke verschleißen {0} % weniger|Suspensión: desgaste −{0} %|Suspensão: desgaste −{0} %|Износ подвески −{0} %",
+        [Type.Brakes_Performance] = "New brakes: performance +{0}|Nouveaux freins : performance +{0}|Nuovi freni: prestazioni +{0}|Neue Bremsen: Leistung +{0}|Frenos nuevos: rendimiento +{0}|Freios novos: desempenho +{0}|Новые тормоза: характеристики +{0}",
+        [Type.Driver_XP_Part_Built] = "Fitting a part gives {0} experience|Monter une pièce donne {0} d'expérience|Montare una parte dà {0} esperienza|Einbau bringt {0} Erfahrung|Montar una pieza da {0} de experiencia|Montar uma peça dá {0} de experiência|Установка детали даёт {0} опыта",
+        [Type.Engineer_Feedback] = "More materials for a while|Plus de matériaux pour un temps|Più materiali per un po'|Eine Weile mehr Material|Más materiales por un tiempo|Mais materiais por um tempo|Временно больше материалов",
+        [Type.Gearbox_Performance] = "New gearboxes: performance +{0}|Nouvelles boîtes : performance +{0}|Nuovi cambi: prestazioni +{0}|Neue Getriebe: Leistung +{0}|Cajas nuevas: rendimiento +{0}|Câmbios novos: desempenho +{0}|Новые коробки: характеристики +{0}",
+        [Type.Custom_Engine_Staff] = "Own engine needs {0} people less|Votre moteur : −{0} personnes|Il tuo motore: −{0} persone|Eigener Motor braucht {0} Leute weniger|Tu motor: −{0} personas|Seu motor: −{0} pessoas|Своему мотору нужно на {0} чел. меньше",
+        [Type.Suspension_Performance] = "New suspension: performance +{0}|Nouvelles suspensions : performance +{0}|Nuove sospensioni: prestazioni +{0}|Neue Fahrwerke: Leistung +{0}|Suspensión nueva: rendimiento +{0}|Suspensão nova: desempenho +{0}|Новая подвеска: характеристики +{0}",
+        [Type.All_Parts_Durability] = "All parts wear {0} % less|Usure des pièces −{0} %|Usura delle parti −{0} %|Alle Teile verschleißen {0} % weniger|Desgaste de piezas −{0} %|Desgaste das peças −{0} %|Износ деталей −{0} %",
+    };
+
+    public static ProjectDataAsset Projects(TextSheet texts)
+    {
+        var asset = new ProjectDataAsset();
+        Project[] above = [];
+        for (var level = 1; level <= ProjectRows.Length; level++)
+        {
+            var row = ProjectRows[level - 1].Select((entry, column) =>
+            {
+                var family = Family(entry.Bonus);
+                var effect = EffectTexts[family];
+                return new Project
+                {
+                    id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
+                    icon = $"Projects-{family}", hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
+                    cost = Round2(200 * Math.Pow(Growth, 2 * level)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    notification = texts.Add(BonusTexts[family]),
+                    parent = above.Length == 0 ? -1 : above[Math.Min(column, above.Length - 1)].id,
+                };
+            }).ToArray();
+            asset.Projects.AddRange(row);
+            above = row;
+        }
+        return asset;
+    }
+
+    public static EngineerBalanceData Engineers(TextSheet texts)
+    {
+        return new()
+        {
+            bonuses =
+            [
+                Bonus(0, Type.Engineer_No_Bonus, 0, "No speciality|Aucune spécialité|Nessuna specialità|Keine Besonderheit|Sin especialidad|Sem especialidade|Без особенностей"),
+                Bonus(1, Type.Driver_Qualifying_Positive, 2, "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}"),
+                Bonus(2, Type.Driver_Smoothness_Positive, 2, "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Sanftheit +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}"),
+                Bonus(3, Type.Driver_Overtaking_Positive, 2, "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}"),
+                Bonus(4, Type.Driver_Race_Positive, 2, "Race +{0}|Course +{0}|Gara +{0}|Rennen +{0}|Carrera +{0}|Corrida +{0}|Гонка +{0}"),
+                Bonus(5, Type.Driver_RaceStarts_Positive, 3, "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}"),
+                Bonus(6, Type.Parts_Cost_Increase, 10, "Parts cost {0} % more|Pièces +{0} %|Parti +{0} %|Teile {0} % teurer|Piezas +{0} %|Peças +{0} %|Детали дороже на {0} %", -30),
+                Bonus(7, Type.Parts_Extra_Staff, 1, "Parts need {0} more person|Pièces : +{0} personne|Parti: +{0} persona|Teile brauchen {0} Person mehr|Piezas: +{0} persona|Peças: +{0} pessoa|Деталям нужен ещё {0} чел.", -30),
+                Bonus(8, Type.Driver_Overtaking_Negative, 2, "Overtaking −{0}|Dépassement −{0}|Sorpasso −{0}|Überholen −{0}|Adelantar −{0}|Ultrapassagem −{0}|Обгон −{0}", -30),
+            ],
+        };
+
+        // What a weakness takes off the fee, in percent.
+        EngineerBonus Bonus(int id, Type bonus, int value, string text, int extraCost = 0)
+        {
+            var key = texts.Add(text, value);
+            return new()
+            {
+                id = id, nameID = key, description = key, icon = $"Engineer-{bonus}", bonus = (int)bonus, value = value,
+                extraCost = extraCost, isNegTrait = extraCost < 0, weight = id == 0 ? 8 : extraCost < 0 ? 4 : 8,
+            };
+        }
+    }
+
+    public static SponsorsDataAsset Sponsors()
+    {
+        var asset = new SponsorsDataAsset();
+        int[] minutes = [10, 15, 20, 30, 40, 60];
+        for (var tier = 0; tier < minutes.Length; tier++)
+        {
+            asset.Timings.Add(new() { tier = tier, seriesTimes = [.. Enumerable.Repeat(60 * minutes[tier], 7)] });
+            // Three logos for each kind of offer, so that a tier does not always bring the same names.
+            for (var logo = 0; logo < 3; logo++)
+                foreach (var tokens in new[] { false, true })
+                    asset.Objectives.Add(new()
+                    {
+                        ID = 100 * tier + 10 * logo + (tokens ? 1 : 0), logoID = (tier * 6 + logo * 2 + (tokens ? 1 : 0)) % 12, tier = tier,
+                        seriesData = [.. Enumerable.Range(0, 7).Select(series => new SponsorSeriesData
+                        {
+                            money = Round2((tokens ? 0.3 : 0.9 + 0.4 * tier) * Middle(series)), tokens = tokens ? 2 + tier : 1,
+                        })],
+                    });
+        }
+        return asset;
+    }
+}

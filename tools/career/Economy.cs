@@ -1,0 +1,55 @@
+namespace CareerTool;
+
+/// <summary>
+/// The money of the career. Every price hangs on the win of a ladder step, so that one constant stretches the whole game.
+/// </summary>
+public static class Economy
+{
+    /// <summary>How much more a win pays with each step of the ladder.</summary>
+    public const double Growth = 1.18;
+
+    public const int EndGameStep = 21, EndGameSeries = 6;
+
+    /// <summary>Steps in each series before the end game, lowest first.</summary>
+    public static readonly int[] ClassesPerSeries = [2, 3, 4, 4, 4, 4];
+
+    /// <summary>Money levels are round numbers: two digits that count, from 100 up.</summary>
+    public static int Round2(double x)
+    {
+        if (x < 100) return (int)Math.Round(x, MidpointRounding.ToEven);
+        var unit = Math.Pow(10, Math.Floor(Math.Log10(x)) - 1);
+        return (int)(Math.Round(x / unit, MidpointRounding.ToEven) * unit);
+    }
+
+    /// <summary>What a win pays at a step.</summary>
+    public static int Win(int step) => Round2(100 * Math.Pow(Growth, step));
+
+    /// <summary>The win in the middle of a series: what its bonuses are measured in.</summary>
+    public static int Middle(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
+
+    /// <summary>The money level that suits a driver's rating.</summary>
+    public static double SuitsRating(int rating) => 100 * Math.Pow(Growth, Math.Max(0, (rating - 46) / 2.0));
+
+    public static int ContractBase(int rating) => Round2(1.2 * SuitsRating(rating));
+
+    public static int DriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
+
+    /// <summary>Series and class of a ladder step; what opens there opens when the step is completed.</summary>
+    public static (int Series, int Class) Place(int step)
+    {
+        for (var series = 0; series < ClassesPerSeries.Length; series++)
+        {
+            if (step < ClassesPerSeries[series]) return (series, ClassesPerSeries[series] - 1 - step);
+            step -= ClassesPerSeries[series];
+        }
+        return (EndGameSeries, 0);
+    }
+
+    /// <summary>The place of what is open from the start: below no class.</summary>
+    public static readonly (int Series, int Class) FromTheStart = (0, 9);
+
+    /// <summary>The place of what opens when a series is reached.</summary>
+    public static (int Series, int Class) OnArrival(int series) => series == 0 ? FromTheStart : (series - 1, 0);
+
+    public static int SeriesOf(int step) => Place(step).Series;
+}

@@ -1,0 +1,226 @@
+using Career;
+using static CareerTool.Economy;
+
+namespace CareerTool;
+
+/// <summary>Series, championships, prizes and points.</summary>
+public static class Ladder
+{
+    private static readonly string[] SeriesNames =
+        ["Lantern Cup", "Millrace Trophy", "Halvern Series", "Corrinde Series", "Vesperal Series", "Aurelon Series", "Crownline"];
+
+    private static readonly string[] RankNames = ["Copper", "Bronze", "Silver", "Gold", "Platinum", "Master"];
+
+    /// <summary>The field of each step: middle performance and half its spread.</summary>
+    private static readonly (int Middle, int Half)[] Fields =
+    [
+        (196, 3), (200, 3), (204, 3), (207, 3), (210, 3), (221, 7), (230, 7), (239, 7), (248, 7), (271, 13), (288, 13),
+        (305, 13), (322, 13), (335, 8), (346, 8), (357, 8), (368, 8), (382, 10), (396, 10), (410, 10), (424, 10),
+    ];
+
+    private static readonly int[][] PerformanceRanges =
+        [[188, 208], [197, 217], [211, 258], [252, 341], [323, 380], [366, 440], [400, 540]];
+
+    private static readonly double[] PrizeShares =
+        [1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19, 0.18];
+
+    private static readonly double[] ExhibitionShares = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
+
+    private static readonly int[] RacesPerSeries = [3, 4, 4, 5, 5, 6, 3];
+
+    /// <summary>The order in which the calendar visits the venues, so that neighbours differ in character.</summary>
+    private static readonly int[] Venues = [4, 0, 6, 3, 18, 10, 13, 5, 12, 17, 14, 8, 2, 16, 7, 19, 9, 1, 20, 21, 15, 11, 22, 23];
+
+    public const int TwoCompounds = 1, TwoCompoundsReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5;
+
+    public static SeriesAndChampionshipDataAsset Build(BalanceDataAsset cards, TextSheet texts)
+    {
+        var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = PointsTables() };
+        var venue = 0;
+        for (var series = 0; series <= EndGameSeries; series++)
+        {
+            asset.Series.Add(Series(series, texts));
+            asset.PerRacePayments.Add(new() { Id = $"Exhibition{series}", Pay = ExhibitionPay(series) });
+            asset.SeriesAwards.Add(Awards(series, cards));
+        }
+
+        asset.Championships.Add(Tutorial(texts));
+        for (var step = 0; step < EndGameStep; step++) Add(Class(step, texts));
+        for (var group = 0; group < RankNames.Length; group++) Add(Rank(group, texts));
+        asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = Prizes(0) });
+        for (var step = 0; step <= EndGameStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = Prizes(step) });
+        return asset;
+
+        void Add(ChampionshipData championship)
+        {
+            var series = SeriesOf(Math.Min(championship.ID, EndGameStep));
+            for (var race = 0; race < RacesPerSeries[series]; race++)
+                championship.Races.Add(new() { circuit = Venues[venue++ % Venues.Length] });
+            asset.Championships.Add(championship);
+            asset.Series[series].Championships.Add(championship.ID);
+        }
+    }
+
+    public static PerformanceBalanceData[] PerformanceBalance() =>
+        [.. PerformanceRanges.Select(range => new PerformanceBalanceData { PerformanceRange = range, FieldSpreadInSeconds = 1 })];
+
+    public static List<ChampionshipRulesetData> Rulesets() =>
+    [
+        Rules(TwoCompounds, false, false), Rules(TwoCompoundsReverse, false, true), Rules(ThreeCompounds, true, false),
+        Rules(ThreeCompoundsReverse, true, true), Rules(TournamentRules, true, false),
+    ];
+
+    private static ChampionshipRulesetData Rules(int id, bool grown, bool reverse) => new()
+    {
+        id = id, pitting = true, hqBonuses = true, safetyCar = grown ? 7 : -1, qualifying = reverse ? 11 : 10,
+        pitlaneSpeed = 15, fuelTankSize = 4, compoundSet = grown ? 1 : 0,
+    };
+
+    private static SeriesData Series(int s, TextSheet texts) => new()
+    {
+        ID = s,
+        Description = texts.Name(SeriesNames[s]),
+        TrophyID = $"Trophies-Trophy_{s + 1}",
+        PromotionChampionship = s < EndGameSeries ? ClassesPerSeries.Take(s + 1).Sum() : 64,
+        LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
+        ExCost = Middle(s) / 2,
+        ExPerRacePayment = $"Exhibition{s}",
+        Liveries = Vehicles.SeriesLiveries(s),
+        Banners = Cosmetics.OfSeries(s, CosmeticType.banner),
+        Logos = Cosmetics.OfSeries(s, CosmeticType.logo),
+        LogoBackgrounds = Cosmetics.OfSeries(s, CosmeticType.logobackground),
+        Mottos = Cosmetics.OfSeries(s, CosmeticType.motto),
+        WaitTime = 60,
+        Ruleset = s < 2 ? TwoCompounds : ThreeCompounds,
+        FreeMoney = Middle(s) / 2, FreeTokens = 1,
+        SponsorBonus = Round2(0.2 * Middle(s)),
+        EndGame = s == EndGameSeries,
+    };
+
+    private static ChampionshipData Class(int step, TextSheet texts)
+    {
+        var (series, c) = Place(step);
+        var name = $"{SeriesNames[series]} {ChampionshipData.ChampionshipClassLetter[c]}";
+        return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, Fields[step], texts, data =>
+        {
+            data.PromotionBonus = 2 * Win(step);
+            data.PromotionBonusTokens = 5 + step / 2;
+            data.PointsForPromotion = 10 * (int)Math.Round(22 * Math.Pow(1.058, step));
+            // The second-lowest class of a series starts its races in reverse, once the player knows how to race.
+            var reverse = series > 0 && c == ClassesPerSeries[series] - 2;
+            data.Ruleset = (series < 2 ? TwoCompounds : ThreeCompounds) + (reverse ? 1 : 0);
+            data.AvgBrakesLevel = step;
+            data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
+            data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
+        });
+    }
+
+    private static ChampionshipData Rank(int group, TextSheet texts) =>
+        Championship(64 + group, EndGameStep, $"{SeriesNames[EndGameSeries]} {RankNames[group]}",
+            ChampionshipData.ChampionshipClass.A, (440 + 15 * group, 20), texts, data =>
+            {
+                data.RaceEntryFee = Round2(0.2 * Win(EndGameStep));
+                data.Ruleset = ThreeCompounds;
+                data.AvgBrakesLevel = data.AvgGearboxLevel = data.AvgSuspensionLevel = 20 + (int)(0.8 * group);
+                data.DriverOVRMin += 2 * group;
+                data.DriverOVRMax += 2 * group;
+                data.EngineerMin = 80;
+                data.EngineerMax = 90;
+                // Nobody is promoted out of the end game.
+                data.PointsForPromotion = int.MaxValue;
+            });
+
+    private static ChampionshipData Championship(int id, int step, string name, ChampionshipData.ChampionshipClass c,
+        (int Middle, int Half) field, TextSheet texts, Action<ChampionshipData> more)
+    {
+        var series = SeriesOf(step);
+        var rating = DriverRating(step);
+        var data = new ChampionshipData
+        {
+            IDString = $"C{id}", ID = id, Name = texts.Name(name), Description = texts.Name(SeriesNames[series]),
+            Logo = $"Logos-Series_{series + 1}", Class = c,
+            Difficulty = series switch
+            {
+                0 => GameEnums.Difficulty.VeryEasy, 1 => GameEnums.Difficulty.Easy, 2 or 3 => GameEnums.Difficulty.Medium,
+                4 => GameEnums.Difficulty.Hard, _ => GameEnums.Difficulty.VeryHard,
+            },
+            RaceEntryFee = Round2(0.08 * Win(step)),
+            PerRacePaymentID = $"Step{step}",
+            PerformanceMin = field.Middle - 2 * field.Half, PerformanceMax = field.Middle + 2 * field.Half,
+            DriverOVRMin = rating - 5, DriverOVRMax = rating + 5,
+            EngineerMin = (int)Math.Round(43 + 1.8 * step - 4), EngineerMax = (int)Math.Round(43 + 1.8 * step + 4),
+            StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
+            RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
+            WaitTime = 30,
+            SponsorObjectiveOffset = -5,
+        };
+        more(data);
+        return data;
+    }
+
+    private static ChampionshipData Tutorial(TextSheet texts) => new()
+    {
+        IDString = "Tutorial", ID = ChampionshipData.TutorialChampionship, Name = texts.Name("Lantern Cup Trial"),
+        Description = texts.Name(SeriesNames[0]), Logo = "Logos-Series_1", Class = ChampionshipData.ChampionshipClass.B,
+        Difficulty = GameEnums.Difficulty.VeryEasy, RaceEntryFee = 20, PerRacePaymentID = "Tutorial",
+        PointsForPromotion = int.MaxValue, PerformanceMin = 190, PerformanceMax = 202, DriverOVRMin = 41, DriverOVRMax = 51,
+        EngineerMin = 39, EngineerMax = 47, StaffMin = 10, StaffMax = 30, RaceLength = 3, WaitTime = 30,
+        Ruleset = TwoCompounds, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
+        Races = [new() { circuit = 0 }, new() { circuit = 6 }, new() { circuit = 4 }],
+    };
+
+    private static List<int> Prizes(int step) => [.. PrizeShares.Select(share => Round2(Win(step) * share))];
+
+    private static List<int> ExhibitionPay(int series) =>
+        [.. Enumerable.Range(0, 20).Select(place => Round2(Middle(series) * (place < ExhibitionShares.Length ? ExhibitionShares[place] : 0.1)))];
+
+    private static SeriesAwards Awards(int series, BalanceDataAsset cards) => new()
+    {
+        Id = series,
+        // The first engine is everybody's from the start.
+        Items = [.. cards.Engines.Where(e => e.UnlockSeries == series && e.ID != "EC0").Select(e => e.ID)],
+        NumDrivers = cards.Drivers.Count(d => !d.Removed && d.UnlockSeries == series && d.UnlockClass < 9),
+        NumStrategies = cards.Strategies.Count(s => s.UnlockSeries == series && s.UnlockClass < 9),
+    };
+
+    private static List<PointsDistribution> PointsTables()
+    {
+        int[] all = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
+        int[] ranked = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
+        int[] kind = [.. ranked.Select(points => Math.Max(points, 0))];
+        return
+        [
+            Table(GameEnums.PointsDistribution.FirstOnly, all[..1]), Table(GameEnums.PointsDistribution.Top3, all[..3]),
+            Table(GameEnums.PointsDistribution.Top5, all[..5]), Table(GameEnums.PointsDistribution.Top6, all[..6]),
+            Table(GameEnums.PointsDistribution.Top8, all[..8]), Table(GameEnums.PointsDistribution.Top10, all[..10]),
+            Table(GameEnums.PointsDistribution.Top15, all[..15]), Table(GameEnums.PointsDistribution.All, all),
+            Table(GameEnums.PointsDistribution.RankPoints, ranked), Table(GameEnums.PointsDistribution.RankPointsCopper, kind),
+            Table(GameEnums.PointsDistribution.RankPointsSilver, ranked), Table(GameEnums.PointsDistribution.RankPointsGold, ranked),
+            Table(GameEnums.PointsDistribution.RankPointsPlatinum, ranked), Table(GameEnums.PointsDistribution.RankPointsMasters, ranked),
+        ];
+
+        static PointsDistribution Table(GameEnums.PointsDistribution type, int[] points) =>
+            new() { DistributionType = type, Points = [.. points], Name = type.ToString() };
+    }
+
+    public static List<RankData> Ranks(TextSheet texts)
+    {
+        int[][] thresholds = [[0], [600, 800, 1020], [1250, 1480, 1710], [1950, 2200, 2450], [2700, 2960, 3230], [3500, 3800, 4100]];
+        var ranks = new List<RankData>();
+        for (var group = 0; group < thresholds.Length; group++)
+            for (var index = 0; index < thresholds[group].Length; index++)
+                ranks.Add(new()
+                {
+                    ID = ranks.Count, Threshold = thresholds[group][index], Index = index, Group = group,
+                    Name = texts.Add(RankTexts[group]),
+                });
+        return ranks;
+    }
+
+    private static readonly string[] RankTexts =
+    [
+        "Copper|Cuivre|Rame|Kupfer|Cobre|Cobre|Медь", "Bronze|Bronze|Bronzo|Bronze|Bronce|Bronze|Бронза",
+        "Silver|Argent|Argento|Silber|Plata|Prata|Серебро", "Gold|Or|Oro|Gold|Oro|Ouro|Золото",
+        "Platinum|Platine|Platino|Platin|Platino|Platina|Платина", "Master|Maître|Maestro|Meister|Maestro|Mestre|Мастер",
+    ];
+}

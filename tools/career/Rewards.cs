@@ -1,0 +1,231 @@
+using Career;
+using static Career.GlobalPlayerReward;
+using static CareerTool.Economy;
+
+namespace CareerTool;
+
+/// <summary>Everything that comes back regularly: free rewards, calendars, boards, passes, tournaments, memberships.</summary>
+public static class Rewards
+{
+    public static RetentionRewardData Retention()
+    {
+        var data = new RetentionRewardData();
+        for (var series = 0; series <= EndGameSeries; series++)
+        {
+            data.freeRewards[$"{series}"] = new()
+            {
+                type = RetentionRewardType.Free, series = series,
+                rewards = [Give(RewardType.Money, Middle(series) / 2), Give(RewardType.PaddockTokens, 1)],
+            };
+            data.freeCooldowns[$"{series}"] = new() { type = RetentionRewardType.FreeCooldown, series = series, durationMS = 30 * 60 * 1000 };
+        }
+        return data;
+    }
+
+    public static DailyLoginRewardsData DailyLogin()
+    {
+        var data = new DailyLoginRewardsData();
+        for (var series = 0; series <= EndGameSeries; series++)
+        {
+            var m = Middle(series);
+            GlobalPlayerReward[] week =
+            [
+                Give(RewardType.Money, m), Give(RewardType.PaddockTokens, 3), Give(RewardType.Money, 3 * m / 2), Give(RewardType.PaddockTokens, 4),
+                Give(RewardType.Money, 2 * m), Give(RewardType.PaddockTokens, 5), Give(RewardType.PaddockTokens, 10),
+            ];
+            data.data[$"{series}"] = [.. week.Select((reward, day) => new DailyLoginRewardsData.RewardEntry { dayIndex = day, reward = reward })];
+        }
+        return data;
+    }
+
+    public static Dictionary<string, VIPData> Memberships() => new()
+    {
+        ["Gold"] = Membership("viptoken", VIPType.Gold, "VIP_GOLD", 500, 6, 30, 1.5f),
+        ["Silver"] = Membership("viptoken_silver", VIPType.Silver, "VIP_SILVER", 250, 4, 7, 1),
+        ["Infinite"] = Membership("viptoken_infinite", VIPType.Gold_Infinite, "VIP_GOLD", 500, 6, 0, 1.5f),
+    };
+
+    private static VIPData Membership(string item, VIPType type, string tag, int money, int tokens, int days, float experience) => new()
+    {
+        ID = item, Type = type, PlayerTag = tag, HasDailyRewards = true, Money = money, Tokens = tokens, TotalMoney = money * days,
+        TotalTokens = tokens * days, HasXP = experience > 1, XP = experience, Days = days,
+    };
+
+    public static Dictionary<string, List<LeaderboardRewardEntry>> Boards()
+    {
+        int[] purses = [25000, 90000, 250000, 600000];
+        (int To, double Share, int Tokens)[] brackets = [(5, 0.12, 25), (20, 0.06, 12), (50, 0.03, 6), (80, 0.012, 3), (100, 0, 0)];
+        var boards = new Dictionary<string, List<LeaderboardRewardEntry>>();
+        for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
+        {
+            var from = 0;
+            boards[league.ToString()] = [];
+            foreach (var (to, share, tokens) in brackets)
+            {
+                boards[league.ToString()].Add(new()
+                {
+                    tier = league, positionPercStart = from, positionPercEnd = to,
+                    action = to <= 20 && league != LeaderboardTier.Platinum ? LeaderboardRewardAction.Promote
+                        : to == 100 && league != LeaderboardTier.Bronze ? LeaderboardRewardAction.Demote : LeaderboardRewardAction.None,
+                    localisation = to == 100 ? LeaderboardLocalisationType.Bottom : LeaderboardLocalisationType.Top,
+                    money = Round2(share * purses[(int)league - 1]), paddockTokens = tokens,
+                });
+                from = to;
+            }
+        }
+        boards["Global"] = [];
+        boards["GlobalPos"] = [.. new[] { 60, 40, 30 }.Select((tokens, place) => new LeaderboardRewardEntry
+        {
+            localisation = LeaderboardLocalisationType.Ordinal, positionAbs = place, paddockTokens = tokens,
+        })];
+        boards["Friends"] = [];
+        return boards;
+    }
+
+    /// <summary>A pass of 30 levels. Its dates are set when it runs.</summary>
+    public static SeasonPassDataEntry SeasonPass(TextSheet texts)
+    {
+        const int levels = 30;
+        int[] steps = [0, .. Enumerable.Range(0, levels - 1).Select(i => 3 + i / 3)];
+        var pass = new SeasonPassDataEntry
+        {
+            id = 0, name = "Pass", levels = levels, levelupValues = steps,
+            nameID = texts.Add("Season pass|Passe de saison|Pass stagionale|Saisonpass|Pase de temporada|Passe de temporada|Сезонный пропуск"),
+            descriptionID = texts.Add("Race, climb, collect.|Courez, montez, gagnez.|Corri, sali, raccogli.|Fahren, aufsteigen, abholen.|Corre, sube, recoge.|Corra, suba, colete.|Гоняй, поднимайся, забирай."),
+            levelupTotalValues = [.. steps.Select((_, level) => steps.Take(level + 1).Sum())],
+        };
+        var next = new Dictionary<CosmeticType, int>();
+        int[] liveries = [24, 49, 89];
+        for (var i = 0; i < levels; i++)
+        {
+            pass.freeRewards.Add((i % 5) switch
+            {
+                0 => Money(0.8), 1 => [Reward(Material(0, i), 15)], 2 => [Reward(RewardType.PaddockTokens, 3 + i / 6)],
+                3 => [Later(2, Reward(Material(1, i), 6)), Reward(Material(0, i), 12)],
+                _ => [Cosmetic(i % 10 == 4 ? CosmeticType.logo : CosmeticType.motto)],
+            });
+            pass.premiumRewards.Add(i is 10 or 20 or 29 ? [Reward(RewardType.Livery, liveries[i / 10 - (i == 29 ? 0 : 1)])]
+                : i >= 15 && i % 5 == 0 ? [Reward(RewardType.InstantResearchTokens, 1)]
+                : (i % 5) switch
+                {
+                    0 => Money(1.5), 1 => [Reward(Material(0, i), 30)], 2 => [Reward(RewardType.PaddockTokens, 6 + i / 5)],
+                    3 => [Later(2, Reward(Material(1, i), 12)), Reward(Material(0, i), 24)], _ => [Cosmetic(CosmeticType.banner)],
+                });
+        }
+        return pass;
+
+        // The first reward that a player qualifies for counts, so the richest series stands first.
+        static SeasonPassReward[] Money(double share) =>
+            [.. Enumerable.Range(0, 7).Reverse().Select(series => Later(series, Reward(RewardType.Money, Round2(share * Middle(series)))))];
+
+        static SeasonPassReward Later(int series, SeasonPassReward reward)
+        {
+            (reward.hasRequirements, reward.minSeries) = (series > 0, series);
+            return reward;
+        }
+
+        SeasonPassReward Cosmetic(CosmeticType kind)
+        {
+            var ids = Cosmetics.Earned(kind);
+            var type = kind == CosmeticType.logo ? RewardType.Logo : kind == CosmeticType.motto ? RewardType.Motto : RewardType.Banner;
+            // Careers take from the front of the list, passes from its end.
+            var id = ids[^(1 + next.GetValueOrDefault(kind))];
+            next[kind] = next.GetValueOrDefault(kind) + 1;
+            return new() { reward = new() { rewardType = type, rewardValue = 1, rewardItemID = $"{id}" } };
+        }
+    }
+
+    private static RewardType Material(int rarity, int turn) => RewardType.Material_Common1 + 3 * rarity + turn % 3;
+    private static SeasonPassReward Reward(RewardType type, int value) => new() { reward = Give(type, value) };
+    private static GlobalPlayerReward Give(RewardType type, int value) => new() { rewardType = type, rewardValue = value };
+
+    public static TournamentDataAsset Tournament()
+    {
+        int[] money = [6000, 5000, 4200, 3500, 2800, 2200, 1800, 1400, 1000, 600, 300], tokens = [40, 34, 28, 23, 18, 14, 11, 9, 7, 4, 2],
+            tournament = [120, 100, 85, 70, 58, 46, 38, 31, 25, 16, 10], research = [3, 2, 2, 1, 1, 1, 0, 0, 0, 0, 0],
+            from = [0, 0, 0, 0, 5, 10, 20, 30, 40, 50, 75], to = [0, 0, 0, 5, 10, 20, 30, 40, 50, 75, 100];
+        return new()
+        {
+            LeaderboardRewards = [.. money.Select((amount, i) => new TournamentLeaderboardRewardData
+            {
+                bracket = (TournamentBracketPercentage)i, positionPercStart = from[i], positionPercEnd = to[i], positionAbs = i < 3 ? i : -1,
+                rewards = new()
+                {
+                    types = [TournamentRewardType.Cash, TournamentRewardType.PaddockTokens, TournamentRewardType.TournamentTokens,
+                        .. research[i] > 0 ? new[] { TournamentRewardType.InstantResearchTokens } : []],
+                    values = [amount, tokens[i], tournament[i], .. research[i] > 0 ? new[] { research[i] } : []],
+                },
+            })],
+        };
+    }
+
+    public static TournamentRosterData[] Rosters()
+    {
+        int[][] weeks = [[4, 0, 6, 3, 13], [10, 18, 12, 5, 7], [14, 8, 2, 17, 16], [19, 9, 1, 21, 11]];
+        return [.. weeks.Select((venues, id) => new TournamentRosterData
+        {
+            id = id, races = [.. venues.Select(venue => new ChampionshipData.CircuitAndLayout { circuit = venue })],
+            ruleset = Ladder.TournamentRules, pointsDistribution = (int)GameEnums.PointsDistribution.All,
+        })];
+    }
+
+    /// <summary>Nine columns of two nodes: one for speed, one for everything else.</summary>
+    public static (CustomEngineTechTree[] Trees, CustomEngineBonus[] Nodes) CustomEngine()
+    {
+        var tree = new CustomEngineTechTree { ID = 0, Perf = 244, Rel = 72, FE = 60, MaxModes = 3, Modes = [2, 3, 5] };
+        int[] modes = [1, 9, 6], traits = [.. new[] { "ER21", "ER22" }.Select(TraitIds.GetTraitIDFromDesignString)];
+        var nodes = new List<CustomEngineBonus>();
+        var columns = new List<CustomEngineTechTree.UpgradeSlot[]>();
+        for (var k = 0; k < 9; k++)
+        {
+            columns.Add([new() { ID = 2 * k, SlotId = 0 }, new() { ID = 2 * k + 1, SlotId = 1 }]);
+            nodes.Add(Node(2 * k, k, node => node.Perf = 4));
+            nodes.Add(Node(2 * k + 1, k, node =>
+            {
+                switch (k % 4)
+                {
+                    case 0: node.Rel = 3; break;
+                    case 1: node.FE = 4; break;
+                    case 2: node.Mode = modes[k / 4]; break;
+                    default: node.Trait = traits[k / 4]; break;
+                }
+            }));
+        }
+        tree.Cols = [.. columns];
+        return ([tree], [.. nodes]);
+
+        static CustomEngineBonus Node(int id, int k, Action<CustomEngineBonus> effect)
+        {
+            int common = 15 + 3 * k, rare = 8 + 2 * k, legendary = 2 + k / 2;
+            var node = new CustomEngineBonus
+            {
+                ID = id, MN = Round2((2 + 0.5 * k) * Win(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                DevItems = [common, common, common, rare, rare, rare, legendary, legendary, legendary],
+            };
+            effect(node);
+            return node;
+        }
+    }
+
+    /// <summary>The tournament shop: every offer once, and stores that show four of them and a livery.</summary>
+    public static (TournamentStoreEntryCosts[] Offers, TournamentStoreEntry[] Short, TournamentStoreEntry[] Long) TournamentShop()
+    {
+        var offers = new List<TournamentStoreEntryCosts>();
+        for (var i = 0; i < 8; i++)
+        {
+            Offer("PlayerLogo", Cosmetics.Earned(CosmeticType.logo)[^(6 + i)], 25);
+            Offer("Colour", i + 4, 35);
+            Offer("Motto", Cosmetics.Earned(CosmeticType.motto)[^(6 + i)], 15);
+        }
+        int[] shortLiveries = [4, 9, 24, 86], longLiveries = [42, 53, 68, 145];
+        return ([.. offers], Stores(shortLiveries, 0), Stores(longLiveries, 12));
+
+        void Offer(string type, int cosmetic, int cost) =>
+            offers.Add(new() { type = type, cosmeticID = cosmetic, cosmeticCost = cost, id = offers.Count });
+
+        static TournamentStoreEntry[] Stores(int[] liveries, int first) => [.. liveries.Select((livery, store) => new TournamentStoreEntry
+        {
+            storeID = store, cosmeticIDs = [.. Enumerable.Range(first + 3 * store, 3)], liveryID = livery,
+        })];
+    }
+}

@@ -1,0 +1,136 @@
+using Career;
+using static CareerTool.Economy;
+
+namespace CareerTool;
+
+/// <summary>What is for sale. One price per item; nothing costs real money.</summary>
+public static class Shop
+{
+    public static List<ShopItem> Default(TextSheet texts)
+    {
+        var items = new List<ShopItem>();
+        // Six ranges of series; the first covers two, and 0 as an upper end means no end.
+        (int From, int To, int Money)[] ranges = [(0, 1, Win(2)), (2, 2, Middle(2)), (3, 3, Middle(3)), (4, 4, Middle(4)), (5, 5, Middle(5)), (6, 6, Middle(6))];
+        string[] sizes = ["small", "medium", "large"];
+        foreach (var (from, to, win) in ranges)
+            for (var size = 0; size < 3; size++)
+            {
+                Add($"money_{from}_{sizes[size]}", GameEnums.StoreSections.Money, "PT", new[] { 10, 25, 60 }[size],
+                    new() { MN = Round2(new[] { 2, 5.5, 15 }[size] * win) }, PackName("Money", size), from, to);
+                Add($"tokens_{from}_{sizes[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * win,
+                    new() { PT = new[] { 5, 15, 40 }[size] }, PackName("Tokens", size), from, to);
+            }
+        for (var size = 0; size < 3; size++)
+            Add($"research_{sizes[size]}", GameEnums.StoreSections.InstantResearch, "PT", new[] { 25, 65, 100 }[size],
+                new() { IR = new[] { 1, 3, 5 }[size] }, PackName("Research", size), 6);
+
+        Add("starter1", GameEnums.StoreSections.Starter1, "MN", 120, new() { PT = 25 },
+            "Welcome tokens|Jetons de bienvenue|Gettoni di benvenuto|Willkommensmarken|Fichas de bienvenida|Fichas de boas-vindas|Приветственные жетоны", once: true);
+        Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
+            "Second shape|Deuxième silhouette|Seconda forma|Zweite Form|Segunda silueta|Segunda forma|Второй силуэт", once: true);
+        Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
+            "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика", once: true);
+        Add("sixtiescar", GameEnums.StoreSections.SixtiesCar, "PT", 90, new() { Ve = [9], Li = [65] },
+            "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Машина шестидесятых", once: true);
+
+        Add("pitstopbundle", GameEnums.StoreSections.DailyBundles, "PT", 5, Common(12),
+            "Pit stop bundle|Lot arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор пит-стоп");
+        Add("polepositionbundle", GameEnums.StoreSections.DailyBundles, "PT", 8, Common(20),
+            "Pole position bundle|Lot pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор поул");
+        var victory = Common(36);
+        (victory.R1, victory.R2, victory.R3) = (3, 3, 2);
+        Add("victorybundle", GameEnums.StoreSections.DailyBundles, "PT", 14, victory,
+            "Victory bundle|Lot victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор победы", 2);
+        Add("turbobundle", GameEnums.StoreSections.ConvertBundles, "PT", 20, With(Common(10), 0, 1),
+            "Turbo bundle|Lot turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
+        Add("nitrobundle", GameEnums.StoreSections.ConvertBundles, "PT", 50, With(new(), 20, 3),
+            "Nitro bundle|Lot nitro|Pacchetto nitro|Nitropaket|Lote nitro|Pacote nitro|Нитро-набор", 6);
+
+        (string Id, string Name, List<int> Liveries)[] sets =
+        [
+            ("pushtowinbundle", "Push to win|Pousser pour gagner|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе", [14, 86, 150]),
+            ("elitechampionbundle", "Elite champion|Champion d'élite|Campione d'élite|Elitemeister|Campeón de élite|Campeão de elite|Элитный чемпион", [2, 7, 22]),
+            ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|Максимальная скорость", [127, 132, 137]),
+            ("flyinglapbundle", "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг", [3, 8, 154]),
+            ("blackwingsbundle", "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", [23, 61, 66]),
+        ];
+        foreach (var (id, name, liveries) in sets)
+            Add(id, GameEnums.StoreSections.LiveryBundles, "PT", 40, new() { Li = liveries }, name, once: true);
+
+        for (var series = 1; series <= EndGameSeries; series++)
+            Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * Middle(series) },
+                "Promotion deal|Offre de promotion|Offerta promozione|Aufstiegsangebot|Oferta de ascenso|Oferta de promoção|Предложение за повышение", series, series);
+
+        foreach (var (id, price, days) in new[] { ("viptoken_silver", 50, 7), ("viptoken", 260, 30) })
+            items.Add(new()
+            {
+                ItemId = id, ItemClass = id == "viptoken" ? "IC" : "SC", Days = days, Prices = new() { ["PT"] = price },
+                Details = new() { C = id == "viptoken" ? 'I' : 'S', SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
+                    ? "Gold membership|Abonnement or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотое членство"
+                    : "Silver membership|Abonnement argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряное членство") },
+            });
+        return items;
+
+        void Add(string id, GameEnums.StoreSections section, string currency, int price, StoreBundle bundle, string name,
+            int from = 0, int to = 0, bool once = false) => items.Add(new()
+        {
+            ItemId = id, ItemClass = "BC", Prices = new() { [currency] = price },
+            Details = new() { C = 'B', B = bundle, SS = section, P = texts.Add(name), NC = once, L = from, LM = to },
+        });
+    }
+
+    /// <summary>The free or cheap thing of the day, in turn.</summary>
+    public static List<ShopItem> DailyDeals(TextSheet texts)
+    {
+        var name = texts.Add("Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");
+        var items = new List<ShopItem>();
+        for (var series = 0; series <= EndGameSeries; series++)
+        {
+            Add($"daily_0_{series}", 5, new() { MN = Middle(series) });
+            Add($"daily_6_{series}", 6, new() { MN = Middle(series) });
+        }
+        Add("daily_1", 5, Common(20));
+        Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });
+        Add("daily_3", 0, new() { PT = 3 });
+        Add("daily_4", 6, Common(30));
+        Add("daily_5", 8, new() { Lo = [$"{Cosmetics.Earned(CosmeticType.logo)[^5]}"] });
+        return items;
+
+        void Add(string id, int price, StoreBundle gives) => items.Add(new()
+        {
+            ItemId = id, ItemClass = "BC", Prices = new() { ["PT"] = price },
+            Details = new() { C = 'B', B = gives, SS = GameEnums.StoreSections.Daily, P = name, OS = price == 0, Per = price == 0 ? 100 : 0 },
+        });
+    }
+
+    private static StoreBundle Common(int amount) => new() { C1 = amount / 3, C2 = amount / 3, C3 = amount - 2 * (amount / 3) };
+
+    private static StoreBundle With(StoreBundle bundle, int rare, int research)
+    {
+        bundle.IR = research;
+        if (rare > 0) (bundle.R1, bundle.R2, bundle.R3) = (rare / 3, rare / 3, rare - 2 * (rare / 3));
+        return bundle;
+    }
+
+    private static string PackName(string kind, int size) => kind switch
+    {
+        "Money" => new[]
+        {
+            "Petty cash|Petite caisse|Piccola cassa|Handkasse|Caja chica|Caixa pequeno|Мелкие деньги",
+            "Race budget|Budget de course|Budget di gara|Rennbudget|Presupuesto de carrera|Orçamento de corrida|Гоночный бюджет",
+            "Season budget|Budget de saison|Budget stagionale|Saisonbudget|Presupuesto de temporada|Orçamento da temporada|Бюджет сезона",
+        }[size],
+        "Tokens" => new[]
+        {
+            "Handful of tokens|Poignée de jetons|Manciata di gettoni|Handvoll Marken|Puñado de fichas|Punhado de fichas|Горсть жетонов",
+            "Pouch of tokens|Bourse de jetons|Sacchetto di gettoni|Beutel Marken|Bolsa de fichas|Bolsa de fichas|Мешочек жетонов",
+            "Case of tokens|Mallette de jetons|Valigetta di gettoni|Koffer voller Marken|Maletín de fichas|Maleta de fichas|Чемодан жетонов",
+        }[size],
+        _ => new[]
+        {
+            "Bright idea|Bonne idée|Buona idea|Geistesblitz|Buena idea|Boa ideia|Светлая мысль",
+            "Breakthrough|Percée|Svolta|Durchbruch|Gran avance|Grande avanço|Прорыв",
+            "Stroke of genius|Trait de génie|Colpo di genio|Geniestreich|Golpe de genio|Golpe de gênio|Гениальный ход",
+        }[size],
+    };
+}

@@ -1,0 +1,49 @@
+using System.Text;
+
+namespace CareerTool;
+
+/// <summary>
+/// Collects the texts that cards and tables bring along, in all languages, and hands out their keys. Keys follow the order
+/// of writing, so the sheet is always written together with the tables that name them.
+/// </summary>
+public sealed class TextSheet(string sheet)
+{
+    private static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
+
+    private readonly Dictionary<string, string> _keys = [];
+    private readonly List<string[]> _rows = [];
+
+    /// <summary>A name that is the same everywhere.</summary>
+    public string Name(string text) => Add(text, text, text, text, text, text, text);
+
+    public string Add(string english, string french, string italian, string german, string spanish, string brasilian, string russian)
+    {
+        if (_keys.TryGetValue(english, out var known)) return known;
+        var key = $"KRD_{sheet}_{10000001 + _rows.Count}";
+        _rows.Add([key, english, french, italian, german, spanish, brasilian, russian]);
+        return _keys[english] = key;
+    }
+
+    /// <summary>Seven texts separated by bars, each with the same figures put in.</summary>
+    public string Add(string languages, params object[] values)
+    {
+        var texts = languages.Split('|');
+        if (texts.Length != Languages.Length) throw new InvalidDataException($"{texts.Length} languages in \"{languages}\".");
+        for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(texts[i].Trim(), values);
+        return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
+    }
+
+    public string ToCsv()
+    {
+        var csv = new StringBuilder("ID,Name,").AppendLine(string.Join(',', Languages));
+        foreach (var row in _rows)
+        {
+            csv.Append(row[0]).Append(",,");
+            csv.AppendLine(string.Join(',', row.Skip(1).Select(Quoted)));
+        }
+        return csv.ToString().ReplaceLineEndings("\n");
+    }
+
+    private static string Quoted(string text) =>
+        text.AsSpan().IndexOfAny(",\"\n") < 0 ? text : $"\"{text.Replace("\"", "\"\"")}\"";
+}

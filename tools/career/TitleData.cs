@@ -1,0 +1,111 @@
+using Career;
+
+namespace CareerTool;
+
+/// <summary>Remote configuration that stands still. What moves with the calendar is made by the server when it is read.</summary>
+public static class TitleData
+{
+    public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, SeriesAndChampionshipDataAsset ladder, BalanceDataAsset cards)
+    {
+        var (trees, nodes) = Rewards.CustomEngine();
+        var (offers, shortStores, longStores) = Rewards.TournamentShop();
+        return new()
+        {
+            ["BalanceData"] = Balance,
+            ["BalanceDataArray"] = BalanceArrays,
+            ["BalanceDataFloatArray"] = new Dictionary<string, float[]> { ["WornPartMultiplier"] = [0.96f, 0.96f, 0.96f] },
+            ["FeatureToggle"] = new Dictionary<string, bool>
+            {
+                ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
+                ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["StoreShowAllItems"] = true,
+                // Until a match server runs, these have nobody to race against.
+                ["Exhibition"] = false, ["PlayWithFriends"] = false, ["ShowEvent"] = false,
+            },
+            ["StatsTraits"] = traits.Stats,
+            ["LeaderboardRewards"] = Rewards.Boards(),
+            ["HeadquartersBalanceData"] = Development.Headquarters(),
+            ["PerformanceBalanceData"] = Ladder.PerformanceBalance(),
+            ["RetentionRewards"] = Rewards.Retention(),
+            ["DailyLoginRewards"] = Rewards.DailyLogin(),
+            ["VIP"] = Rewards.Memberships(),
+            ["LiveryStoreSettings"] = new LiveryStoreSettings { showLockedItems = true },
+            ["RemovedDrivers"] = Array.Empty<DriverRemovalGroup>(),
+            ["RealWorldTraits"] = new Dictionary<string, List<RealWorldTemporaryTrait>>(),
+            ["UpsalePriority"] = new Dictionary<string, int[][]>(),
+            ["CustomEngineTechTree"] = trees,
+            ["CustomEngineBonuses"] = nodes,
+            ["TournamentRoster"] = Rewards.Rosters(),
+            ["TournamentShortStore"] = shortStores,
+            ["TournamentLongStore"] = longStores,
+            ["CosmeticCosts"] = offers,
+            ["GMAVotesList"] = Votes(cards),
+            ["GMABalanceData"] = new GMABalanceData
+            {
+                GMAPublicTickInterval = 7 * 86400, GMAPublicVoteOpenOffset = 86400, GMAPublicVoteCloseOffset = 3600, GMAT7VoteCloseOffset = 3600,
+            },
+            ["SeasonPassData"] = new SeasonPassData { state = SeasonPassData.State.Running, data = Rewards.SeasonPass(texts) },
+            ["EventData"] = new EventData(),
+            ["TutorialData"] = new { Version = 1, Data = Array.Empty<object>() },
+            ["TutorialSimTeams"] = TutorialTeams(),
+            ["FormulaETutorial"] = new { Order = new[] { 0 }, Data = new[] { new { Name = "Ines Caldeira", Team = "Vireo Works", Sprite = "Principal_0" } } },
+            ["FormulaETutorialIndex"] = 0,
+            ["GroupsServerData"] = new { data = new[] { new { code = "A", ipv4Address = "127.0.0.1", ipv6Address = "::1" } } },
+            ["ServerMaintenanceData"] = new { maintenance = false },
+        };
+    }
+
+    private static readonly Dictionary<string, int> Balance = new()
+    {
+        ["EngineModeUpgradeTimeRaces"] = 1, ["FreeRewardCD"] = 1, ["AdRewardCD"] = 24, ["NameChangeCost"] = 20,
+        ["LoadProfilesFromResources"] = 1, ["EngineDevUnlockRank"] = 3, ["InvitationalUnlockRank"] = 3, ["WeeklyRaces"] = 50,
+        ["PartBuildRushCost"] = 2, ["UpgradePointsPerLevel"] = 6, ["DriverXPPurchaseAmount"] = 0, ["DriverXPPurchaseTokensCost"] = 12,
+        ["DefaultDriverContractLengthIndex"] = 2, ["EnterRaceButtonDisableSeconds"] = 5, ["PartsVersion"] = 1, ["SponsorsUnlockTier"] = 2,
+        ["ExhibitionUnlockTier"] = 1, ["MaxRankPoints"] = 4500, ["HighWearPercentage"] = 80, ["MidWearPercentage"] = 92,
+        ["MaterialPercentageDiscount"] = 50, ["GlobalRefund"] = 20, ["DailyDealWaitTimeInHours"] = 24, ["UpsellOnGameBoot"] = 0,
+        ["UpsellOperationMode"] = 0, ["UpsellRacesInterval"] = 1000000, ["UpsellTimeIntervalSec"] = 1000000, ["CashToTokens"] = 400,
+        ["PWFPointsDistribution"] = 7, ["TutorialD1TyresWarningPercentage"] = 20, ["TutorialD2TyresDilemmaPercentage"] = 35,
+        ["TutorialTyresDilemmaPercentage"] = 30, ["StaffUnlockTier"] = 1, ["StrategiesUnlockTier"] = 1, ["TimeTutorialStepClickAnywhere"] = 1,
+        ["TutorialSimQualifyingTimeArdennes"] = 78, ["TutorialSimQualifyingTimeTondela"] = 81, ["TutorialSimPlayerPerformance"] = 205,
+        ["ShortStoreIndex"] = 0, ["LongStoreIndex"] = 0, ["TournamentUnlockTier"] = 4, ["TournamentWaitTime"] = 120,
+        ["TournamentNotificationTimeOffset"] = 30, ["TournamentCrossoverBeforeTime"] = 300, ["TournamentCrossoverAfterTime"] = 300,
+        ["MaxInstantResearchTokens"] = 10,
+    };
+
+    private static readonly Dictionary<string, int[]> BalanceArrays = new()
+    {
+        ["DriverContractRaces"] = [8, 11, 14, 17, 20],
+        ["EngineFuelEfficiencyUpgradeTimeRaces"] = [1, 1, 1, 1, 1], ["EngineTopSpeedUpgradeTimeRaces"] = [1, 1, 1, 1, 1],
+        ["EngineReliabilityUpgradeTimeRaces"] = [1, 1, 1, 1, 1], ["PartDevUnlock"] = [0, 2, 3], ["RosterTimes"] = [2, 10, 18],
+        ["StoreSegmentOrder"] = [0, 2, 20, 6, 5, 18, 7, 8, 21, 3, 9, 12, 13, 16, 17, 19, 1, 4, 10, 11, 14, 15],
+        ["TraitLevel1UpgadeChance"] = [0, 5, 8, 12, 16, 20, 25, 30, 35, 40, 50],
+        ["TraitLevel2UpgadeChance"] = [0, 2, 4, 6, 8, 10, 12, 15, 17, 20, 25],
+    };
+
+    /// <summary>Pairs of strategies that players vote on, a pair a week.</summary>
+    private static GMAVoteOptionData[] Votes(BalanceDataAsset cards)
+    {
+        var common = cards.Strategies.Where(s => s.ID.StartsWith("MC")).Select(s => s.ID).ToArray();
+        return [.. Enumerable.Range(0, common.Length).Select(week => new GMAVoteOptionData
+        {
+            StratIds = [common[week], common[(week + 4) % common.Length]],
+        })];
+    }
+
+    private static object[] TutorialTeams() => [.. Enumerable.Range(0, 18).Select(i =>
+    {
+        var rival = Rivals.All[1 + i % 9];
+        return new
+        {
+            teamName = rival.Name, avatar = $"Avatar_{i % 9}", tierID = 0, championshipID = ChampionshipData.TutorialChampionship,
+            team = new TeamSerialized
+            {
+                Drivers = [Driver("DC25"), Driver("DC41")], Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],
+                Engines = [Engine(), Engine()],
+            },
+            car1Perf = 194 + i % 9, car2Perf = 193 + i % 9, car1Rel = 72, car2Rel = 72, pitTime = 6.3f, skill = i % 9,
+        };
+
+        static DriverSerialized Driver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
+        static EngineSerialized Engine() => new() { ItemId = "EC0", Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
+    })];
+}

@@ -1,0 +1,119 @@
+using Career;
+
+namespace CareerTool;
+
+/// <summary>Cars and liveries. Cars are looks only; every class has its own shape.</summary>
+public static class Vehicles
+{
+    private sealed record Car(int Id, string Name, string Class, string Bundle, int[] Liveries, int Points = 0, int Tokens = 0);
+
+    /// <summary>In garage order. Points bring the token price down to nothing.</summary>
+    private static readonly Car[] Cars =
+    [
+        new(0, "Tern GP-1", "GrandPrix", "liveriesdata", [41, 39, 14, 86, 42]),
+        new(5, "Bulwark 16", "Stock", "stockliverydata", [149, 150, 154, 159, 167], 750, 40),
+        new(3, "Ardent GT", "GT", "liveriesdata", [1, 2, 3, 4, 5], 1500, 60),
+        new(2, "Vireo E1", "Electric", "feliverydata", [126, 127, 128, 129, 130], 3000, 90),
+        new(7, "Vireo E2", "Electric", "feliverydata", [131, 132, 133, 134, 135], 4500, 90),
+        new(4, "Longstride LS", "Endurance", "liveriesdata", [6, 7, 8, 9, 10], 6000, 120),
+        new(10, "Vireo E3", "Electric", "feliverydata", [136, 137, 138, 139, 140], 7500, 120),
+        new(11, "Vireo E4", "Electric", "feliverydata", [141, 142, 143, 144, 145], 9000, 120),
+        new(6, "Noctule X", "Concept", "conliverydata", [20, 21, 22, 24, 25], 10500, 150),
+        new(1, "Tern GP-2", "GrandPrix", "liveriesdata", [17, 23, 49, 53, 89]),
+        new(8, "Merrow 71", "Retro", "retroliverydata", [60, 61, 62, 63, 64]),
+        new(9, "Merrow 64", "Retro", "retroliverydata", [65, 66, 67, 68, 69]),
+    ];
+
+    /// <summary>What each car's five liveries look like: design, name, three colours.</summary>
+    private static readonly (string Design, string Name, string Colours)[] Looks =
+    [
+        ("Sweep", "First Light", "#138A84 #F2EDE2 #FF7A33"), ("Split", "Harbour Mist", "#2F62EA #F4EFE6 #FFD33D"),
+        ("Spear", "Ember", "#D0303A #16181F #F2B32A"), ("Halo", "Orchid Row", "#8A5AC4 #E6DFF2 #38E0C8"),
+        ("Lattice", "Meadow Line", "#8FC63F #1D2A24 #F2EDE2"),
+    ];
+
+    /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
+    private static readonly int[] SpecialPrices = [20, 25, 30, 35, 40];
+
+    /// <summary>One colour of each look is turned per car, so that no two cars look dressed alike.</summary>
+    private static readonly string[] Accents =
+        ["#FF7A33", "#FFC94D", "#EF6FA6", "#4CC3E6", "#B9743A", "#38E0C8", "#F45353", "#9BD36A", "#C77BFF", "#5B8FD9", "#F2C14E", "#E5E9F2"];
+
+    public static VehicleAndLiveryDataAsset Build(TextSheet texts)
+    {
+        var asset = new VehicleAndLiveryDataAsset();
+        foreach (var car in Cars)
+        {
+            asset.vehicleData.Add(new()
+            {
+                id = car.Id, name = car.Name, nameCVNID = texts.Name(car.Name), paddockTokens = car.Tokens,
+                // Dividing by the points must always be possible.
+                racePoints = Math.Max(car.Points, 1),
+                template = $"Display_{car.Class}", simTemplate = $"Race_{car.Class}", assetBundle = "vehicledata",
+                thumbnail = $"Vehicle_{car.Id}", defaultLiveryID = car.Liveries[0], order = asset.vehicleData.Count,
+                inStore = car.Id is 1 or 8 or 9,
+            });
+            for (var i = 0; i < car.Liveries.Length; i++)
+                asset.liveryData.Add(new()
+                {
+                    Name = $"{car.Name} {Looks[i].Name}", ID = car.Liveries[i], VehicleID = car.Id,
+                    CostMoney = i < 4 ? 3 * Economy.Middle(Math.Min(asset.vehicleData.Count / 2, 6)) : 0,
+                    PaddockTokens = i < 4 ? 0 : SpecialPrices[car.Id % SpecialPrices.Length],
+                    TournamentTokens = i < 3 ? 0 : i == 3 ? 90 : 150,
+                    InStore = true, AlwaysShow = i == 0,
+                    LiveryID = $"{car.Class}_{Looks[i].Design}", VariationID = $"{car.Id}",
+                    GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(Looks[i].Name),
+                });
+        }
+        asset.championshipFilters =
+        [
+            Filter("Mixed", _ => true, "All cars|Toutes voitures|Tutte le auto|Alle Autos|Todos los coches|Todos os carros|Все машины"),
+            Filter("OpenWheel", car => car.Class is "GrandPrix" or "Retro", "Open wheel|Monoplaces|Monoposto|Formelwagen|Monoplazas|Monopostos|Открытые колёса"),
+            Filter("GT", car => car.Class is "GT" or "Stock", "Closed cars|Voitures fermées|Auto chiuse|Geschlossene Autos|Coches cerrados|Carros fechados|Закрытые машины"),
+            Filter("Endurance", car => car.Class is "Endurance" or "Concept", "Endurance|Endurance|Endurance|Langstrecke|Resistencia|Resistência|Выносливость"),
+            Filter("FormulaE", car => car.Class == "Electric", "Electric|Électriques|Elettriche|Elektrisch|Eléctricos|Elétricos|Электрические"),
+        ];
+        return asset;
+
+        VehicleFilter Filter(string name, Func<Car, bool> includes, string text) => new()
+        {
+            name = name, vehiclesIDs = [.. Cars.Where(includes).Select(car => car.Id)], spriteName = $"SeriesImages-{name}", cvnID = texts.Add(text),
+        };
+    }
+
+    /// <summary>The liveries that fields of a series wear; more cars join on the way up.</summary>
+    public static int[] SeriesLiveries(int series) =>
+        [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
+
+    public static int[] ShopLiveries() => [.. Cars.SelectMany(car => car.Liveries.Skip(1))];
+
+    /// <summary>The design files, by bundle. Colours are linear only when painted; here they are as seen.</summary>
+    public static Dictionary<string, object> Databases()
+    {
+        string[] names = ["LiveryDatabase", "FELiveryDatabase", "StockLiveryDatabase", "ConLiveryDatabase", "RetroLiveryDatabase"];
+        string[] bundles = ["liveriesdata", "feliverydata", "stockliverydata", "conliverydata", "retroliverydata"];
+        return names.Zip(bundles).ToDictionary(file => $"{file.Second}/{file.First}", file => (object)new
+        {
+            liveries = Cars.Where(car => car.Bundle == file.Second).GroupBy(car => car.Class).SelectMany(cars => Looks.Select(look => new
+            {
+                name = $"{cars.Key}_{look.Design}", filePath = $"Livery_{look.Design}", maskFilePath = $"LiveryMask_{look.Design}",
+                wheelTrimFilePath = "", thumbnailIsMask = true,
+                variations = cars.Select(car => Variation(car, look.Colours.Split(' '))).ToArray(),
+                simTextureFile = $"Livery_{look.Design}", simAssetBundle = file.Second,
+            })).ToArray(),
+        });
+
+        static object Variation(Car car, string[] colours) => new
+        {
+            name = $"{car.Id}", primary = Colour(car.Id == 0 ? colours[0] : Accents[(car.Id + colours[0].Sum(c => c)) % Accents.Length]),
+            secondary = Colour(colours[1]), tertiary = Colour(colours[2]), roughness = 0.75f, secondRoughness = 0.75f,
+        };
+    }
+
+    private static object Colour(string hex) => new
+    {
+        r = Part(hex, 1), g = Part(hex, 3), b = Part(hex, 5), a = 1f,
+    };
+
+    private static float Part(string hex, int at) => MathF.Round(Convert.ToInt32(hex.Substring(at, 2), 16) / 255f, 3);
+}
