@@ -1,0 +1,183 @@
+using System.Numerics;
+using Engine;
+using SkiaSharp;
+
+namespace Tests;
+
+public class LayoutTests : IDisposable
+{
+    private readonly World _world = new();
+    private readonly Node _screen;
+
+    public LayoutTests()
+    {
+        _screen = new Node("Screen", null);
+        _screen.Add<Canvas>();
+    }
+
+    public void Dispose() => _world.Dispose();
+
+    private static Node Box(Node parent, float width, float height)
+    {
+        var box = new Node("Box", parent);
+        box.Rect.Size = new(width, height);
+        return box;
+    }
+
+    [Fact]
+    public void A_row_shares_what_is_left_and_hidden_children_give_their_place_away()
+    {
+        var row = Box(_screen, 400, 50);
+        row.Add<HorizontalGroup>().Spacing = 10;
+        var boxes = new[] { Box(row, 50, 20), Box(row, 50, 20), Box(row, 50, 20) };
+        boxes[1].Add<LayoutElement>().FlexibleWidth = 1;
+        Assert.Equal("0+50 60+280 350+50", Places());
+        boxes[0].SetActive(false);
+        Assert.Equal("0+340 350+50", Places());
+        boxes[2].Add<LayoutElement>().IgnoreLayout = true;
+        boxes[2].Rect.TopLeft(5, 5, 7, 7);
+        Assert.Equal("0+400 5+7", Places());
+
+        string Places()
+        {
+            row.Rect.Rebuild();
+            return string.Join(" ", boxes.Where(box => box.Active)
+                .Select(box => $"{box.Rect.PlaceInParent.Left:0}+{box.Rect.PlaceInParent.Width:0}"));
+        }
+    }
+
+    [Fact]
+    public void A_column_grows_with_the_text_in_it()
+    {
+        var column = new Node("Column", _screen);
+        column.Rect.TopLeft(0, 0, 200, 0);
+        var group = column.Add<VerticalGroup>();
+        group.FitHeight = true;
+        group.Padding = 10;
+        var label = new Node("Text", column).Add<Label>();
+        label.Wrap = true;
+        label.Style = new TextStyle(17, 20);
+        label.Text = "short";
+        _world.Frame();
+        Assert.Equal(40, column.Rect.Height);
+        label.Text = "a text that certainly needs more than one line in so narrow a column";
+        _world.Frame();
+        Assert.InRange(column.Rect.Height, 80, 120);
+        Assert.False(label.Truncated);
+    }
+
+    /// <summary>The reference matches half to width and half to height.</summary>
+    [Theory]
+    [InlineData(1920, 1080, 1280, 720)]
+    [InlineData(2340, 1080, 1413, 652)]
+    [InlineData(960, 540, 1280, 720)]
+    public void The_canvas_stretches_with_the_window(int width, int height, float unitsWide, float unitsHigh)
+    {
+        _world.Resize(width, height);
+        var size = _screen.Get<Canvas>()!.Size;
+        Assert.Equal((unitsWide, unitsHigh), (MathF.Round(size.X), MathF.Round(size.Y)));
+        var corner = new Node("Corner", _screen);
+        corner.Rect.TopRight(0, 0, 10, 10);
+        Span<Vector2> corners = stackalloc Vector2[4];
+        corner.Rect.GetCorners(corners);
+        Assert.Equal(new Vector2(width, height), corners[2], (a, b) => Vector2.Distance(a, b) < 0.01f);
+    }
+
+    [Fact]
+    public void A_long_list_has_only_the_rows_that_are_seen()
+    {
+        var view = new Node("View", _screen).Add<ScrollView>();
+        view.Node.Rect.TopLeft(0, 0, 300, 400);
+        var made = 0;
+        var template = new Template<Label>(parent =>
+        {
+            made++;
+            return new Node("Row", parent).Add<Label>();
+        });
+        var list = new RecyclingList<int, Label>(view, template, 32, (row, item, _) => row.Text = $"{item}");
+        list.SetItems(Enumerable.Range(0, 500));
+        _world.Frame();
+        Assert.InRange(made, 10, 14);
+        for (var i = 0; i < 200; i++)
+        {
+            view.Offset += new Vector2(0, 90);
+            _world.Frame();
+        }
+        Assert.InRange(made, 10, 16);
+        list.ScrollTo(499);
+        Assert.Equal("499", list.Rows[499].Text);
+        list.RemoveItemsFrom(10, 490);
+        Assert.Equal(Enumerable.Range(0, 10), list.Rows.Keys.Order());
+        list.AddItemsAt(0, [77]);
+        Assert.Equal("77", list.Rows[0].Text);
+        Assert.Equal("0", list.Rows[1].Text);
+    }
+
+    [Fact]
+    public void Text_that_players_typed_is_never_read_as_markup()
+    {
+        var label = new Node("Name", _screen).Add<Label>();
+        label.Text = "<size=99>x</size>";
+        Assert.Equal("x", label.VisibleText);
+        label.Plain = true;
+        Assert.Equal("<size=99>x</size>", label.VisibleText);
+        Assert.True(label.PreferredWidth > 100);
+    }
+
+    [Theory]
+    [InlineData("A name", false)]
+    [InlineData("A name a bit too long", false)]
+    [InlineData("A name that is much too long for its box", true)]
+    public void Long_text_narrows_before_it_is_cut(string text, bool cut)
+    {
+        var label = new Node("Name", _screen).Add<Label>();
+        label.Node.Rect.TopLeft(0, 0, 150, 24);
+        label.Text = text;
+        Assert.Equal(cut, label.Truncated);
+    }
+
+    [Fact]
+    public void Links_are_found_under_the_pointer()
+    {
+        var label = new Node("Text", _screen).Add<Label>();
+        label.Node.Rect.TopLeft(0, 0, 400, 23);
+        label.Text = "Read the <link=\"terms\">terms</link> first";
+        var before = Fonts.Measure("Read the ", label.Style);
+        Assert.Null(label.LinkAt(new(before - 5, 710)));
+        Assert.Equal("terms", label.LinkAt(new(before + 5, 710)));
+    }
+
+    [Fact]
+    public void An_unchanged_interface_costs_no_memory_and_no_repaint()
+    {
+        _screen.Destroy();
+        var demo = Demo.Build();
+        _world.MovePointer(1100, 690);
+        _world.Frames(100);
+        var picture = _world.Canvases.Picture;
+        var before = GC.GetAllocatedBytesForCurrentThread();
+        for (var i = 0; i < 1000; i++)
+        {
+            demo.Tabs[0].On = true;
+            demo.Slider.Value = 0;
+            demo.Root.Rect.Position = default;
+            _world.Frame();
+        }
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+        Assert.Equal(picture, _world.Canvases.Picture);
+    }
+
+    [Fact]
+    public void The_same_interface_gives_the_same_picture()
+    {
+        _screen.Destroy();
+        Demo.Build();
+        _world.Frames(10);
+        using var one = _world.Picture();
+        using var two = _world.Picture();
+        using var first = SKBitmap.FromImage(one);
+        using var second = SKBitmap.FromImage(two);
+        Assert.True(first.Bytes.AsSpan().SequenceEqual(second.Bytes));
+        Assert.Equal(new SKColor(0xFF181B29), first.GetPixel(100, 100));
+    }
+}

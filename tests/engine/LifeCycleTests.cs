@@ -1,0 +1,199 @@
+using Engine;
+
+namespace Tests;
+
+public class LifeCycleTests : IDisposable
+{
+    private static readonly List<string> Calls = [];
+    private readonly World _world = new();
+
+    public LifeCycleTests() => Calls.Clear();
+
+    public void Dispose() => _world.Dispose();
+
+    private class Teller : Component
+    {
+        protected internal override void OnCreate() => Say("create");
+        protected internal override void OnActivate() => Say("activate");
+        protected internal override void OnBegin() => Say("begin");
+        protected internal override void OnFrame() => Say("frame");
+        protected internal override void OnLateFrame() => Say("late");
+        protected internal override void OnDeactivate() => Say("deactivate");
+        protected internal override void OnRemove() => Say("remove");
+        private void Say(string what) => Calls.Add($"{Node.Name} {what}");
+    }
+
+    private sealed class First : Teller
+    {
+        public override int FrameOrder => -1;
+    }
+
+    private sealed class Shy : Component
+    {
+        protected internal override void OnCreate() => Node.SetActive(false);
+        protected internal override void OnActivate() => Calls.Add("must not run");
+    }
+
+    private sealed class Broken : Component
+    {
+        protected internal override void OnFrame() => throw new InvalidOperationException("broken");
+    }
+
+    private static string Taken()
+    {
+        var taken = string.Join(", ", Calls);
+        Calls.Clear();
+        return taken;
+    }
+
+    [Fact]
+    public void Callbacks_come_once_and_in_order_when_a_tree_is_shown_hidden_and_shown()
+    {
+        var parent = new Node("a", null, active: false);
+        parent.Add<Teller>();
+        new Node("b", parent).Add<Teller>();
+        _world.Frame();
+        Assert.Equal("", Taken());
+
+        parent.SetActive(true);
+        Assert.Equal("a create, a activate, b create, b activate", Taken());
+        _world.Frame();
+        Assert.Equal("a begin, b begin, a frame, b frame, a late, b late", Taken());
+        _world.Frame();
+        Assert.Equal("a frame, b frame, a late, b late", Taken());
+
+        parent.SetActive(false);
+        Assert.Equal("a deactivate, b deactivate", Taken());
+        parent.SetActive(true);
+        Assert.Equal("a activate, b activate", Taken());
+        parent.Destroy();
+        Assert.Equal("a deactivate, b deactivate", Taken());
+        Assert.False(parent.IsAlive());
+        _world.Frame();
+        Assert.Equal("a remove, b remove", Taken());
+    }
+
+    [Fact]
+    public void Lower_frame_orders_go_first_whoever_was_made_first()
+    {
+        new Node("late", null).Add<Teller>();
+        new Node("early", null).Add<First>();
+        _world.Frame();
+        Calls.Clear();
+        _world.Frame();
+        Assert.Equal("early frame, late frame, early late, late late", Taken());
+    }
+
+    [Fact]
+    public void A_component_that_hides_its_node_while_created_stops_that_activation()
+    {
+        var node = new Node("a", null, active: false);
+        node.Add<Shy>();
+        node.Add<Teller>();
+        new Node("b", node).Add<Teller>();
+        node.SetActive(true);
+        Assert.Equal("", Taken());
+        Assert.False(node.Active);
+    }
+
+    [Fact]
+    public void One_broken_component_is_logged_and_the_others_still_run()
+    {
+        var logged = new List<LogLine>();
+        Log.Received += logged.Add;
+        new Node("broken", null).Add<Broken>();
+        new Node("fine", null).Add<Teller>();
+        _world.Frame();
+        Assert.Contains("fine frame", Calls);
+        Assert.Equal(LogLevel.Exception, Assert.Single(logged).Level);
+    }
+
+    [Fact]
+    public void A_routine_runs_at_once_then_once_a_frame_and_ends_with_its_node()
+    {
+        var owner = new Node("a", null).Add<Teller>();
+        var steps = 0;
+        var routine = owner.Run(Steps());
+        Assert.Equal(1, steps);
+        _world.Frame();
+        Assert.Equal(2, steps);
+        _world.Frames(14);
+        Assert.Equal(2, steps);
+        _world.Frame();
+        Assert.Equal(3, steps);
+        owner.Node.SetActive(false);
+        Assert.True(routine.Done);
+        owner.Node.SetActive(true);
+        _world.Frames(5);
+        Assert.Equal(3, steps);
+
+        IEnumerator<Wait> Steps()
+        {
+            steps++;
+            yield return Wait.Frame;
+            steps++;
+            yield return Wait.Seconds(0.5f);
+            steps++;
+            yield return Wait.Frame;
+            steps++;
+        }
+    }
+
+    [Fact]
+    public void A_scene_loads_over_frames_and_never_inside_the_call()
+    {
+        Scenes.Register("Stage", _ => new Node("Root", null).Add<Teller>());
+        var load = Scenes.Load("Stage");
+        Assert.Empty(Calls);
+        Assert.False(load.Done);
+        Assert.True(_world.Until(() => load.Done, 5));
+        Assert.Equal("Root", Assert.Single(Scenes.Find("Stage")!.Roots).Name);
+        Assert.Null(Scenes.Unload("Nowhere"));
+        var unload = Scenes.Unload("Stage")!;
+        Assert.True(_world.Until(() => unload.Done, 5));
+        Assert.False(Scenes.IsLoaded("Stage"));
+    }
+
+    [Fact]
+    public async Task Work_of_other_threads_arrives_on_the_game_s_thread()
+    {
+        var arrived = new List<string>();
+        Log.Received += line => arrived.Add(line.Text);
+        await Task.Run(() =>
+        {
+            MainThread.Post(() => MainThread.Post(() => arrived.Add("posted")));
+            Log.Info("logged");
+        }, TestContext.Current.CancellationToken);
+        World.Current = _world;
+        Assert.Empty(arrived);
+        _world.Frame();
+        Assert.Equal(["logged", "posted"], arrived);
+    }
+
+    [Fact]
+    public void Settings_survive_a_kill_and_a_broken_file()
+    {
+        var folder = Directory.CreateTempSubdirectory("prefs").FullName;
+        try
+        {
+            _ = new World(new() { DataFolder = folder });
+            Preferences.SetInt("Music", 1);
+            Preferences.SetText("Name", "Zoë");
+            Preferences.Save();
+            Preferences.SetInt("Music", 0);
+            Preferences.Save();
+            using (var next = new World(new() { DataFolder = folder }))
+            {
+                Assert.Equal(0, Preferences.GetInt("Music", 7));
+                Assert.Equal("Zoë", Preferences.GetText("Name"));
+            }
+            File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
+            using (var next = new World(new() { DataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
+        }
+        finally
+        {
+            Directory.Delete(folder, recursive: true);
+            World.Current = _world;
+        }
+    }
+}
