@@ -65,7 +65,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(960, 540);
         Raylib.SetTargetFPS(60);
-        return new GameWindow(world);
+        var window = new GameWindow(world);
+        if (!hidden) world.Sound.OpenDevice();
+        return window;
     }
 
     /// <summary>
@@ -274,6 +276,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     public void Dispose()
     {
         foreach (var signal in _signals) signal.Dispose();
+        _world.Sound.Dispose();
         _world.Renderer?.Dispose();
         _surface?.Dispose();
         _target?.Dispose();

@@ -1,0 +1,191 @@
+using System.Collections.Concurrent;
+
+namespace Engine;
+
+/// <summary>
+/// Adds all voices up. It runs on the device's thread, or is pulled by the clock where there is no device, so that a
+/// sound ends in time on every machine. It allocates nothing while it mixes.
+/// </summary>
+internal sealed class Mixer
+{
+    private const int Block = 128;
+    private const int MostVoices = 48;
+    private const float Ceiling = 0.851f;    // −1.4 dB
+    private const float Ducked = 0.631f;     // −4 dB
+
+    private readonly ConcurrentQueue<Voice> _starting = new();
+    private readonly Voice?[] _voices = new Voice?[MostVoices];
+    private readonly float[][] _buses = [new float[Block * 2], new float[Block * 2], new float[Block * 2]];
+    private readonly float[] _levels = [1, 1, 1];
+    private float _duck = 1, _limit = 1, _dullLeft, _dullRight;
+
+    public volatile bool MusicMuted, EffectsMuted;
+    public volatile float MusicVolume = 1, EffectsVolume = 1, Distance;
+
+    /// <summary>One clip on its way. The game's thread writes the targets, the mixer glides towards them.</summary>
+    public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool ducks)
+    {
+        private float _left = float.NaN, _right, _step, _fade = 1;
+        private volatile float _fadeStep;
+
+        public readonly SoundGroup Group = group;
+        public readonly bool Loop = loop, Ducks = ducks;
+        public volatile float Left, Right, Step = 1;
+        public volatile bool Ended;
+        public double Position;
+
+        public bool Stopping => _fadeStep > 0;
+        public float Loudness => Loop ? float.MaxValue : (Left + Right) * _fade;
+
+        public void FadeOut(float seconds) => _fadeStep = Math.Max(_fadeStep, 1 / (seconds * SoundClip.Rate));
+
+        /// <summary>Adds a block to its bus; without one it only moves on.</summary>
+        public void Mix(Span<float> bus, int frames)
+        {
+            if (float.IsNaN(_left)) (_left, _right, _step) = (Left, Right, Step);
+            var samples = clip.Samples;
+            var length = clip.Frames;
+            var position = Position;
+            float left = _left, right = _right, step = _step, fade = _fade;
+            var leftGlide = (Left - left) / frames;
+            var rightGlide = (Right - right) / frames;
+            var stepGlide = (Step - step) / frames;
+            var fadeGlide = _fadeStep;
+            for (var i = 0; i < frames; i++)
+            {
+                if (position >= length)
+                {
+                    if (!Loop || length == 0)
+                    {
+                        Ended = true;
+                        break;
+                    }
+                    position -= length;
+                }
+                if (!bus.IsEmpty)
+                {
+                    var at = (int)position;
+                    var next = at + 1 < length ? at + 1 : Loop ? 0 : at;
+                    var share = (float)(position - at);
+                    bus[i * 2] += (samples[at * 2] + (samples[next * 2] - samples[at * 2]) * share) * left * fade;
+                    bus[i * 2 + 1] += (samples[at * 2 + 1] + (samples[next * 2 + 1] - samples[at * 2 + 1]) * share) * right * fade;
+                }
+                position += step;
+                left += leftGlide;
+                right += rightGlide;
+                step += stepGlide;
+                fade -= fadeGlide;
+                if (fade > 0) continue;
+                Ended = true;
+                break;
+            }
+            Position = position;
+            (_left, _right, _step, _fade) = (left, right, step, Math.Max(0, fade));
+        }
+    }
+
+    public void Start(Voice voice) => _starting.Enqueue(voice);
+
+    /// <summary>Fills stereo frames. An empty span only lets the voices run on for a while.</summary>
+    public void Mix(Span<float> output, int frames)
+    {
+        while (_starting.TryDequeue(out var voice)) Place(voice);
+        for (var done = 0; done < frames; done += Block)
+        {
+            var count = Math.Min(Block, frames - done);
+            if (output.IsEmpty) Skip(count);
+            else MixBlock(output.Slice(done * 2, count * 2), count);
+        }
+    }
+
+    private void Skip(int frames)
+    {
+        for (var i = 0; i < _voices.Length; i++)
+        {
+            _voices[i]?.Mix(default, frames);
+            if (_voices[i] is { Ended: true }) _voices[i] = null;
+        }
+    }
+
+    /// <summary>When all places are taken, the quietest that does not loop gives way.</summary>
+    private void Place(Voice voice)
+    {
+        var quietest = 0;
+        for (var i = 0; i < _voices.Length; i++)
+        {
+            if (_voices[i] == null)
+            {
+                _voices[i] = voice;
+                return;
+            }
+            if (_voices[i]!.Loudness < _voices[quietest]!.Loudness) quietest = i;
+        }
+        _voices[quietest]!.Ended = true;
+        _voices[quietest] = voice;
+    }
+
+    private void MixBlock(Span<float> output, int frames)
+    {
+        foreach (var bus in _buses) Array.Clear(bus);
+        var ducks = false;
+        for (var i = 0; i < _voices.Length; i++)
+        {
+            if (_voices[i] is not { } voice) continue;
+            ducks |= voice is { Ducks: true, Stopping: false };
+            voice.Mix(_buses[(int)voice.Group], frames);
+            if (voice.Ended) _voices[i] = null;
+        }
+
+        // Down in 60 ms, back in 600.
+        var seconds = frames / (float)SoundClip.Rate;
+        _duck = ducks ? Math.Max(Ducked, _duck - (1 - Ducked) * seconds / 0.06f) : Math.Min(1, _duck + (1 - Ducked) * seconds / 0.6f);
+        Dull(_buses[(int)SoundGroup.Bed], frames);
+
+        var music = MusicMuted ? 0 : MusicVolume;
+        var effects = EffectsMuted ? 0 : EffectsVolume;
+        output.Clear();
+        Add(output, 0, music * _duck, frames);
+        Add(output, 1, effects * _duck, frames);
+        Add(output, 2, effects, frames);
+        Limit(output);
+    }
+
+    private void Add(Span<float> output, int bus, float target, int frames)
+    {
+        var source = _buses[bus];
+        var level = _levels[bus];
+        var glide = (target - level) / frames;
+        for (var i = 0; i < frames; i++)
+        {
+            output[i * 2] += source[i * 2] * level;
+            output[i * 2 + 1] += source[i * 2 + 1] * level;
+            level += glide;
+        }
+        _levels[bus] = target;
+    }
+
+    /// <summary>Far away the high sounds of the bed are lost first.</summary>
+    private void Dull(float[] bus, int frames)
+    {
+        if (Distance <= 0.001f) return;
+        var cut = 12_000 * MathF.Pow(0.12f, Distance);
+        var share = 1 - MathF.Exp(-MathF.Tau * cut / SoundClip.Rate);
+        for (var i = 0; i < frames; i++)
+        {
+            bus[i * 2] = _dullLeft += (bus[i * 2] - _dullLeft) * share;
+            bus[i * 2 + 1] = _dullRight += (bus[i * 2 + 1] - _dullRight) * share;
+        }
+    }
+
+    private void Limit(Span<float> output)
+    {
+        for (var i = 0; i + 1 < output.Length; i += 2)
+        {
+            var peak = Math.Max(MathF.Abs(output[i]), MathF.Abs(output[i + 1]));
+            if (peak * _limit > Ceiling) _limit = Ceiling / peak;
+            else _limit += (1 - _limit) * 0.0001f;
+            output[i] *= _limit;
+            output[i + 1] *= _limit;
+        }
+    }
+}

@@ -1,0 +1,92 @@
+using System.Buffers.Binary;
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>Sound in memory: stereo, interleaved, 48,000 frames a second.</summary>
+public sealed class SoundClip(string name, float[] samples)
+{
+    public const int Rate = 48_000;
+
+    public string Name { get; } = name;
+    internal float[] Samples { get; } = samples;
+    public int Frames => Samples.Length / 2;
+    public float Seconds => Frames / (float)Rate;
+
+    /// <summary>Reads a WAV file of 16-bit or float samples, one or two channels.</summary>
+    /// <exception cref="InvalidDataException">It is no such file.</exception>
+    public static SoundClip FromWav(string name, ReadOnlySpan<byte> file)
+    {
+        if (file.Length < 44 || !file[..4].SequenceEqual("RIFF"u8) || !file[8..12].SequenceEqual("WAVE"u8))
+            throw new InvalidDataException($"{name} is no WAV file.");
+        int channels = 0, rate = 0, bits = 0;
+        for (var at = 12; at + 8 <= file.Length;)
+        {
+            var kind = file.Slice(at, 4);
+            var size = BinaryPrimitives.ReadInt32LittleEndian(file[(at + 4)..]);
+            var body = file.Slice(at + 8, Math.Clamp(size, 0, file.Length - at - 8));
+            if (kind.SequenceEqual("fmt "u8) && body.Length >= 16)
+            {
+                channels = BinaryPrimitives.ReadInt16LittleEndian(body[2..]);
+                rate = BinaryPrimitives.ReadInt32LittleEndian(body[4..]);
+                bits = BinaryPrimitives.ReadInt16LittleEndian(body[14..]);
+            }
+            else if (kind.SequenceEqual("data"u8))
+            {
+                if (channels is not (1 or 2) || rate <= 0 || bits is not (16 or 32))
+                    throw new InvalidDataException($"{name} has {channels} channels of {bits} bits.");
+                return new SoundClip(name, Decode(body, channels, rate, bits));
+            }
+            at += 8 + Math.Max(0, size) + (size & 1);
+        }
+        throw new InvalidDataException($"{name} holds no sound.");
+    }
+
+    private static float[] Decode(ReadOnlySpan<byte> body, int channels, int rate, int bits)
+    {
+        var count = body.Length / (bits / 8);
+        var read = new float[count];
+        if (bits == 32) MemoryMarshal.Cast<byte, float>(body)[..count].CopyTo(read);
+        else
+            for (var i = 0; i < count; i++) read[i] = BinaryPrimitives.ReadInt16LittleEndian(body[(i * 2)..]) / 32768f;
+
+        var frames = count / channels;
+        if (channels == 2 && rate == Rate) return read[..(frames * 2)];
+        var samples = new float[(int)((long)frames * Rate / rate) * 2];
+        for (var i = 0; i < samples.Length / 2; i++)
+        {
+            var at = (double)i * rate / Rate;
+            var first = (int)at;
+            var second = Math.Min(first + 1, frames - 1);
+            var share = (float)(at - first);
+            for (var side = 0; side < 2; side++)
+            {
+                var channel = channels == 2 ? side : 0;
+                samples[i * 2 + side] = read[first * channels + channel] * (1 - share) + read[second * channels + channel] * share;
+            }
+        }
+        return samples;
+    }
+
+    /// <summary>16-bit stereo.</summary>
+    public static byte[] ToWav(ReadOnlySpan<float> samples)
+    {
+        var file = new byte[44 + samples.Length * 2];
+        var head = file.AsSpan();
+        "RIFF"u8.CopyTo(head);
+        BinaryPrimitives.WriteInt32LittleEndian(head[4..], file.Length - 8);
+        "WAVEfmt "u8.CopyTo(head[8..]);
+        BinaryPrimitives.WriteInt32LittleEndian(head[16..], 16);
+        BinaryPrimitives.WriteInt16LittleEndian(head[20..], 1);
+        BinaryPrimitives.WriteInt16LittleEndian(head[22..], 2);
+        BinaryPrimitives.WriteInt32LittleEndian(head[24..], Rate);
+        BinaryPrimitives.WriteInt32LittleEndian(head[28..], Rate * 4);
+        BinaryPrimitives.WriteInt16LittleEndian(head[32..], 4);
+        BinaryPrimitives.WriteInt16LittleEndian(head[34..], 16);
+        "data"u8.CopyTo(head[36..]);
+        BinaryPrimitives.WriteInt32LittleEndian(head[40..], samples.Length * 2);
+        for (var i = 0; i < samples.Length; i++)
+            BinaryPrimitives.WriteInt16LittleEndian(head[(44 + i * 2)..], (short)Math.Clamp(samples[i] * 32767, -32768, 32767));
+        return file;
+    }
+}

@@ -1,0 +1,141 @@
+namespace Engine;
+
+public enum SoundGroup
+{
+    Music,
+
+    /// <summary>Ambiences and engines: what lies under everything.</summary>
+    Bed,
+
+    /// <summary>Single sounds.</summary>
+    Front,
+}
+
+/// <summary>
+/// Something that sounds. Playing it again starts it anew and fades the old voice out; several wishes within two frames
+/// are one.
+/// </summary>
+public sealed class SoundSource
+{
+    private readonly SoundClip[] _takes;
+    private readonly Mixer.Voice?[] _voices;
+    private int _next, _lastTake = -1;
+    private double _played = double.NegativeInfinity, _stopped = double.NegativeInfinity;
+    private float _volume = 1, _pitch = 1, _pan;
+    private bool _mute;
+
+    /// <param name="takes">Variants of one sound; never the same twice in a row.</param>
+    /// <param name="voices">How many may ring on beside each other.</param>
+    public SoundSource(SoundGroup group, IEnumerable<SoundClip> takes, int voices = 1)
+    {
+        Group = group;
+        _takes = [.. takes];
+        _voices = new Mixer.Voice?[Math.Max(1, voices)];
+    }
+
+    public SoundSource(SoundGroup group, SoundClip clip) : this(group, [clip]) { }
+
+    public SoundGroup Group { get; }
+    public bool Loop { get; init; }
+
+    /// <summary>Music and bed sink while it sounds.</summary>
+    public bool Ducks { get; init; }
+
+    /// <summary>Played again within this many seconds of its stop, it goes on where it was.</summary>
+    public float ContinuesWithin { get; init; }
+
+    public float Volume { get => _volume; set { _volume = value; Update(); } }
+    public float Pitch { get => _pitch; set { _pitch = value; Update(); } }
+
+    /// <summary>−1 left, 1 right.</summary>
+    public float Pan { get => _pan; set { _pan = value; Update(); } }
+
+    /// <summary>It runs on in silence.</summary>
+    public bool Mute { get => _mute; set { _mute = value; Update(); } }
+
+    public bool IsPlaying
+    {
+        get
+        {
+            foreach (var voice in _voices)
+                if (voice is { Ended: false, Stopping: false }) return true;
+            return false;
+        }
+    }
+
+    public void Play()
+    {
+        var now = Clock.RealTime;
+        if (now - _played < 0.06 && IsPlaying) return;
+        _played = now;
+        if (_takes.Length == 0) return;
+
+        var before = _voices[_next];
+        var from = 0.0;
+        if (ContinuesWithin > 0 && before != null && now - _stopped < ContinuesWithin) from = before.Position;
+        before?.FadeOut(0.03f);
+
+        var take = _takes.Length == 1 ? 0 : World.Current.Random.Next(_takes.Length);
+        if (take == _lastTake && _takes.Length > 1) take = (take + 1) % _takes.Length;
+        _lastTake = take;
+        var voice = new Mixer.Voice(_takes[take], Group, Loop, Ducks) { Position = from };
+        Set(voice);
+        _voices[_next] = voice;
+        _next = (_next + 1) % _voices.Length;
+        World.Current.Sound.Mixer.Start(voice);
+    }
+
+    public void Stop()
+    {
+        _stopped = Clock.RealTime;
+        foreach (var voice in _voices) voice?.FadeOut(0.015f);
+    }
+
+    private void Update()
+    {
+        foreach (var voice in _voices)
+            if (voice is { Ended: false }) Set(voice);
+    }
+
+    private void Set(Mixer.Voice voice)
+    {
+        var volume = _mute ? 0 : _volume;
+
+        // Constant power, with the middle at full level.
+        var angle = (Math.Clamp(_pan, -1, 1) + 1) * MathF.PI / 4;
+        voice.Left = volume * Math.Min(1, MathF.Cos(angle) * MathF.Sqrt(2));
+        voice.Right = volume * Math.Min(1, MathF.Sin(angle) * MathF.Sqrt(2));
+        voice.Step = Math.Clamp(_pitch, 0.05f, 8);
+    }
+}
+
+/// <summary>The two channels that a person can switch off, and what lies over all sounds.</summary>
+public static class Sound
+{
+    private static Mixer Mixer => World.Current.Sound.Mixer;
+
+    public static bool MusicMuted { get => Mixer.MusicMuted; set => Mixer.MusicMuted = value; }
+
+    /// <summary>Everything but music.</summary>
+    public static bool EffectsMuted { get => Mixer.EffectsMuted; set => Mixer.EffectsMuted = value; }
+
+    public static float MusicVolume { get => Mixer.MusicVolume; set => Mixer.MusicVolume = value; }
+    public static float EffectsVolume { get => Mixer.EffectsVolume; set => Mixer.EffectsVolume = value; }
+
+    /// <summary>0 is near, 1 far: the bed grows duller.</summary>
+    public static float Distance { get => Mixer.Distance; set => Mixer.Distance = Math.Clamp(value, 0, 1); }
+
+    /// <summary>There is a device that can be heard.</summary>
+    public static bool Audible => World.Current.Sound.HasDevice;
+
+    /// <summary>Keeps what would be heard from now on, for films and tests without a device.</summary>
+    public static void Record() => World.Current.Sound.Recording = [];
+
+    /// <summary>Writes what was kept since <see cref="Record"/> as a WAV file.</summary>
+    public static void SaveRecording(string path)
+    {
+        var sound = World.Current.Sound;
+        File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.Recording ?? [])));
+        sound.Recording = null;
+    }
+}

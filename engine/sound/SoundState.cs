@@ -1,0 +1,94 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using Raylib_cs;
+
+namespace Engine;
+
+/// <summary>Brings the mixer to the sound device, or runs it by the clock where there is none.</summary>
+internal sealed unsafe partial class SoundState : IDisposable
+{
+    private static volatile Mixer? _heard;
+
+    private readonly float[] _block = new float[4096 * 2];
+    private AudioStream _stream;
+    private double _owed;
+
+    public readonly Mixer Mixer = new();
+    public List<float>? Recording;
+
+    public bool HasDevice { get; private set; }
+
+    public void OpenDevice()
+    {
+        SilenceDriver();
+        Raylib.InitAudioDevice();
+        if (!Raylib.IsAudioDeviceReady())
+        {
+            Log.Warning("No sound device was found; the game runs without sound.");
+            return;
+        }
+        Raylib.SetAudioStreamBufferSizeDefault(1024);
+        _stream = Raylib.LoadAudioStream(SoundClip.Rate, 32, 2);
+        _heard = Mixer;
+        Raylib.SetAudioStreamCallback(_stream, &Fill);
+        Raylib.PlayAudioStream(_stream);
+        HasDevice = true;
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void Fill(void* buffer, uint frames)
+    {
+        var output = new Span<float>(buffer, (int)frames * 2);
+        if (_heard is { } mixer) mixer.Mix(output, (int)frames);
+        else output.Clear();
+    }
+
+    public void Advance(float seconds)
+    {
+        if (HasDevice) return;
+        _owed += seconds * SoundClip.Rate;
+        while (_owed >= 1)
+        {
+            var frames = (int)Math.Min(_owed, _block.Length / 2);
+            _owed -= frames;
+            if (Recording == null)
+            {
+                Mixer.Mix(default, frames);
+                continue;
+            }
+            var heard = _block.AsSpan(0, frames * 2);
+            Mixer.Mix(heard, frames);
+            Recording.AddRange(heard);
+        }
+    }
+
+    public void Dispose()
+    {
+        if (!HasDevice) return;
+        HasDevice = false;
+        _heard = null;
+        Raylib.UnloadAudioStream(_stream);
+        Raylib.CloseAudioDevice();
+    }
+
+    // ---- The Linux sound library writes 35 lines to the terminal where there is no sound card ----
+
+    private static void SilenceDriver()
+    {
+        if (!OperatingSystem.IsLinux()) return;
+        try
+        {
+            SetErrorHandler(&Ignore);
+        }
+        catch (Exception error) when (error is DllNotFoundException or EntryPointNotFoundException)
+        {
+            // Without the library there is nobody to complain.
+        }
+    }
+
+    [LibraryImport("libasound.so.2", EntryPoint = "snd_lib_error_set_handler")]
+    private static partial int SetErrorHandler(delegate* unmanaged[Cdecl]<byte*, int, byte*, int, byte*, void> handler);
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void Ignore(byte* file, int line, byte* function, int error, byte* format) { }
+}

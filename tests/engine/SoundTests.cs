@@ -1,0 +1,71 @@
+using Engine;
+
+namespace Tests;
+
+public class SoundTests : IDisposable
+{
+    private readonly World _world = new();
+
+    public void Dispose() => _world.Dispose();
+
+    private static SoundClip Tone(float seconds, float level = 0.5f)
+    {
+        var samples = new float[(int)(seconds * SoundClip.Rate) * 2];
+        for (var i = 0; i < samples.Length; i++) samples[i] = level * MathF.Sin(i / 2 * 0.05f);
+        return new SoundClip("tone", samples);
+    }
+
+    private float Loudest(int frames)
+    {
+        Sound.Record();
+        _world.Frames(frames);
+        var heard = _world.Sound.Recording!;
+        return heard.Max(MathF.Abs);
+    }
+
+    [Fact]
+    public void A_sound_ends_in_time_without_a_device_and_a_loop_goes_on()
+    {
+        var once = new SoundSource(SoundGroup.Front, Tone(0.5f));
+        var loop = new SoundSource(SoundGroup.Bed, Tone(0.1f)) { Loop = true };
+        once.Play();
+        loop.Play();
+        _world.Frames(14);
+        Assert.True(once.IsPlaying);
+        _world.Frames(3);
+        Assert.False(once.IsPlaying);
+        Assert.True(loop.IsPlaying);
+        loop.Stop();
+        Assert.False(loop.IsPlaying);
+    }
+
+    [Fact]
+    public void Muted_channels_run_on_in_silence()
+    {
+        var music = new SoundSource(SoundGroup.Music, Tone(1)) { Loop = true };
+        music.Play();
+        Assert.InRange(Loudest(10), 0.45f, 0.55f);
+        Sound.MusicMuted = true;
+        _world.Frames(2);
+        Assert.InRange(Loudest(10), 0, 0.001f);
+        Assert.True(music.IsPlaying);
+        Sound.MusicMuted = false;
+        Assert.InRange(Loudest(10), 0.45f, 0.55f);
+    }
+
+    [Fact]
+    public void Many_loud_voices_stay_under_the_limit()
+    {
+        for (var i = 0; i < 60; i++) new SoundSource(SoundGroup.Front, Tone(1, 0.9f)).Play();
+        Assert.InRange(Loudest(10), 0.5f, 0.86f);
+    }
+
+    [Fact]
+    public void A_wave_file_comes_back_as_it_was_written()
+    {
+        var clip = SoundClip.FromWav("tone", SoundClip.ToWav(Tone(0.2f).Samples));
+        Assert.Equal(0.2f, clip.Seconds, 0.001f);
+        Assert.Equal(Tone(0.2f).Samples[401], clip.Samples[401], 0.001f);
+        Assert.Throws<InvalidDataException>(() => SoundClip.FromWav("broken", "RIFF????WAVE"u8));
+    }
+}
