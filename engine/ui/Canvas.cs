@@ -91,6 +91,11 @@ public sealed class CanvasGroup : Component
 public sealed class Clip : Component
 {
     public float Radius { get; set; }
+
+    /// <summary>How far things may stand out before they are cut.</summary>
+    public SKRect Reach { get; set; }
+
+    internal SKRect Area(Vector2 size) => new(-Reach.Left, -Reach.Top, size.X + Reach.Right, size.Y + Reach.Bottom);
 }
 
 internal sealed class CanvasTable
@@ -262,6 +267,8 @@ internal sealed class CanvasTable
     private static void DrawContent(World world, SKCanvas target, Node node, Vector2 size)
     {
         var area = new SKRect(0, 0, size.X, size.Y);
+
+        // What a graphic does to the canvas without saving it holds for the children too: labels sink with their button.
         if (node.FirstGraphic != null)
         {
             var components = node.ComponentList;
@@ -275,12 +282,13 @@ internal sealed class CanvasTable
         if (clip != null)
         {
             target.Save();
+            var cutTo = clip.Area(size);
             if (clip.Radius > 0)
             {
-                using var round = new SKRoundRect(area, clip.Radius);
+                using var round = new SKRoundRect(cutTo, clip.Radius);
                 target.ClipRoundRect(round, antialias: true);
             }
-            else target.ClipRect(area);
+            else target.ClipRect(cutTo);
         }
         for (var i = 0; i < children.Count; i++)
             if (children[i].ActiveSelf) DrawNode(world, target, children[i], size);
@@ -321,14 +329,15 @@ internal sealed class CanvasTable
         if (!node.ActiveSelf) return null;
         if (!root && node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder)) return null;
         if (node.Group is { Enabled: true } group) caught = group.CatchesTouches && (caught || group.IgnoresParents);
-        var inside = false;
+        bool inside = false, seen = true;
         if (Matrix3x2.Invert(node.Rect.Matrix, out var inverse))
         {
             var at = Vector2.Transform(point, inverse);
             var size = node.Rect.Size;
             inside = at.X >= 0 && at.Y >= 0 && at.X < size.X && at.Y < size.Y;
+            if (node.Clip is { Enabled: true } clip) seen = clip.Area(size).Contains(at.X, at.Y);
         }
-        if (node.Clip is { Enabled: true } && !inside) return null;
+        if (!seen) return null;
         for (var i = node.ChildList.Count - 1; i >= 0; i--)
             if (Hit(node.ChildList[i], point, root: false, caught) is { } hit) return hit;
         return inside && caught && Catches(node) ? node : null;

@@ -62,6 +62,9 @@ public class Label : Graphic, IMeasured
     /// <summary>0 takes as many as the box has room for.</summary>
     public int MaxLines { get; set { if (field != value) { field = value; Changed(); } } }
 
+    /// <summary>Inline sprites take the colour of the text.</summary>
+    public bool TintSprites { get; set { if (field != value) { field = value; Repaint(); } } }
+
     public Align Horizontal { get; set { if (field != value) { field = value; Repaint(); } } }
     public Align Vertical { get; set { if (field != value) { field = value; Repaint(); } } } = Align.Centre;
 
@@ -134,7 +137,7 @@ public class Label : Graphic, IMeasured
     {
         if (_text.Length == 0) return;
         var block = Block(new(rect.Width, rect.Height));
-        block.Draw(canvas, rect.Width, Top(rect.Height), Horizontal, Color);
+        block.Draw(canvas, rect.Width, Top(rect.Height), Horizontal, Color, TintSprites);
     }
 
     protected internal override void OnRemove()
@@ -416,7 +419,7 @@ public class Label : Graphic, IMeasured
         private static float Start(Align align, float room, float own) =>
             align == Align.Centre ? (room - own) / 2 : align == Align.End ? room - own : 0;
 
-        public void Draw(SKCanvas canvas, float width, float top, Align align, SKColor color)
+        public void Draw(SKCanvas canvas, float width, float top, Align align, SKColor color, bool tintSprites)
         {
             using var paint = new SKPaint { IsAntialias = true };
             if (_squeeze < 1) canvas.Scale(_squeeze, 1);
@@ -431,7 +434,7 @@ public class Label : Graphic, IMeasured
                 {
                     var above = baseline - _style.Size * 0.3555f - piece.Size / 2;
                     sprite.Draw(canvas, SKRect.Create(x, above, piece.Width, piece.Size),
-                        piece.Color == null ? SKColors.White.WithAlpha(color.Alpha) : tint);
+                        piece.Color == null && !tintSprites ? SKColors.White.WithAlpha(color.Alpha) : tint);
                     continue;
                 }
                 paint.Color = tint;
