@@ -1,0 +1,83 @@
+using System.Globalization;
+using System.Numerics;
+using Engine;
+using SkiaSharp;
+
+/// <summary>
+/// The client's way to the log. Errors and exceptions end the session in the error dialog; everything else is only
+/// written. The simulation has a log of its own under the same short name.
+/// </summary>
+public static class Debug
+{
+    public static void Log(object? message, object? context = null) => Engine.Log.Info(TextOf(message, context));
+    public static void LogInfo(object? message, object? context = null) => Log(message, context);
+    public static void LogWarning(object? message, object? context = null) => Engine.Log.Warning(TextOf(message, context));
+    public static void LogError(object? message, object? context = null) => Engine.Log.Error(TextOf(message, context));
+
+    public static void LogFormat(string format, params object?[] values) => Log(Fill(format, values));
+    public static void LogWarningFormat(string format, params object?[] values) => LogWarning(Fill(format, values));
+    public static void LogErrorFormat(string format, params object?[] values) => LogError(Fill(format, values));
+    public static void LogFormat(Node context, string format, params object?[] values) => Log(Fill(format, values), context);
+    public static void LogWarningFormat(Node context, string format, params object?[] values) => LogWarning(Fill(format, values), context);
+    public static void LogErrorFormat(Node context, string format, params object?[] values) => LogError(Fill(format, values), context);
+
+    public static void LogCat(params object?[] items) => Log(string.Concat(items));
+    public static void LogInfoCat(params object?[] items) => Log(string.Concat(items));
+    public static void LogWarningCat(params object?[] items) => LogWarning(string.Concat(items));
+    public static void LogErrorCat(params object?[] items) => LogError(string.Concat(items));
+
+    public static void LogException(Exception exception, object? context = null) => Engine.Log.Exception(exception);
+
+    /// <summary>For exceptions that the game gets over: they are written, and the session goes on.</summary>
+    public static void LogExceptionSilent(Exception exception)
+    {
+        Log(exception.Message);
+        Log(exception.StackTrace ?? "");
+    }
+
+    /// <summary>Says what the reader may rely on; nothing is checked. <see cref="GameUtility.Assert(bool)"/> reports.</summary>
+    public static void Assert(bool condition) { }
+    public static void Assert(bool condition, object? message) { }
+    public static void AssertFormat(bool condition, string message, params object?[] values) { }
+
+    public static void Break() => DebugBreak();
+
+    public static void DebugBreak()
+    {
+        if (System.Diagnostics.Debugger.IsAttached) System.Diagnostics.Debugger.Break();
+    }
+
+    public static void ClearDeveloperConsole()
+    {
+        if (!Console.IsOutputRedirected) Console.Clear();
+    }
+
+    public static bool developerConsoleVisible { get; set; }
+
+    public static bool isDebugBuild =>
+#if DEBUG
+        true;
+#else
+        false;
+#endif
+
+    /// <summary>A line in the world for whoever looks into a fault; drawn by whatever 3D view listens.</summary>
+    public readonly record struct Line(Vector3 Start, Vector3 End, SKColor Color, float Duration, bool DepthTest);
+
+    public static event Action<Line>? LineDrawn;
+
+    public static void DrawLine(Vector3 start, Vector3 end, SKColor? color = null, float duration = 0, bool depthTest = true) =>
+        LineDrawn?.Invoke(new(start, end, color ?? SKColors.White, duration, depthTest));
+
+    public static void DrawRay(Vector3 start, Vector3 direction, SKColor? color = null, float duration = 0, bool depthTest = true) =>
+        DrawLine(start, start + direction, color, duration, depthTest);
+
+    private static string Fill(string format, object?[] values) => string.Format(CultureInfo.InvariantCulture, format, values);
+
+    private static string TextOf(object? message, object? context)
+    {
+        var text = message?.ToString() ?? "";
+        var node = context as Node ?? (context as Component)?.Node;
+        return node == null ? text : $"{text} ({node.Path})";
+    }
+}

@@ -1,0 +1,121 @@
+using System.Globalization;
+using System.Text;
+
+/// <summary>Ordinals, positions and dates in the player's language.</summary>
+public static partial class GameUtility
+{
+    public enum Day
+    {
+        [LocalisationID(Texts.Sunday)] Sunday,
+        [LocalisationID(Texts.Monday)] Monday,
+        [LocalisationID(Texts.Tuesday)] Tuesday,
+        [LocalisationID(Texts.Wednesday)] Wednesday,
+        [LocalisationID(Texts.Thursday)] Thursday,
+        [LocalisationID(Texts.Friday)] Friday,
+        [LocalisationID(Texts.Saturday)] Saturday,
+    }
+
+    public enum Month
+    {
+        [LocalisationID(Texts.January)] January,
+        [LocalisationID(Texts.February)] February,
+        [LocalisationID(Texts.March)] March,
+        [LocalisationID(Texts.April)] April,
+        [LocalisationID(Texts.May)] May,
+        [LocalisationID(Texts.June)] June,
+        [LocalisationID(Texts.July)] July,
+        [LocalisationID(Texts.August)] August,
+        [LocalisationID(Texts.September)] September,
+        [LocalisationID(Texts.October)] October,
+        [LocalisationID(Texts.November)] November,
+        [LocalisationID(Texts.December)] December,
+    }
+
+    public enum MonthShort
+    {
+        [LocalisationID(Texts.Jan)] Jan,
+        [LocalisationID(Texts.Feb)] Feb,
+        [LocalisationID(Texts.Mar)] Mar,
+        [LocalisationID(Texts.Apr)] Apr,
+        [LocalisationID(Texts.MayShort)] May,
+        [LocalisationID(Texts.Jun)] Jun,
+        [LocalisationID(Texts.Jul)] Jul,
+        [LocalisationID(Texts.Aug)] Aug,
+        [LocalisationID(Texts.Sep)] Sep,
+        [LocalisationID(Texts.Oct)] Oct,
+        [LocalisationID(Texts.Nov)] Nov,
+        [LocalisationID(Texts.Dec)] Dec,
+    }
+
+    private const int LastOrdinal = 100;
+    private static readonly string[] OrdinalKeys =
+        [.. Enumerable.Range(1, LastOrdinal).Select(number => $"KRD_Shared_{10000043 + number}")];
+
+    public static string OrdinalLocalisationID(int inNumber)
+    {
+        if (inNumber is >= 1 and <= LastOrdinal) return OrdinalKeys[inNumber - 1];
+        if (inNumber == 0)
+        {
+            Debug.LogWarning("Tried to ordinize 0 - possibly unset value. Defaulting to 1st.");
+            return OrdinalKeys[0];
+        }
+        Debug.LogWarning($"Tried to ordinalize the number {inNumber} when current values only go to {LastOrdinal}");
+        return inNumber.ToString(CultureInfo.InvariantCulture);
+    }
+
+    /// <summary>"3rd"; numbers without an ordinal come as digits.</summary>
+    public static string OrdinalString(int inNumber) =>
+        inNumber is >= 0 and <= LastOrdinal
+            ? Localisation.Localise(OrdinalLocalisationID(inNumber))
+            : inNumber.ToString(CultureInfo.InvariantCulture);
+
+    public static void OrdinalString(int inNumber, StringBuilder builder)
+    {
+        if (inNumber is >= 0 and <= LastOrdinal) Localisation.Localise(builder, OrdinalLocalisationID(inNumber));
+        else builder.Append(inNumber);
+    }
+
+    /// <summary>A target such as "3rd or above".</summary>
+    public static string FormatForPositionOrAbove(int inPosition)
+    {
+        if (inPosition < 2) return OrdinalString(inPosition);
+        StringVariableParser.ordinalNumberString = OrdinalString(inPosition);
+        return Localisation.Localise(Texts.PositionOrAbove);
+    }
+
+    public static string GetLocalisedDay(DateTime date) => GetLocalisedDay(date.DayOfWeek);
+    public static string GetLocalisedDay(DayOfWeek day) => Localisation.GetEnumLocalisationID((Day)day);
+    public static string GetLocalisedMonth(DateTime date) => GetLocalisedMonth(date.Month - 1);
+    public static string GetLocalisedMonth(int month_num) => Localisation.GetEnumLocalisationID((Month)month_num);
+    public static string GetLocalisedMonthShort(DateTime date) => GetLocalisedMonthShort(date.Month - 1);
+    public static string GetLocalisedMonthShort(int month_num) => Localisation.GetEnumLocalisationID((MonthShort)month_num);
+
+    /// <summary>The season ends every Sunday at 23:59:59 server time. Answers in the device's UTC.</summary>
+    public static DateTime GetNextSeasonTime()
+    {
+        var end = ServerTime.GetCurrentServerTime().Date.AddDays(1).AddSeconds(-1);
+        while (end.DayOfWeek != DayOfWeek.Sunday) end = end.AddDays(1);
+        return ServerTime.GetCorrectedLocalTimeOffset(DateTime.SpecifyKind(end, DateTimeKind.Utc));
+    }
+
+    private static void AppendDateTime(StringBuilder builder, DateTime date)
+    {
+        Append(builder, date.Day, 2);
+        builder.Append(' ');
+        AppendMonthAndYear(builder, date);
+        builder.Append(",  ").Append(CultureInfo.CurrentCulture, $"{date:HH:mm}");
+    }
+
+    private static void AppendLongDate(StringBuilder builder, DateTime date)
+    {
+        OrdinalString(date.Day, builder);
+        builder.Append(' ');
+        AppendMonthAndYear(builder, date);
+    }
+
+    private static void AppendMonthAndYear(StringBuilder builder, DateTime date)
+    {
+        Localisation.Localise(builder, GetLocalisedMonthShort(date));
+        builder.Append(' ').Append(date.Year);
+    }
+}

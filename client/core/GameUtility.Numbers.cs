@@ -1,0 +1,166 @@
+using System.Globalization;
+using System.Text;
+
+/// <summary>Texts of numbers. Money is counted in thousands throughout the game.</summary>
+public static partial class GameUtility
+{
+    public enum NumberMode
+    {
+        None = 0,
+        Money = 1,
+        Abbreviation = 2,
+        /// <summary>All digits up to 999,999, shortened above.</summary>
+        PlayerStat = 3,
+    }
+
+    public const string CashIcon = "<sprite name=\"CashIcon\">";
+    public const string PassIcon = "<sprite name=\"PassIcon\">";
+
+    public static void Append(StringBuilder builder, int value, int min_digits = 1) =>
+        Append(builder, (long)value, min_digits);
+
+    public static void Append(StringBuilder builder, long value, int min_digits = 1)
+    {
+        if (value < 0) builder.Append('-');
+        AppendDigits(builder, Magnitude(value), min_digits, Localisation.NumberGroupSeparator);
+    }
+
+    public static void AppendWithSign(StringBuilder builder, int value, int min_digits = 1)
+    {
+        if (value > 0) builder.Append('+');
+        Append(builder, value, min_digits);
+    }
+
+    /// <summary>Writes the first digits of a fraction: 45 milliseconds with three digits are 045.</summary>
+    public static void AppendAsFractional(StringBuilder builder, int value, int num_digits, bool isMilliseconds)
+    {
+        var start = builder.Length;
+        AppendDigits(builder, Magnitude(value), isMilliseconds ? Math.Max(num_digits, 3) : num_digits, separator: '\0');
+        builder.Length = Math.Min(builder.Length, start + num_digits);
+    }
+
+    /// <summary>Fills a template such as "00.000": the first run of zeros with the first value, the last with the last.</summary>
+    public static void Format(StringBuilder builder, string format, int value1, int value2, bool isMilliseconds) =>
+        Format(builder, format, value1, value1, value2, isMilliseconds);
+
+    public static void Format(StringBuilder builder, string format, int value1, int value2, int value3, bool isMilliseconds)
+    {
+        int run = 0, closedRuns = 0;
+        var isFraction = false;
+
+        foreach (var character in format)
+        {
+            if (character == '0')
+            {
+                run++;
+                continue;
+            }
+            if (run > 0) AppendRun(closedRuns++ == 0 ? value1 : value2);
+            builder.Append(character);
+            isFraction = character is '.' or ',';
+        }
+        if (run > 0) AppendRun(value3);
+
+        void AppendRun(int value)
+        {
+            if (isFraction) AppendAsFractional(builder, value, run, isMilliseconds);
+            else Append(builder, value, run);
+            run = 0;
+        }
+    }
+
+    public static void AppendMoney(StringBuilder builder, int value) => AppendMoney(builder, (long)value);
+    public static void AppendMoney(StringBuilder builder, long value) => AppendAbbreviation(builder, value * 1000);
+
+    public static void AppendAbbreviation(StringBuilder builder, int value) => AppendAbbreviation(builder, (long)value);
+
+    /// <summary>1500 is 1.5K; halves round away from zero.</summary>
+    public static void AppendAbbreviation(StringBuilder builder, long value)
+    {
+        var magnitude = Magnitude(value);
+        if (magnitude <= 999)
+        {
+            Append(builder, value, 1);
+            return;
+        }
+
+        var pattern = magnitude switch
+        {
+            <= 999_999 => "0,.##K",
+            <= 999_999_999 => "0,,.##M",
+            <= 999_999_999_999 => "0,,,.###B",
+            _ => "0,,,,.###T",
+        };
+        Span<char> text = stackalloc char[40];
+        value.TryFormat(text, out var length, pattern, CultureInfo.CurrentCulture);
+        builder.Append(text[..length]);
+    }
+
+    public static void GetCurrencyString(StringBuilder builder, int inValue) => GetCurrencyString(builder, (long)inValue);
+
+    public static void GetCurrencyString(StringBuilder builder, long inValue)
+    {
+        builder.Append(CashIcon).Append(' ');
+        AppendMoney(builder, inValue);
+    }
+
+    public static void GetCurrencyStringWithSign(StringBuilder builder, int inValue) =>
+        GetCurrencyStringWithSign(builder, (long)inValue);
+
+    public static void GetCurrencyStringWithSign(StringBuilder builder, long inValue)
+    {
+        builder.Append(CashIcon).Append(' ');
+        if (inValue >= 0) builder.Append('+');
+        AppendMoney(builder, inValue);
+    }
+
+    /// <summary>0.125 is 12.5% with one place.</summary>
+    public static string FormatForPercentage(float inNormValue, float inDecimalPlaces, bool inSign, bool inForceDecimalPlaces)
+    {
+        var places = (int)Math.Ceiling(Math.Max(inDecimalPlaces, 0));
+        var pattern = places == 0 ? "0" : "0." + new string(inForceDecimalPlaces ? '0' : '#', places);
+        var value = MathsUtility.RoundToDecimal(inNormValue * 100);
+        return (inSign && inNormValue >= 0 ? "+" : "") + value.ToString(pattern, CultureInfo.CurrentCulture) + "%";
+    }
+
+    public static int RoundToNearestThousand(int inValue) => (inValue + 500) / 1000 * 1000;
+    public static int RoundToNearestHundredThousand(int inValue) => (inValue + 50_000) / 100_000 * 100_000;
+
+    public static string GetOptionalTextIntValueWithSign(int value, bool signOnZero = false)
+    {
+        using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
+        AppendSign(wrapper.stringBuilder, value, signOnZero);
+        Append(wrapper.stringBuilder, value, 1);
+        return wrapper.stringBuilder.ToString();
+    }
+
+    private static void AppendNumber(StringBuilder builder, long value, NumberMode mode, int min_digits = 1)
+    {
+        if (mode == NumberMode.Money) AppendMoney(builder, value);
+        else if (mode == NumberMode.Abbreviation || (mode == NumberMode.PlayerStat && value > 999_999)) AppendAbbreviation(builder, value);
+        else Append(builder, value, min_digits);
+    }
+
+    private static void AppendSign(StringBuilder builder, long value, bool signOnZero)
+    {
+        if (value > 0 || (value == 0 && signOnZero)) builder.Append('+');
+    }
+
+    private static ulong Magnitude(long value) => value < 0 ? (ulong)-(value + 1) + 1 : (ulong)value;
+
+    /// <summary>Writes nothing for 0 when no digit is asked for. Leading zeros are grouped like other digits.</summary>
+    private static void AppendDigits(StringBuilder builder, ulong magnitude, int min_digits, char separator)
+    {
+        var count = 0;
+        for (var rest = magnitude; rest > 0; rest /= 10) count++;
+
+        for (var position = Math.Max(count, min_digits) - 1; position >= 0; position--)
+        {
+            builder.Append(position < count ? (char)('0' + magnitude / PowersOfTen[position] % 10) : '0');
+            if (separator != '\0' && position > 0 && position % 3 == 0) builder.Append(separator);
+        }
+    }
+
+    private static readonly ulong[] PowersOfTen =
+        [.. Enumerable.Range(0, 20).Select(power => (ulong)System.Numerics.BigInteger.Pow(10, power))];
+}

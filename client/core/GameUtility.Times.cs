@@ -1,0 +1,160 @@
+using System.Text;
+
+/// <summary>Texts of durations, lap times, gaps and the session clock. All real numbers are single-precision seconds.</summary>
+public static partial class GameUtility
+{
+    /// <summary>A countdown in its two largest units, such as days and hours; never below 0.</summary>
+    public static void FormatTimeSpan(TimeSpan duration, StringBuilder builder)
+    {
+        string key;
+        if (duration.Days >= 1)
+        {
+            key = Texts.DurationDaysHours;
+            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (duration.Days, duration.Hours);
+        }
+        else if (duration.Hours >= 1)
+        {
+            key = Texts.DurationHoursMinutes;
+            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (duration.Hours, duration.Minutes);
+        }
+        else if (duration.Minutes >= 1)
+        {
+            key = Texts.DurationMinutesSeconds;
+            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (duration.Minutes, duration.Seconds);
+        }
+        else
+        {
+            key = Texts.DurationSeconds;
+            StringVariableParser.intValue1 = Math.Max(duration.Seconds, 0);
+        }
+        Localisation.Localise(builder, key);
+    }
+
+    public static string FormatTimeSpan(TimeSpan duration)
+    {
+        using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
+        FormatTimeSpan(duration, wrapper.stringBuilder);
+        return wrapper.stringBuilder.ToString();
+    }
+
+    /// <summary>A duration in whole weeks, days or hours.</summary>
+    public static string FormatTimeSpanWeeks(TimeSpan duration)
+    {
+        if (duration.TotalDays >= 7) return Count(Math.Max(1, Math.Round(Math.Round(duration.TotalDays) / 7)), Texts.OneWeek, Texts.Weeks);
+        if (duration.TotalDays >= 1) return Count(Math.Round(duration.TotalDays), Texts.OneDay, Texts.Days);
+        if (duration.TotalHours >= 1) return Count(Math.Round(duration.TotalHours), Texts.OneHour, Texts.Hours);
+        return Localisation.Localise(Texts.UnderOneHour);
+
+        static string Count(double count, string keyOfOne, string keyOfMore)
+        {
+            StringVariableParser.intValue1 = (int)count;
+            return Localisation.Localise(count == 1 ? keyOfOne : keyOfMore);
+        }
+    }
+
+    public static string GetLapTimeText(float inLapTime, bool inIsCurrentLap = false)
+    {
+        using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
+        GetLapTimeText(wrapper.stringBuilder, inLapTime, inIsCurrentLap);
+        return wrapper.stringBuilder.ToString();
+    }
+
+    /// <summary>1:23.456, and 1:23.4 while the lap runs.</summary>
+    public static void GetLapTimeText(StringBuilder builder, float inLapTime, bool inIsCurrentLap = false)
+    {
+        if (MathsUtility.Approximately(inLapTime, 0))
+        {
+            builder.Append("0.0");
+            return;
+        }
+
+        var minutes = (int)(inLapTime / 60);
+        var whole = (int)inLapTime;
+        var milliseconds = Milliseconds(inLapTime - whole);
+        if (minutes != 0) Format(builder, "0:00.000", minutes, whole % 60, milliseconds, isMilliseconds: true);
+        else Format(builder, "0.000", whole, milliseconds, isMilliseconds: true);
+
+        if (inIsCurrentLap) builder.Length -= 2;
+    }
+
+    public static string GetGapTimeText(float inTimeGap, bool trimTo1DecimalPlace = false)
+    {
+        using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
+        GetGapTimeText(wrapper.stringBuilder, inTimeGap, trimTo1DecimalPlace);
+        return wrapper.stringBuilder.ToString();
+    }
+
+    /// <summary>+0.345, and +0.3 when trimmed.</summary>
+    public static void GetGapTimeText(StringBuilder builder, float inTimeGap, bool trimTo1DecimalPlace = false)
+    {
+        builder.Append(inTimeGap > 0 || MathsUtility.ApproximatelyZero(inTimeGap) ? '+' : '-');
+
+        var magnitude = Math.Abs(inTimeGap);
+        var whole = (int)magnitude;
+        Format(builder, Localisation.GetLapTimeFormatting(true), whole, Milliseconds(magnitude - whole), isMilliseconds: true);
+
+        if (trimTo1DecimalPlace) builder.Length -= 2;
+    }
+
+    public static string GetSessionTimeText(float inTime)
+    {
+        using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
+        GetSessionTimeText(wrapper.stringBuilder, inTime);
+        return wrapper.stringBuilder.ToString();
+    }
+
+    /// <summary>9:05, and 1:5:03 from one hour on.</summary>
+    public static void GetSessionTimeText(StringBuilder builder, float inTime)
+    {
+        HoursMinutesSeconds(inTime, out var hours, out var minutes, out var seconds);
+        if (hours == 0) Format(builder, "0:00", minutes, seconds, isMilliseconds: false);
+        else Format(builder, "0:0:00", hours, minutes, seconds, isMilliseconds: false);
+    }
+
+    public static void HoursMinutesSeconds(float inSeconds, out int hours) => hours = Take(ref inSeconds, 3600);
+
+    public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes)
+    {
+        hours = Take(ref inSeconds, 3600);
+        minutes = Take(ref inSeconds, 60);
+    }
+
+    public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds)
+    {
+        hours = Take(ref inSeconds, 3600);
+        minutes = Take(ref inSeconds, 60);
+        seconds = Take(ref inSeconds, 1);
+    }
+
+    public static void HoursMinutesSeconds(float inSeconds, out int hours, out int minutes, out int seconds, out int milliseconds)
+    {
+        hours = Take(ref inSeconds, 3600);
+        MinutesSeconds(inSeconds, out minutes, out seconds, out milliseconds);
+    }
+
+    public static void MinutesSeconds(float inSeconds, out int minutes, out int seconds, out int milliseconds)
+    {
+        minutes = Take(ref inSeconds, 60);
+        Seconds(inSeconds, out seconds, out milliseconds);
+    }
+
+    public static void Seconds(float inSeconds, out int seconds, out int milliseconds)
+    {
+        seconds = Take(ref inSeconds, 1);
+        milliseconds = Milliseconds(inSeconds);
+    }
+
+    public static float MinutesToSeconds(float minutes) => minutes * 60;
+    public static float SecondsToMinutes(float seconds) => seconds / 60;
+    public static float SecondsToHours(float seconds) => seconds / 60 / 60;
+    public static float HoursToSeconds(float hours) => hours * 60 * 60;
+
+    private static int Take(ref float seconds, int unit)
+    {
+        var count = (int)(seconds / unit);
+        seconds -= count * unit;
+        return count;
+    }
+
+    private static int Milliseconds(float fraction) => (int)(fraction * 1000);
+}

@@ -1,0 +1,44 @@
+using VLTShared;
+
+/// <summary>JSON as the whole game reads and writes it.</summary>
+public static class JsonHelper
+{
+    public const string INDENT_STRING = "    ";
+
+    public static string ToJson(object value, bool format = false)
+    {
+        var text = Json.Write(value);
+        return format ? FormatJson(text) : text;
+    }
+
+    public static object FromJson(string text, Type type) => Json.Read(text, type);
+    public static T FromJson<T>(string text) => Json.Read<T>(text);
+
+    /// <summary>Breaks lines and indents; what stands in quotes stays as it is.</summary>
+    public static string FormatJson(string text)
+    {
+        using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
+        var result = wrapper.stringBuilder;
+        var (depth, backslashes, quoted) = (0, 0, false);
+
+        foreach (var character in text)
+        {
+            if (character == '"' && backslashes % 2 == 0) quoted = !quoted;
+            backslashes = character == '\\' ? backslashes + 1 : 0;
+
+            if (!quoted && character is ('}' or ']')) NewLine(--depth);
+            result.Append(character);
+            if (quoted) continue;
+            if (character is '{' or '[') NewLine(++depth);
+            else if (character == ',') NewLine(depth);
+            else if (character == ':') result.Append(' ');
+        }
+        return result.ToString();
+
+        void NewLine(int indent)
+        {
+            result.Append('\n');
+            for (var i = 0; i < indent; i++) result.Append(INDENT_STRING);
+        }
+    }
+}

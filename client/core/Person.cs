@@ -1,0 +1,33 @@
+/// <summary>Whoever has a name and can be spoken of: drivers, engineers, fans.</summary>
+public interface IPerson
+{
+    string name { get; }
+    string firstName { get; }
+    string lastName { get; }
+    Person.Gender gender { get; }
+
+    /// <summary>The team this person belongs to, or none.</summary>
+    object? GetTeam();
+}
+
+/// <summary>A person by name. Persons of the same name are the same.</summary>
+public class Person : IPerson, IEquatable<Person>, IComparable<Person>
+{
+    public enum Gender { Male, Female }
+
+    public string mName = "", mFirstName = "", mLastName = "", mThreeLetterName = "";
+    public Gender mGender;
+
+    public string name => mName;
+    public string firstName => mFirstName;
+    public string lastName => mLastName;
+    public string threeLetterLastName => mThreeLetterName;
+    public Gender gender => mGender;
+
+    public virtual object? GetTeam() => null;
+
+    public bool Equals(Person? other) => other != null && other.mName == mName;
+    public override bool Equals(object? other) => Equals(other as Person);
+    public override int GetHashCode() => mName.GetHashCode(StringComparison.Ordinal);
+    public int CompareTo(Person? other) => string.CompareOrdinal(mName, other?.mName);
+}

@@ -1,0 +1,40 @@
+using System.Globalization;
+
+/// <summary>Reads the device's language from the settings that desktop programs follow.</summary>
+public static class DeviceLanguages
+{
+    private static readonly string[] Settings = ["LC_ALL", "LC_MESSAGES", "LANG"];
+
+    private static readonly Dictionary<string, DeviceLanguage> Codes = new()
+    {
+        ["af"] = DeviceLanguage.Afrikaans, ["ar"] = DeviceLanguage.Arabic, ["eu"] = DeviceLanguage.Basque,
+        ["be"] = DeviceLanguage.Belarusian, ["bg"] = DeviceLanguage.Bulgarian, ["ca"] = DeviceLanguage.Catalan,
+        ["zh"] = DeviceLanguage.ChineseSimplified, ["cs"] = DeviceLanguage.Czech, ["da"] = DeviceLanguage.Danish,
+        ["nl"] = DeviceLanguage.Dutch, ["en"] = DeviceLanguage.English, ["et"] = DeviceLanguage.Estonian,
+        ["fo"] = DeviceLanguage.Faroese, ["fi"] = DeviceLanguage.Finnish, ["fr"] = DeviceLanguage.French,
+        ["de"] = DeviceLanguage.German, ["el"] = DeviceLanguage.Greek, ["he"] = DeviceLanguage.Hebrew,
+        ["hu"] = DeviceLanguage.Hungarian, ["is"] = DeviceLanguage.Icelandic, ["id"] = DeviceLanguage.Indonesian,
+        ["it"] = DeviceLanguage.Italian, ["ja"] = DeviceLanguage.Japanese, ["ko"] = DeviceLanguage.Korean,
+        ["lv"] = DeviceLanguage.Latvian, ["lt"] = DeviceLanguage.Lithuanian, ["nb"] = DeviceLanguage.Norwegian,
+        ["nn"] = DeviceLanguage.Norwegian, ["no"] = DeviceLanguage.Norwegian, ["pl"] = DeviceLanguage.Polish,
+        ["pt"] = DeviceLanguage.Portuguese, ["ro"] = DeviceLanguage.Romanian, ["ru"] = DeviceLanguage.Russian,
+        ["hr"] = DeviceLanguage.SerboCroatian, ["sr"] = DeviceLanguage.SerboCroatian, ["bs"] = DeviceLanguage.SerboCroatian,
+        ["sk"] = DeviceLanguage.Slovak, ["sl"] = DeviceLanguage.Slovenian, ["es"] = DeviceLanguage.Spanish,
+        ["sv"] = DeviceLanguage.Swedish, ["th"] = DeviceLanguage.Thai, ["tr"] = DeviceLanguage.Turkish,
+        ["uk"] = DeviceLanguage.Ukrainian, ["vi"] = DeviceLanguage.Vietnamese,
+    };
+
+    public static DeviceLanguage Current => Read(Environment.GetEnvironmentVariable);
+
+    /// <summary>The first setting that says anything counts. Machines that say nothing, or "C", speak English.</summary>
+    public static DeviceLanguage Read(Func<string, string?> setting)
+    {
+        var locale = Settings.Select(setting).FirstOrDefault(value => !string.IsNullOrEmpty(value));
+        locale ??= CultureInfo.InstalledUICulture.Name;
+
+        if (locale.StartsWith("zh_TW", StringComparison.Ordinal) || locale.StartsWith("zh_HK", StringComparison.Ordinal))
+            return DeviceLanguage.ChineseTraditional;
+        var code = locale.Split('_', '-', '.', '@')[0].ToLowerInvariant();
+        return code is "" or "c" or "posix" ? DeviceLanguage.English : Codes.GetValueOrDefault(code, DeviceLanguage.Unknown);
+    }
+}

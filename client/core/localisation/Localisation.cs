@@ -1,0 +1,225 @@
+using System.Globalization;
+using System.Text;
+using Engine;
+
+/// <summary>The languages a device can report. Their names are stored, so they stay.</summary>
+public enum DeviceLanguage
+{
+    Afrikaans, Arabic, Basque, Belarusian, Bulgarian, Catalan, Chinese, Czech, Danish, Dutch, English, Estonian,
+    Faroese, Finnish, French, German, Greek, Hebrew, Hungarian, Icelandic, Indonesian, Italian, Japanese, Korean,
+    Latvian, Lithuanian, Norwegian, Polish, Portuguese, Romanian, Russian, SerboCroatian, Slovak, Slovenian, Spanish,
+    Swedish, Thai, Turkish, Ukrainian, Vietnamese, ChineseSimplified, ChineseTraditional, Unknown,
+}
+
+/// <summary>The text key of an enumeration member.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class LocalisationIDAttribute(string id) : Attribute
+{
+    public readonly string ID = id;
+}
+
+/// <summary>What the localisation of one run of the game keeps.</summary>
+public sealed class LocalisationState
+{
+    public DeviceLanguage Language = DeviceLanguage.English;
+    public Dictionary<string, ParsedLocalisationEntry>? Entries;
+    public SpecialStringsGenderTable GenderTable = new();
+    public Action? OnLanguageChange;
+
+    /// <summary>Sends the name of the chosen language to the backend; set while a player is logged in.</summary>
+    public Action<string>? SaveWithAccount;
+    public readonly StringVariableParser.Slots Slots = new();
+}
+
+public sealed partial class Services
+{
+    public LocalisationState Localisation { get; } = new();
+}
+
+/// <summary>
+/// Turns keys into texts of the player's language: into a label, a builder or a string. The texts come prepared, one
+/// file per language; a key nobody knows shows itself, so that it is seen.
+/// </summary>
+public static class Localisation
+{
+    public enum LapTimeFormatting { English, Spanish, Other }
+
+    public const string Language_SetPlayerLanguage = "Language_SetPlayerLanguage_2024.1.0";
+    public const string LapTimeFormatEnglishShort = "0.000", LapTimeFormatEnglishLong = "0:00.000";
+    public const string LapTimeFormatSpanishShort = "0,000", LapTimeFormatSpanishLong = "0:00:000";
+    public const string LapTimeFormatOtherShort = "0,000", LapTimeFormatOtherLong = "0:00,000";
+
+    /// <summary>The same in every language, like all that numbers are written with.</summary>
+    public const char NumberGroupSeparator = ',';
+
+    private const string LanguagePreference = "Language";
+    private const string NotTranslated = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";
+
+    /// <summary>In the order in which the player is offered them.</summary>
+    public static readonly IReadOnlyList<DeviceLanguage> supportedLanguages =
+    [
+        DeviceLanguage.English, DeviceLanguage.French, DeviceLanguage.Italian, DeviceLanguage.German,
+        DeviceLanguage.Spanish, DeviceLanguage.Portuguese, DeviceLanguage.Russian,
+    ];
+
+    private sealed record LanguageInfo(string Column, string Locale, int Index, string Name);
+
+    private static readonly Dictionary<DeviceLanguage, LanguageInfo> Infos = new()
+    {
+        [DeviceLanguage.English] = new("English", "en-gb", 0, "English"),
+        [DeviceLanguage.French] = new("French", "fr", 1, "Français"),
+        [DeviceLanguage.Italian] = new("Italian", "it", 2, "Italiano"),
+        [DeviceLanguage.German] = new("German", "de", 3, "Deutsche"),
+        [DeviceLanguage.Spanish] = new("Spanish", "es", 4, "Español"),
+        [DeviceLanguage.Catalan] = new("Spanish", "es", 4, "Español"),
+        [DeviceLanguage.Portuguese] = new("Brasilian", "pt-br", 5, "Português"),
+        [DeviceLanguage.Russian] = new("Russian", "ru", 6, "Pусский"),
+        [DeviceLanguage.Arabic] = new("English", "en-gb", 0, "عربي"),
+        [DeviceLanguage.Japanese] = new("English", "en-gb", 0, "日本語"),
+        [DeviceLanguage.Korean] = new("English", "en-gb", 0, "한국어"),
+        [DeviceLanguage.Polish] = new("English", "en-gb", 0, "Polski"),
+        [DeviceLanguage.Turkish] = new("English", "en-gb", 0, "Türkçe"),
+        [DeviceLanguage.ChineseSimplified] = new("English", "en-gb", 0, "简体中文"),
+    };
+
+    private static readonly Dictionary<Enum, string> EnumKeys = [];
+
+    private static LocalisationState State => Services.Current.Localisation;
+
+    public static DeviceLanguage currentLanguage => State.Language;
+    public static SpecialStringsGenderTable genderTable => State.GenderTable;
+    public static NumberFormatInfo numberFormatter => NumberFormatInfo.InvariantInfo;
+    public static bool UseCommaDecimalSeperator => false;
+
+    /// <summary>Raised after the texts of another language are in place.</summary>
+    public static event Action? OnLanguageChange
+    {
+        add => State.OnLanguageChange += value;
+        remove => State.OnLanguageChange -= value;
+    }
+
+    /// <summary>Takes the language the player chose last, else the device's if the game speaks it.</summary>
+    public static void Start()
+    {
+        if (IsValidLanguage(DeviceLanguages.Current)) State.Language = DeviceLanguages.Current;
+
+        if (Preferences.GetText(LanguagePreference) is { Length: > 0 } stored)
+        {
+            if (Enum.TryParse<DeviceLanguage>(stored, out var language) && Enum.IsDefined(language)) State.Language = language;
+            else Debug.LogWarning($"The stored language \"{stored}\" is unknown; using {State.Language}.");
+        }
+        LoadData();
+    }
+
+    public static bool IsValidLanguage(DeviceLanguage language) => supportedLanguages.Contains(language);
+
+    public static void LoadData()
+    {
+        State.GenderTable.LoadGenderTableDatabase();
+        State.Entries = TextSource(GetCurrentLanguageColumnName()).entries;
+    }
+
+    /// <summary>Stores the choice here and with the player's account; texts change at once when asked to.</summary>
+    public static void SetCurrentLanguage(DeviceLanguage language, bool load)
+    {
+        Preferences.SetText(LanguagePreference, language.ToString());
+        var changes = language != State.Language;
+        State.Language = language;
+        if (changes && load)
+        {
+            LoadData();
+            State.OnLanguageChange?.Invoke();
+        }
+        SaveLanguageDataOnPlayfab();
+    }
+
+    /// <summary>Tells the player's account, once somebody is logged in.</summary>
+    public static void SaveLanguageDataOnPlayfab() => State.SaveWithAccount?.Invoke(State.Language.ToString());
+
+    public static string GetCurrentLanguageColumnName() => GetLanguageColumnName(currentLanguage);
+    public static string GetLanguageColumnName(DeviceLanguage language) => Info(language).Column;
+    public static string GetLanguageLocale(DeviceLanguage language) => Info(language).Locale;
+    public static int GetLanguageIndex(DeviceLanguage language) => Info(language).Index;
+    public static string GetLanguageLocalisation(DeviceLanguage language) => Info(language).Name;
+
+    /// <summary>Lap times are written alike in all languages.</summary>
+    public static string GetLapTimeFormatting(bool shortForm) => shortForm ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
+
+    public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
+
+    /// <summary>Writes the text of a key; an unknown key shows itself.</summary>
+    public static void Localise(string? key, Label? field, object? genderTarget = null)
+    {
+        if (!field.IsAlive() || string.IsNullOrEmpty(key)) return;
+        using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
+        if (HasID(key)) Localise(wrapper.stringBuilder, key, genderTarget);
+        else wrapper.stringBuilder.Append(key);
+        field.SetText(wrapper.stringBuilder);
+    }
+
+    /// <summary>The text of a key; empty for an unknown one.</summary>
+    public static string Localise(string? key, object? genderTarget = null)
+    {
+        using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
+        Localise(wrapper.stringBuilder, key, genderTarget);
+        return wrapper.stringBuilder.ToString();
+    }
+
+    /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
+    public static void Localise(StringBuilder builder, string? key, object? genderTarget = null)
+    {
+        if (string.IsNullOrEmpty(key) || State.Entries is not { } entries || !entries.TryGetValue(key, out var entry)) return;
+        GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, genderTarget), builder);
+    }
+
+    public static void Localise(Enum value, Label? field, object? genderTarget = null) =>
+        Localise(GetEnumLocalisationID(value), field, genderTarget);
+
+    public static string Localise(Enum value, object? genderTarget = null) => Localise(GetEnumLocalisationID(value), genderTarget);
+
+    public static void Localise(StringBuilder builder, Enum value, object? genderTarget = null) =>
+        Localise(builder, GetEnumLocalisationID(value), genderTarget);
+
+    public static string GetEnumLocalisationID(Enum value)
+    {
+        lock (EnumKeys)
+        {
+            if (EnumKeys.TryGetValue(value, out var key)) return key;
+            key = GameUtility.GetAttribute<LocalisationIDAttribute>(value)?.ID ?? $"{value}<size=10> enum not localised </size>";
+            EnumKeys.Add(value, key);
+            return key;
+        }
+    }
+
+    /// <summary>Writes a variant with its placeholders filled. One that yields nothing shows its name in teal.</summary>
+    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder)
+    {
+        var copied = 0;
+        foreach (var placeholder in variant.spStrings)
+        {
+            builder.Append(variant.text, copied, placeholder.index - copied);
+            copied = placeholder.index;
+
+            var length = builder.Length;
+            LocalisationUtility.GetData(placeholder.spString, builder);
+            if (builder.Length == length) builder.Append("<color=#008080ff><b>{").Append(placeholder.spString).Append("}</b></color>");
+        }
+        builder.Append(variant.text, copied, variant.text.Length - copied);
+
+        if (builder.Length == 0) builder.AppendFormat(CultureInfo.InvariantCulture, NotTranslated, key);
+        StringVariableParser.stringValue1 = StringVariableParser.stringValue2 = "";
+    }
+
+    private static LanguageInfo Info(DeviceLanguage language) =>
+        Infos.GetValueOrDefault(language) ?? Infos[DeviceLanguage.English];
+
+    /// <summary>Where the texts of a language come from: those the game was built with, or a newer bundle's.</summary>
+    public static Func<string, LocalisedLanguageAsset> TextSource { get; set; } = BuiltInTexts;
+
+    public static LocalisedLanguageAsset BuiltInTexts(string column)
+    {
+        using var stream = typeof(Localisation).Assembly.GetManifestResourceStream($"texts/{column}")
+            ?? throw new FileNotFoundException($"The game was built without the texts of {column}.");
+        return LocalisedLanguageAsset.Read(stream);
+    }
+}

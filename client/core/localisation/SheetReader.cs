@@ -1,0 +1,73 @@
+using System.Text;
+
+/// <summary>Reads comma-separated sheets: quoted fields may hold commas, line breaks and doubled quotes.</summary>
+public sealed class SheetReader
+{
+    private readonly string _text;
+    private int _position;
+
+    public SheetReader(string text)
+    {
+        _text = text.TrimStart('\uFEFF');
+        Header = ReadRecord() ?? [];
+    }
+
+    public IReadOnlyList<string> Header { get; }
+
+    /// <summary>Where the record that was read last began, counted from 1.</summary>
+    public int Line { get; private set; }
+
+    private int _nextLine = 1;
+
+    /// <summary>The place of a column, or -1.</summary>
+    public int Column(string name)
+    {
+        for (var i = 0; i < Header.Count; i++)
+            if (Header[i] == name) return i;
+        return -1;
+    }
+
+    /// <summary>The next record that isn't blank, or null at the end.</summary>
+    public List<string>? ReadRecord()
+    {
+        while (_position < _text.Length)
+        {
+            Line = _nextLine;
+            var fields = new List<string>();
+            do fields.Add(ReadField());
+            while (Take(','));
+            Take('\r');
+            if (Take('\n')) _nextLine++;
+
+            if (fields is not [""]) return fields;
+        }
+        return null;
+    }
+
+    private string ReadField()
+    {
+        if (!Take('"'))
+        {
+            var start = _position;
+            while (_position < _text.Length && _text[_position] is not (',' or '\r' or '\n')) _position++;
+            return _text[start.._position];
+        }
+
+        var field = new StringBuilder();
+        while (_position < _text.Length)
+        {
+            var character = _text[_position++];
+            if (character == '"' && !Take('"')) break;
+            if (character == '\n') _nextLine++;
+            field.Append(character);
+        }
+        return field.ToString();
+    }
+
+    private bool Take(char character)
+    {
+        if (_position >= _text.Length || _text[_position] != character) return false;
+        _position++;
+        return true;
+    }
+}

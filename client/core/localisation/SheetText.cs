@@ -1,0 +1,77 @@
+using System.Text;
+
+/// <summary>
+/// The writing of texts in the sheets. <c>{Subject:FirstName}</c> is a placeholder;
+/// <c>&lt;gender^Subject=M>his car&lt;/gender>&lt;gender^Subject=F>her car&lt;/gender></c> are gender variants.
+/// </summary>
+public static class SheetText
+{
+    public const string GenderEnd = "</gender>";
+
+    /// <summary>One condition of a gender variant, with the variant's wording.</summary>
+    public sealed record GenderVariation(string target, string gender, string text);
+
+    /// <summary>Turns the wording of a sheet into what the game shows.</summary>
+    /// <exception cref="FormatException">The gender variants are written wrongly.</exception>
+    public static ParsedLocalisationEntry Prepare(string id, string sheetText)
+    {
+        if (!sheetText.Contains(GenderEnd, StringComparison.Ordinal))
+            return new(id, "", [PrepareVariant("", sheetText)]);
+
+        var variants = GenderVariations(sheetText);
+        if (variants.Count == 0) throw new FormatException($"{id} has no gender variant that can be read: {sheetText}");
+        return new(id, variants[0].target, [.. variants.Select(variant => PrepareVariant(variant.gender, variant.text))]);
+    }
+
+    /// <summary>The variants in their order, one per condition. A variant that is written wrongly ends the list.</summary>
+    /// <exception cref="FormatException">A condition has no "=".</exception>
+    public static List<GenderVariation> GenderVariations(string sheetText)
+    {
+        var variations = new List<GenderVariation>();
+        foreach (var part in sheetText.Split(GenderEnd)[..^1])
+        {
+            var open = part.IndexOf('^');
+            var close = open < 0 ? -1 : part.IndexOf('>', open);
+            if (close < 0) break;
+
+            var conditions = part[(open + 1)..close];
+            var text = part[(close + 1)..].Trim();
+            if (conditions.Length == 0 || text.Length == 0) break;
+
+            foreach (var condition in conditions.Split(','))
+            {
+                if (condition.Split('=') is not [var target, var gender])
+                    throw new FormatException($"Invalid gender tag format: {sheetText} ");
+                variations.Add(new(target.Trim(), gender.Trim(), text));
+            }
+        }
+        return variations;
+    }
+
+    /// <summary>The name under which the game knows a placeholder: #1Place:FirstName is Number1Place_FirstName.</summary>
+    public static string CleanupSpecialString(string name)
+    {
+        name = name.Replace(':', '_').Replace("#", "Number", StringComparison.Ordinal);
+        if (name.Length > 0 && !char.IsLetter(name[0])) name = name[1..];
+        return name.Length > 0 ? char.ToUpperInvariant(name[0]) + name[1..] : name;
+    }
+
+    private static ParsedLocText PrepareVariant(string gender, string sheetText)
+    {
+        var text = new StringBuilder(sheetText.Length);
+        var placeholders = new List<SpecialStringLocation>();
+
+        for (var i = 0; i < sheetText.Length; i++)
+        {
+            var end = sheetText[i] == '{' ? sheetText.IndexOf('}', i) : -1;
+            if (end < 0)
+            {
+                text.Append(sheetText[i]);
+                continue;
+            }
+            placeholders.Add(new(text.Length, CleanupSpecialString(sheetText[(i + 1)..end])));
+            i = end;
+        }
+        return new(gender, text.ToString(), placeholders);
+    }
+}

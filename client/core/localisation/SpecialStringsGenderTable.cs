@@ -1,0 +1,56 @@
+using Engine;
+
+/// <summary>The grammatical gender of words that texts must agree with, such as circuits, in the current language.</summary>
+public sealed class SpecialStringsGenderTable
+{
+    public sealed record Data(string key, string languageGender, string specialString);
+
+    public const string path = "Data/LocalisationDontMove/Special Gender Cases";
+
+    public Dictionary<string, Data> table = new(StringComparer.Ordinal);
+
+    public void LoadGenderTableDatabase()
+    {
+        table = new(StringComparer.Ordinal);
+        LocalisationReader.LoadGenderTable(path, table);
+    }
+
+    public string GetGender(string key)
+    {
+        if (table.TryGetValue(key, out var data)) return data.languageGender;
+        Debug.LogWarning($"{key} is not present in the gender table dictionary!");
+        return "Error";
+    }
+
+    /// <summary>The gender of a circuit's name; empty for anything that is no word.</summary>
+    public string GetWordGender(object? target) => target is IGenderedWord word ? GetGender(word.GenderKey) : "";
+
+    /// <summary>The first variant that agrees with the target, else the first of all.</summary>
+    public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
+    {
+        if (entry.text.Count > 1)
+        {
+            foreach (var variant in entry.text)
+                if (CheckPersonGender(entry.genderTarget, variant.gender, target)) return variant;
+        }
+        return entry.text[0];
+    }
+
+    public static bool CheckPersonGender(string targetPath, string code, object? target)
+    {
+        target ??= LocalisationUtility.GetObject(targetPath);
+        var wanted = code == "M" ? Person.Gender.Male : Person.Gender.Female;
+        if (target is IPerson person) return person.gender == wanted;
+
+        var gender = Localisation.genderTable.GetWordGender(target);
+        if (gender.Length > 0) return gender == code || gender == wanted.ToString();
+        Log.WarningOnce($"Gender Issue: Could not find {targetPath} case reference");
+        return false;
+    }
+}
+
+/// <summary>Something whose name has a grammatical gender in the gender sheet.</summary>
+public interface IGenderedWord
+{
+    string GenderKey { get; }
+}

@@ -1,0 +1,79 @@
+/// <summary>
+/// The client's chance. Without a generator of the caller's, all draws come from the run's own, so that a seed repeats
+/// the run. Bounds that are the wrong way round always give the upper one.
+/// </summary>
+public static class RandomUtility
+{
+    public static Random globalRandomInstance => Services.Current.Random;
+
+    public static float GetRandom01(Random? random = null) => (float)(random ?? globalRandomInstance).NextDouble();
+
+    public static bool GetCoinFlip(Random? random = null) => GetRandom01(random) > 0.5f;
+
+    public static int GetRandom(int min, int max, Random? random = null) =>
+        (random ?? globalRandomInstance).Next(Math.Min(min, max), max);
+
+    public static int GetRandomInc(int min, int max, Random? random = null) =>
+        (int)(random ?? globalRandomInstance).NextInt64(Math.Min(min, max), max + 1L);
+
+    public static float GetRandom(float min, float max, Random? random = null)
+    {
+        var low = Math.Min(min, max);
+        return low + (max - low) * GetRandom01(random);
+    }
+
+    /// <summary>The mean of several draws: the more rolls, the closer to the middle.</summary>
+    public static float GetRandomDistribution(float min, float max, int numberOfRolls, Random? random = null)
+    {
+        var sum = 0f;
+        for (var roll = 0; roll < numberOfRolls; roll++) sum += GetRandom(min, max, random);
+        return sum / numberOfRolls;
+    }
+
+    public static float GetRandomNormallyDistributedStd()
+    {
+        var first = 1 - GetRandom01();    // never 0, whose logarithm is infinite, except when the draw rounds up to 1
+        var second = GetRandom01();
+        return MathF.Sqrt(-2 * MathF.Log(Math.Max(first, float.Epsilon))) * MathF.Sin(MathF.Tau * second);
+    }
+
+    public static float GetRandomNormallyDistributed(float mean, float standardDeviation) =>
+        GetRandomNormallyDistributedStd() * standardDeviation + mean;
+
+    /// <summary>Draws until a sample lies in the range.</summary>
+    public static float GetClampedNormallyDistributed(float mean, float standardDeviation, float min, float max)
+    {
+        if (max - min < 2 * standardDeviation)
+            Debug.LogWarning($"Generating normally distributed values between a range of {max - min}. This is not as big as the range {4 * standardDeviation} which contains 95% of data. This will be slow!!");
+
+        while (true)
+        {
+            var sample = GetRandomNormallyDistributed(mean, standardDeviation);
+            if (sample >= min && sample <= max) return sample;
+        }
+    }
+
+    /// <summary>One of the evenly spaced values between the bounds, both included.</summary>
+    public static float GetRandomRoundedToStep(float min, float max, int numberOfSteps)
+    {
+        var (low, high) = (Math.Min(min, max), Math.Max(min, max));
+        return low + (high - low) * MathF.Round(GetRandom01() * numberOfSteps) / numberOfSteps;
+    }
+
+    /// <summary>Every entry changes places with one before the last.</summary>
+    public static void Shuffle<T>(IList<T> list)
+    {
+        for (var i = 0; i < list.Count; i++)
+        {
+            var other = GetRandom(0, list.Count - 1);
+            (list[other], list[i]) = (list[i], list[other]);
+        }
+    }
+
+    public static List<int> GenerateShuffledIndexList(int min, int max)
+    {
+        var indices = Enumerable.Range(min, max - min + 1).ToList();
+        Shuffle(indices);
+        return indices;
+    }
+}

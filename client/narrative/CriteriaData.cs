@@ -1,0 +1,89 @@
+using System.Text;
+
+/// <summary>One path through the running game, such as PlayerTeam_Status1Driver_LastName.</summary>
+public sealed class CriteriaData
+{
+    public readonly List<CriteriaEnum.Criteria> criteria = [];
+    public string criteriaString = "";
+
+    /// <summary>A step that nobody knows is reported, and becomes the first of all.</summary>
+    public static CriteriaData GetCriteriaData(string text)
+    {
+        var data = new CriteriaData { criteriaString = text };
+        foreach (var step in text.Replace(" ", "").Split(CriteriaEnum.splitChar))
+        {
+            if (!Enum.TryParse<CriteriaEnum.Criteria>(step, out var parsed)) Debug.LogWarning($"Could not parse {step}.");
+            data.criteria.Add(parsed);
+        }
+        return data;
+    }
+
+    /// <summary>Writes the path's text, or without a builder leads to the path's object.</summary>
+    public object? GetData(StringBuilder? builder = null)
+    {
+        object? value = null;
+        foreach (var step in criteria)
+        {
+            value = CriteriaEnum.GetData(step, value, builder);
+            if (value != null || builder != null) continue;
+            Debug.Log($"Could not find an object for <color=white>{step}</color>");
+            return null;
+        }
+        return value;
+    }
+
+    public Type GetDataType() => CriteriaEnum.GetDataType(criteria[^1]);
+
+    public override string ToString() => Convert.ToString(GetData(), System.Globalization.CultureInfo.InvariantCulture) ?? "";
+}
+
+public static partial class CriteriaEnum
+{
+    /// <summary>Goes one step on from what was reached.</summary>
+    /// <exception cref="NotImplementedException">Nothing leads that way.</exception>
+    public static object? GetData(Criteria step, object? from, StringBuilder? builder)
+    {
+        var (fault, steps) = ("Criteria value", CriteriaSteps.Root);
+        foreach (var table in CriteriaSteps.Tables)
+        {
+            if (!table.Of.IsInstanceOfType(from)) continue;
+            (fault, steps) = (table.Fault, table.Steps);
+            break;
+        }
+        return steps.TryGetValue(step, out var known)
+            ? known.Resolve(from, builder)
+            : throw new NotImplementedException($"{fault} is not implemented: {step}");
+    }
+
+    /// <summary>What the last step of a path yields.</summary>
+    public static Type GetDataType(Criteria step) => step switch
+    {
+        Criteria.Enum => typeof(Enum),
+        Criteria.Position => typeof(int),
+        Criteria.FastestLapTime or Criteria.FastestLap => typeof(float),
+        Criteria.Status1Driver => typeof(IPerson),
+        Criteria.TheName => typeof(string),
+        Criteria.Brakes or Criteria.Gearbox => throw NoKind(step),
+        _ => CriteriaSteps.Root.GetValueOrDefault(step)?.Kind ?? throw NoKind(step),
+    };
+
+    /// <summary>Whether a person may stand for a step as the sender of a post.</summary>
+    public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
+        person != null && SenderKinds.TryGetValue(step, out var isValid) && isValid(person);
+
+    private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderKinds = new[]
+    {
+        (Kind: "Fan", Steps: (Criteria[])[Criteria.Fan]),
+        (Kind: "Engineer", Steps: [Criteria.Engineer]),
+        (Kind: "DriverInventoryItem", Steps: [Criteria.PlayerDriver, Criteria.Driver1, Criteria.Driver, Criteria.PlayerDriver1,
+            Criteria.PlayerDriver2, Criteria.Driver2, Criteria.Status1Driver]),
+        (Kind: "", Steps: [Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
+            Criteria.Subject, Criteria.Teammate, Criteria.Subject2, Criteria.Number2SessionPlacePlayerDriver,
+            Criteria.Number1SessionPlacePlayerDriver, Criteria.OvertakeVictim, Criteria.TeamOrderVictim, Criteria.RandomDriver,
+            Criteria.Number2Place, Criteria.Number1Place, Criteria.Number1DC, Criteria.Number2DC, Criteria.RandomSessionDriver,
+            Criteria.RandomPlayerDriver, Criteria.Number9Place]),
+    }.SelectMany(kind => kind.Steps.Select(step => (step, kind.Kind)))
+     .ToDictionary(pair => pair.step, pair => (Func<IPerson, bool>)(person => pair.Kind.Length == 0 || person.GetType().Name == pair.Kind));
+
+    private static NotImplementedException NoKind(Criteria step) => new($"Criteria type is not implemented: {step}");
+}

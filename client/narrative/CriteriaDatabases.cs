@@ -1,0 +1,36 @@
+using System.Collections.Concurrent;
+
+/// <summary>The paths that placeholders of texts name, each parsed once.</summary>
+public static class SpecialStringsDatabase
+{
+    private static readonly ConcurrentDictionary<string, CriteriaData> Entries = new(StringComparer.Ordinal);
+
+    /// <exception cref="KeyNotFoundException">The placeholder names a step that does not exist.</exception>
+    public static CriteriaData GetEntry(string text) => Entries.GetOrAdd(text, static text =>
+        text.Replace(" ", "").Split(CriteriaEnum.splitChar).All(step => Enum.IsDefined(typeof(CriteriaEnum.Criteria), step))
+            ? CriteriaData.GetCriteriaData(text)
+            : throw new KeyNotFoundException($"No data found for special string: {text}"));
+}
+
+/// <summary>The conditions that posts and dilemmas carry, each parsed once.</summary>
+public static class CriteriaExpressionDatabase
+{
+    private static readonly ConcurrentDictionary<string, LogicExpressionData> Entries = new(StringComparer.Ordinal);
+
+    /// <exception cref="KeyNotFoundException">The text is no condition.</exception>
+    public static LogicExpressionData GetDataForExpression(string text)
+    {
+        var data = Entries.GetOrAdd(text, static text => new LogicExpressionData(text));
+        return data.IsValid ? data : throw new KeyNotFoundException($"No data found for dynamic expression: {text}");
+    }
+
+    public static bool HasDataForExpression(string text) => Entries.GetOrAdd(text, static text => new LogicExpressionData(text)).IsValid;
+}
+
+/// <summary>Evaluates the conditions that content carries.</summary>
+public sealed class CriteriaManager
+{
+    public bool Evaluate(LogicExpressionData expression) => expression.EvaluateExpression();
+    public bool Evaluate(string text) => GetExpressionData(text).EvaluateExpression();
+    public LogicExpressionData GetExpressionData(string text) => CriteriaExpressionDatabase.GetDataForExpression(text);
+}

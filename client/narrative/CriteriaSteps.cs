@@ -1,0 +1,202 @@
+using System.Globalization;
+using System.Text;
+using Career;
+using static CriteriaEnum;
+
+/// <summary>
+/// What each step of a path does: from what was reached so far it leads to an object, or it writes a text. The kind is
+/// what a literal beside the path is read as in conditions.
+/// </summary>
+public static class CriteriaSteps
+{
+    public sealed record Step(Type? Kind, Func<object?, StringBuilder?, object?> Resolve);
+
+    private static NarrativeWorld World => Services.Current.Narrative;
+
+    /// <summary>Steps that follow nothing, or something that has no steps of its own.</summary>
+    public static readonly Dictionary<Criteria, Step> Root = [];
+
+    /// <summary>Steps that follow a person, a team and so on; the first table whose kind fits counts.</summary>
+    public static readonly List<(Type Of, string Fault, Dictionary<Criteria, Step> Steps)> Tables = [];
+
+    static CriteriaSteps()
+    {
+        AddObjects();
+        AddTexts();
+
+        Of<IPerson>("Person Criteria type")
+            .Text(Criteria.Name, person => person.name)
+            .Text(Criteria.FirstName, person => person.firstName)
+            .Text(Criteria.LastName, person => person.lastName)
+            .To(Criteria.Team, person => person is ISessionDriver ? person.GetTeam() : null)
+            .Write(Criteria.FastestLapTime, (person, text) => GameUtility.GetLapTimeText(text, Racing(person).fastestLapTime))
+            .Write(Criteria.FastestLap, (person, text) => GameUtility.GetLapTimeText(text, Racing(person).fastestLapTime))
+            .Write(Criteria.Position, (person, text) => GameUtility.OrdinalString(Racing(person).standingsPosition, text))
+            .Write(Criteria.CurrentCompound, (person, text) => Localisation.Localise(text, Racing(person).compoundKey))
+            .Write(Criteria.DOBLong, (person, text) => text.Append(((IHasBirthYear)person).GetDateOfBirthYear()))
+            .Write(Criteria.DOBShort, (person, text) => GameUtility.Append(text, ((IHasBirthYear)person).GetDateOfBirthYear() % 100, 2));
+
+        Of<ITeamSubject>("Team Criteria type")
+            .Text(Criteria.Name, team => team.teamName)
+            .To(Criteria.Status1Driver, team => team.driver1);
+
+        Of<PartType>("Car Part Criteria type")
+            .Write(Criteria.Name, (_, text) => WritePartName(text));
+
+        Of<IPlayerSubject>("Car Part Criteria type")
+            .Text(Criteria.Name, player => player.name)
+            .Text(Criteria.TeamName, player => player.team?.teamName)
+            .To(Criteria.Team, player => player.team);
+
+        Of<IChampionshipSubject>("Car Part Criteria type")
+            .Text(Criteria.Name, championship => championship.Name)
+            .Text(Criteria.Acronym, championship => championship.Name)
+            .Text(Criteria.TheName, championship => championship.Name)
+            .Text(Criteria.TheAcronym, championship => championship.Name);
+
+        Of<ICircuitSubject>("Car Part Criteria type")
+            .To(Criteria.Enum, circuit => circuit.CircuitEnum)
+            .Write(Criteria.Name, (circuit, text) => Localisation.Localise(text, circuit.Name));
+    }
+
+    private static void AddObjects()
+    {
+        Lead<ICircuitSubject>(() => World.Circuit, Criteria.CurrentCircuit);
+        Lead<IPerson>(() => StringVariableParser.subject,
+            Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
+            Criteria.PlayerDriver, Criteria.Driver1, Criteria.Subject, Criteria.Driver, Criteria.Teammate, Criteria.Teammte);
+        Lead<IPerson>(() => StringVariableParser.subject2,
+            Criteria.Driver2, Criteria.Subject2, Criteria.OvertakeVictim, Criteria.TeamOrderVictim);
+        Lead<Enum>(() => World.AverageWeather.rain, Criteria.AverageRainType);
+        Lead<Enum>(() => World.AverageWeather.cloud, Criteria.AverageCloudType);
+        Lead<IPerson>(() => World.NewFan(), Criteria.Fan);
+        Lead<IPerson>(() => World.Engineer, Criteria.Engineer);
+        Lead<bool>(() => false, Criteria.SenderGivenBetterPart);
+        Lead<IPlayerSubject>(() => World.Player, Criteria.Player);
+        Lead<ITeamSubject>(() => (StringVariableParser.subject as IPerson)?.GetTeam(), Criteria.SubjectTeam);
+        Lead<ITeamSubject>(() => World.Team, Criteria.Team, Criteria.PlayerTeam);
+        Lead<IPerson>(() => World.PlayerDriver(0), Criteria.PlayerDriver1);
+        Lead<IPerson>(() => World.PlayerDriver(1), Criteria.PlayerDriver2);
+        Lead<IPerson>(() => World.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
+        Lead<PartType>(() => (PartType)StringVariableParser.partType, Criteria.CarPart, Criteria.PartType);
+        Lead<PartType>(() => PartType.Brakes, Criteria.Brakes);
+        Lead<PartType>(() => PartType.Gearbox, Criteria.Gearbox);
+        Lead<IChampionshipSubject>(() => World.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
+        Lead<int>(() => World.SeriesID, Criteria.Tier);
+        Lead<IPerson>(() => World.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
+        Lead<IPerson>(() => World.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
+        Lead<IPerson>(() => World.Standings[8], Criteria.Number9Place);
+        Lead<ITeamSubject>(() => World.Standings[0].GetTeam(), Criteria.Number1TC);
+        Lead<IPerson>(() => World.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
+        Lead<ITeamSubject>(() => World.RandomDriver().GetTeam(), Criteria.RandomTeam);
+    }
+
+    private static void AddTexts()
+    {
+        Write<int>(WriteNumber, Criteria.Number, Criteria.Days, Criteria.Minutes, Criteria.Feet, Criteria.Age,
+            Criteria.OrdinalNumber, Criteria.Number1, Criteria.AmountOfPitstops);
+        Write<int>(text => { GameUtility.Append(text, StringVariableParser.intValue1); text.Append('%'); }, Criteria.Percentage);
+        Write<int>(text => GameUtility.Append(text, StringVariableParser.intValue2), Criteria.Number2, Criteria.Inches);
+        Write<int>(text => GameUtility.Append(text, StringVariableParser.intValue3), Criteria.Number3);
+        Write<int>(text => GameUtility.GetCurrencyString(text, StringVariableParser.intValue2), Criteria.Money);
+        Write<int>(text => GameUtility.GetCurrencyStringWithSign(text, StringVariableParser.intValue2), Criteria.MoneyWithSign);
+
+        WriteFloat("", Criteria.FloatNumber);
+        WriteFloat("0.0", Criteria.PitStopTime);
+        WriteFloat("0.00", Criteria.Number2Decimals);
+        WriteFloat("N3", Criteria.PurpleSectorTime, Criteria.GreenSectorTime, Criteria.FastestPitstopTime);
+
+        Write<string>(text => text.Append(StringVariableParser.stringValue1),
+            Criteria.String, Criteria.EngineBoughtID, Criteria.MediaOutlet, Criteria.RandomMediaOutlet);
+        Write<string>(text => text.Append(StringVariableParser.stringValue2), Criteria.String2);
+        Write<string>(WritePartName, Criteria.Part, Criteria.PartCamelCase, Criteria.CarPartName, Criteria.PART);
+        Write<string>(text => text.Append((StringVariableParser.subject as IPerson)?.name), Criteria.DriverName);
+        Write<string>(text => text.Append((StringVariableParser.subject as IPerson)?.firstName), Criteria.DriverFirstName);
+        Write<string>(text => text.Append((StringVariableParser.subject as IPerson)?.lastName),
+            Criteria.DriverNameShort, Criteria.PersonNameShort, Criteria.TeammateLastName);
+        Write<string>(text => text.Append(World.Engineer?.firstName), Criteria.EngineerFirstName);
+        Write<string>(text => text.Append(World.Team?.teamName), Criteria.TeamName);
+        Write<string>(text => Localisation.Localise(text, World.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
+
+        Write<int>(text => WriteYear(text, 0), Criteria.ThisYear, Criteria.Year);
+        Write<int>(text => WriteYear(text, 1), Criteria.NextYear);
+        Write<int>(text => WriteYear(text, 2), Criteria.TwoYearsAhead);
+        Write<int>(text => text.Append(World.TargetPosition), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
+        Write<int>(text => GameUtility.Append(text, World.LapsRemaining), Criteria.LapsRemaining);
+        Write<int>(text => GameUtility.Append(text, World.Lap), Criteria.LapCount, Criteria.SimulationLaps);
+        Write<int>(text => text.Append((int)(World.SessionSeconds / 60)), Criteria.SimulationMins);
+        Write<string>(text => text.Append(World.Championship?.Name), Criteria.ChampionshipAcronym);
+        Write<string>(text => text.Append(World.GuestTeamPrincipal), Criteria.FETeamPrincipalName);
+        Write<string>(text => text.Append(World.GuestTeam), Criteria.FETeamPrincipalTeam);
+    }
+
+    /// <summary>An ordinal that waits is used once; otherwise the first number.</summary>
+    private static void WriteNumber(StringBuilder text)
+    {
+        if (string.IsNullOrEmpty(StringVariableParser.ordinalNumberString))
+        {
+            GameUtility.Append(text, StringVariableParser.intValue1);
+            return;
+        }
+        text.Append(StringVariableParser.ordinalNumberString);
+        StringVariableParser.ordinalNumberString = null;
+    }
+
+    private static void WriteYear(StringBuilder text, int ahead) => text.Append(Services.Current.Clock.GetLocalNow().Year + ahead);
+
+    private static void WritePartName(StringBuilder text) => Localisation.Localise(text, (PartType)StringVariableParser.partType switch
+    {
+        PartType.Brakes => Texts.Brakes,
+        PartType.Gearbox => Texts.Gearbox,
+        PartType.Suspension => Texts.Suspension,
+        _ => null,
+    });
+
+    private static ISessionDriver Racing(IPerson person) =>
+        person as ISessionDriver ?? throw new InvalidCastException($"{person.name} drives in no race.");
+
+    // How the tables are written
+
+    private static void Lead<TKind>(Func<object?> find, params Criteria[] steps)
+    {
+        foreach (var step in steps) Root.Add(step, new(typeof(TKind), (_, _) => find()));
+    }
+
+    private static void Write<TKind>(Action<StringBuilder> write, params Criteria[] steps)
+    {
+        foreach (var step in steps) Root.Add(step, new(typeof(TKind), (_, text) => Written(step, text, write)));
+    }
+
+    private static void WriteFloat(string format, params Criteria[] steps) => Write<float>(
+        text => text.Append(StringVariableParser.floatValue1.ToString(format, CultureInfo.InvariantCulture)), steps);
+
+    private static object? Written(Criteria step, StringBuilder? text, Action<StringBuilder> write)
+    {
+        write(text ?? throw new InvalidOperationException($"{step} is a text and cannot be compared."));
+        return null;
+    }
+
+    private static TableBuilder<T> Of<T>(string fault)
+    {
+        var steps = new Dictionary<Criteria, Step>();
+        Tables.Add((typeof(T), fault, steps));
+        return new(steps);
+    }
+
+    private sealed class TableBuilder<T>(Dictionary<Criteria, Step> steps)
+    {
+        public TableBuilder<T> To(Criteria step, Func<T, object?> find)
+        {
+            steps.Add(step, new(null, (from, _) => find((T)from!)));
+            return this;
+        }
+
+        public TableBuilder<T> Write(Criteria step, Action<T, StringBuilder> write)
+        {
+            steps.Add(step, new(null, (from, text) => Written(step, text, builder => write((T)from!, builder))));
+            return this;
+        }
+
+        public TableBuilder<T> Text(Criteria step, Func<T, string?> read) => Write(step, (from, text) => text.Append(read(from)));
+    }
+}

@@ -1,0 +1,64 @@
+using System.Text;
+
+/// <summary>Finds what a text speaks of: the values of its placeholders, and whose gender it agrees with.</summary>
+public static class LocalisationUtility
+{
+    /// <summary>Writes a placeholder's text; nothing, with a warning, when it cannot be filled.</summary>
+    public static void GetData(string placeholder, StringBuilder builder)
+    {
+        var length = builder.Length;
+        try
+        {
+            SpecialStringsDatabase.GetEntry(placeholder).GetData(builder);
+        }
+        catch (Exception error)
+        {
+            builder.Length = length;
+            Debug.LogWarning($"Could not parse: {placeholder}\n{error.Message}");
+        }
+    }
+
+    /// <summary>The person, team, circuit or player that a gender target names, or none.</summary>
+    public static object? GetObject(string path)
+    {
+        var name = path.Trim('{', '}', ' ').Split(':')[0];
+        if (name.Length == 0) return null;
+        try
+        {
+            var world = Services.Current.Narrative;
+            if (name[0] == '#')
+            {
+                GetHashSplitVariables(name, out var index, out var rest);
+                return rest is "GridPlace" or "Place" ? world.Standings[index] : null;
+            }
+            return name switch
+            {
+                "Player" => world.Player,
+                "PlayerDriver1" => world.PlayerDriver(0),
+                "PlayerDriver2" => world.PlayerDriver(1),
+                "RandomPlayerDriver" => world.PlayerDriver(RandomUtility.GetRandomInc(0, 1)),
+                "RandomSessionDriver" => world.RandomDriver(),
+                "RandomSessionTeam" or "RandomTeam" => world.RandomDriver().GetTeam(),
+                "Subject" => StringVariableParser.subject,
+                "TeamOrderVictim" or "OvertakeVictim" => StringVariableParser.subject2,
+                "Circuit" or "CurrentCircuit" => StringVariableParser.circuit ?? world.Circuit,
+                _ => null,
+            };
+        }
+        catch (Exception error)
+        {
+            // The text falls back to its first variant, which is no reason to end the game.
+            Debug.LogWarning($"Error with string: {path} \n {error.Message}");
+            return null;
+        }
+    }
+
+    /// <summary>#1Place is the first place, index 0; #12Place index 11.</summary>
+    public static void GetHashSplitVariables(string text, out int index, out string rest)
+    {
+        var digits = 0;
+        while (digits < 2 && char.IsAsciiDigit(text[digits + 1])) digits++;
+        index = digits == 0 ? 0 : Math.Max(int.Parse(text.AsSpan(1, digits)) - 1, 0);
+        rest = digits == 0 ? text : text[(digits + 1)..];
+    }
+}

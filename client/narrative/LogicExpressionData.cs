@@ -1,0 +1,227 @@
+using System.Globalization;
+
+/// <summary>
+/// A condition over the running game, such as <c>Tier >= 2 &amp;&amp; CurrentCircuit_Enum != "PortoVale"</c>. Words are
+/// paths, quoted words and numbers are literals. It is parsed once and evaluated as often as asked.
+/// </summary>
+public sealed class LogicExpressionData
+{
+    private delegate object? Value();
+
+    private Func<bool>? _condition;
+
+    public LogicExpressionData() { }
+    public LogicExpressionData(string text) => ParseExpression(text);
+
+    public string originalExpression { get; private set; } = "";
+
+    /// <summary>It could be read. One that could not was reported, and fails when it is evaluated.</summary>
+    public bool IsValid => _condition != null;
+
+    public void ParseExpression(string text)
+    {
+        originalExpression = text;
+        _condition = null;
+        try
+        {
+            _condition = new Parser(text).Parse();
+        }
+        catch (FormatException error)
+        {
+            Debug.LogWarning($"Could not parse logic expression: {text}\n{error.Message}");
+        }
+    }
+
+    /// <exception cref="InvalidOperationException">The expression was never read, or compares what has no order.</exception>
+    public bool EvaluateExpression() =>
+        (_condition ?? throw new InvalidOperationException($"No criteria data for logic expression: {originalExpression}"))();
+
+    private sealed class Parser(string text)
+    {
+        private static readonly string[] Comparisons = [">=", ">", "==", "!=", "<=", "<"];
+
+        private int _at;
+
+        public Func<bool> Parse()
+        {
+            var condition = Either();
+            Skip();
+            return _at == text.Length ? condition : throw Fault("an end");
+        }
+
+        private Func<bool> Either()
+        {
+            var left = Both();
+            while (Take("||"))
+            {
+                var (first, second) = (left, Both());
+                left = () => first() || second();
+            }
+            return left;
+        }
+
+        private Func<bool> Both()
+        {
+            var left = Statement();
+            while (Take("&&"))
+            {
+                var (first, second) = (left, Statement());
+                left = () => first() && second();
+            }
+            return left;
+        }
+
+        /// <summary>A bracket may hold conditions or the start of a sum; what follows it tells.</summary>
+        private Func<bool> Statement()
+        {
+            var start = _at;
+            if (Take("("))
+            {
+                try
+                {
+                    var inner = Either();
+                    if (Take(")") && !FollowedByOperator()) return inner;
+                }
+                catch (FormatException) { }
+                _at = start;
+            }
+            return Comparison();
+        }
+
+        private bool FollowedByOperator()
+        {
+            Skip();
+            return _at < text.Length && "+-*/<>=!".Contains(text[_at]);
+        }
+
+        private Func<bool> Comparison()
+        {
+            var start = _at;
+            var paths = _paths;
+            var first = Sum();
+            var comparison = Array.Find(Comparisons, Take) ?? throw Fault("a comparison");
+            var second = Sum();
+            if (_paths == paths) throw new FormatException($"No criteria data for logic expression: {text[start.._at]}");
+            return () => Compare(comparison, first(), second());
+        }
+
+        private int _paths;
+
+        private Value Sum()
+        {
+            var left = Product();
+            while (true)
+            {
+                var (sign, first) = (Take("+") ? 1 : Take("-") ? -1 : 0, left);
+                if (sign == 0) return left;
+                var second = Product();
+                left = () => Number(first()) + sign * Number(second());
+            }
+        }
+
+        private Value Product()
+        {
+            var left = Operand();
+            while (true)
+            {
+                var (times, first) = (Take("*"), left);
+                if (!times && !Take("/")) return left;
+                var second = Operand();
+                left = () => times ? Number(first()) * Number(second()) : Number(first()) / Number(second());
+            }
+        }
+
+        private Value Operand()
+        {
+            Skip();
+            if (Take("("))
+            {
+                var inner = Sum();
+                return Take(")") ? inner : throw Fault("a closing bracket");
+            }
+            if (Take("-"))
+            {
+                var of = Operand();
+                return () => -Number(of());
+            }
+            if (_at < text.Length && text[_at] is '"' or '\'')
+            {
+                var end = text.IndexOf(text[_at], _at + 1);
+                if (end < 0) throw Fault("a closing quote");
+                var word = new Literal(text[(_at + 1)..end]);
+                _at = end + 1;
+                return () => word;
+            }
+
+            var start = _at;
+            while (_at < text.Length && (char.IsAsciiLetterOrDigit(text[_at]) || text[_at] is '_' or '.')) _at++;
+            if (_at == start) throw Fault("a value");
+            var found = text[start.._at];
+
+            if (double.TryParse(found, CultureInfo.InvariantCulture, out var number)) return () => number;
+            if (bool.TryParse(found, out var flag)) return () => flag;
+            if (found.Split(CriteriaEnum.splitChar).FirstOrDefault(step => !Enum.IsDefined(typeof(CriteriaEnum.Criteria), step)) is { } unknown)
+                throw new FormatException($"Nothing is called {unknown}.");
+
+            _paths++;
+            var path = CriteriaData.GetCriteriaData(found);
+            return () => path.GetData();
+        }
+
+        private bool Take(string symbol)
+        {
+            Skip();
+            if (string.CompareOrdinal(text, _at, symbol, 0, symbol.Length) != 0) return false;
+            _at += symbol.Length;
+            return true;
+        }
+
+        private void Skip()
+        {
+            while (_at < text.Length && text[_at] == ' ') _at++;
+        }
+
+        private FormatException Fault(string expected) => new($"Expected {expected} at \"{text[_at..]}\".");
+    }
+
+    /// <summary>A quoted word. It is read as whatever stands on the other side.</summary>
+    private sealed record Literal(string Text)
+    {
+        public object? As(object? other) => other switch
+        {
+            null => null,
+            string => Text,
+            Enum value => Enum.TryParse(value.GetType(), Text, out var member) ? member : null,
+            _ => GameUtility.ConvertStringToObject(Text, other.GetType()),
+        };
+    }
+
+    private static bool Compare(string comparison, object? first, object? second)
+    {
+        if (first is Literal left) first = left.As(second);
+        else if (second is Literal right) second = right.As(first);
+
+        switch (comparison)
+        {
+            case "==": return first != null && Same(first, second);
+            case "!=": return first == null ? second != null : !Same(first, second);
+        }
+        if (!IsNumber(first)) return false;
+        var order = Number(first).CompareTo(Number(second));
+        return comparison switch { ">=" => order >= 0, ">" => order > 0, "<=" => order <= 0, _ => order < 0 };
+    }
+
+    private static bool Same(object first, object? second) =>
+        IsNumber(first) && IsNumber(second) ? Number(first) == Number(second) : first.Equals(second);
+
+    private static bool IsNumber(object? value) => value is int or float or double;
+
+    private static double Number(object? value) => value switch
+    {
+        int number => number,
+        float number => number,
+        double number => number,
+        Literal word when double.TryParse(word.Text, CultureInfo.InvariantCulture, out var number) => number,
+        _ => throw new InvalidOperationException($"{value ?? "nothing"} is no number."),
+    };
+}

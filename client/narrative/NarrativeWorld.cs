@@ -1,0 +1,72 @@
+using VLTShared;
+
+/// <summary>
+/// What texts and conditions can ask of the running game. Whatever does not stand yet answers with a sample, so that
+/// every text reads like a sentence; whoever builds it puts the real answer here.
+/// </summary>
+public class NarrativeWorld
+{
+    public virtual IPlayerSubject? Player => Sample.Player;
+    public virtual ITeamSubject? Team => Sample.Team;
+    public virtual IPerson? Engineer => Sample.Engineer;
+    public virtual IChampionshipSubject? Championship => Sample.Championship;
+
+    /// <summary>The number of the player's series, from 0.</summary>
+    public virtual int SeriesID => 2;
+
+    // The race that runs
+
+    public virtual ICircuitSubject? Circuit => Sample.Circuit;
+    public virtual IReadOnlyList<IPerson> Standings => Sample.Drivers;
+    public virtual IPerson? PlayerDriver(int car) => Sample.Drivers[car];
+    public virtual int TargetPosition => 4;
+    public virtual int Lap => 18;
+    public virtual int LapsRemaining => 7;
+    public virtual float SessionSeconds => 1520;
+    public virtual (Enum? cloud, Enum? rain) AverageWeather => (null, null);
+
+    public virtual IPerson? NewFan() => Sample.Fan;
+
+    public virtual string GuestTeamPrincipal => "Marit Solheim";
+    public virtual string GuestTeam => "Voltane";
+
+    /// <summary>A driver of the race, never the last one when there are several.</summary>
+    public IPerson RandomDriver() =>
+        Standings[Standings.Count > 1 ? RandomUtility.GetRandom(0, Standings.Count - 1) : 0];
+
+    private static class Sample
+    {
+        private sealed class SampleDriver : Person, ISessionDriver, IHasBirthYear
+        {
+            public float fastestLapTime => 83.456f;
+            public int standingsPosition { get; init; }
+            public string compoundKey => Texts.TyreSoft;
+            public int GetDateOfBirthYear() => 2007;
+            public override object GetTeam() => Team;
+        }
+
+        private sealed record SampleTeam(string teamName, IPerson? driver1) : ITeamSubject;
+        private sealed record SamplePlayer(string name, ITeamSubject? team) : IPlayerSubject;
+        private sealed record SampleChampionship(string Name) : IChampionshipSubject;
+        private sealed record SampleCircuit(string Name, string GenderKey, Enum CircuitEnum) : ICircuitSubject;
+
+        public static readonly IPerson[] Drivers =
+            [Named("Ines", "Halloran", Person.Gender.Female, 1), Named("Rafael", "Quiroval", Person.Gender.Male, 2), Named("Zane", "Okembe", Person.Gender.Male, 3)];
+        public static readonly IPerson Engineer = Named("Tilda", "Renqvist", Person.Gender.Female, 0);
+        public static readonly IPerson Fan = Named("Bastien", "Courvel", Person.Gender.Male, 0);
+        public static readonly ITeamSubject Team = new SampleTeam("Corvane", Drivers[0]);
+        public static readonly IPlayerSubject Player = new SamplePlayer("Corvane", Team);
+        public static readonly IChampionshipSubject Championship = new SampleChampionship("Harbour Trophy");
+        public static readonly ICircuitSubject Circuit = new SampleCircuit(Texts.CircuitTondela, Texts.CircuitTondela, DayOfWeek.Sunday);
+
+        private static SampleDriver Named(string first, string last, Person.Gender gender, int position) => new()
+        {
+            mName = $"{first} {last}", mFirstName = first, mLastName = last, mGender = gender, standingsPosition = position,
+        };
+    }
+}
+
+public sealed partial class Services
+{
+    public NarrativeWorld Narrative { get; set; } = new();
+}

@@ -1,0 +1,28 @@
+using Engine;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>A run of the game of its own for a test: world, clock, chance and English texts, without a window.</summary>
+public class TestRun : IDisposable
+{
+    protected readonly World World = new(new() { ContentFolder = ContentFolder.Root });
+    protected readonly GameClock Clock = new();
+    protected readonly List<LogLine> Lines = [];
+
+    public TestRun()
+    {
+        Clock.Hold(new DateTimeOffset(2026, 3, 5, 14, 7, 0, TimeSpan.Zero));
+        Services.Current = new Services(Clock, seed: 7);
+        Log.Received += Lines.Add;
+        Localisation.LoadData();
+    }
+
+    protected static Label NewLabel() => new Node("Label").Add<Label>();
+
+    public void Dispose()
+    {
+        World.Dispose();
+        GC.SuppressFinalize(this);
+    }
+}

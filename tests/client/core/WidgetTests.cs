@@ -1,0 +1,97 @@
+using Engine;
+
+namespace Tests;
+
+public class WidgetTests : TestRun
+{
+    [Fact]
+    public void Setters_skip_what_is_missing_or_destroyed()
+    {
+        var label = NewLabel();
+        label.Node.Destroy();
+        GameUtility.SetOptionalText(label, "gone");
+        GameUtility.SetActive(label, false);
+        GameUtility.SetActive((Node?)null, true);
+        GameUtility.SetInteractable((Control?)null, true);
+        GameUtility.SetSliderAmountIfDifferent(null, 1);
+        Assert.Empty(Lines);
+    }
+
+    [Fact]
+    public void One_entry_of_a_list_differs_from_all_others()
+    {
+        Node[] nodes = [new("a"), new("b"), new("c")];
+        GameUtility.SetActive(nodes, true, 2);
+        Assert.Equal([false, false, true], nodes.Select(node => node.ActiveSelf));
+        GameUtility.SetActive(nodes, true, 9);
+        Assert.DoesNotContain(nodes, node => node.ActiveSelf);
+    }
+
+    [Fact]
+    public void Small_changes_are_not_written()
+    {
+        var slider = new Node("Slider").Add<Slider>();
+        slider.Max = 100;
+        GameUtility.SetSliderAmountIfDifferent(slider, 0.1f);
+        Assert.Equal(0, slider.Value);
+        GameUtility.SetSliderAmountIfDifferent(slider, 0.2f);
+        Assert.Equal(0.2f, slider.Value);
+
+        var image = new Node("Image").Add<Image>();
+        GameUtility.SetImageFillAmountIfDifferent(image, 1.7f);
+        Assert.Equal(1, image.FillAmount);
+        GameUtility.SetImageFillAmountIfDifferent(image, float.NaN);
+        Assert.Equal(0, image.FillAmount);
+        Assert.Contains(Lines, line => line.Level == LogLevel.Error);
+    }
+
+    [Fact]
+    public void A_toggle_changes_without_telling_one_listener()
+    {
+        var toggle = new Node("Toggle").Add<Toggle>();
+        var heard = new List<string>();
+        void Skipped(bool on) => heard.Add("skipped");
+        toggle.Changed.Add(Skipped);
+        toggle.Changed.Add(_ => heard.Add("other"));
+        GameUtility.SetValue(toggle, true, Skipped);
+        Assert.Equal(["other"], heard);
+    }
+
+    [Fact]
+    public void An_unchanged_refresh_creates_nothing()
+    {
+        var (label, time, money) = (NewLabel(), NewLabel(), NewLabel());
+        void Refresh()
+        {
+            GameUtility.SetSessionTimeText(125, time);
+            GameUtility.SetOptionalTextCurrency(money, 12480);
+            GameUtility.SetOptionalTextIntValue(label, 1234567);
+            GameUtility.SetActive(label, true);
+        }
+
+        for (var i = 0; i < 50; i++) Refresh();
+        var before = GC.GetAllocatedBytesForCurrentThread();
+        for (var i = 0; i < 1000; i++) Refresh();
+        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+    }
+
+    [Fact]
+    public void A_list_jumps_to_a_row_and_springs_again_a_frame_later()
+    {
+        var screen = new Node("Screen");
+        screen.Add<Canvas>();
+        var view = new Node("List", screen).Add<ScrollView>();
+        view.Node.Rect.TopLeft(0, 0, 300, 200);
+        view.Content.Rect.Height = 5000;
+        var row = new Node("Row 37", view.Content);
+        row.Rect.TopLeft(0, 37 * 50, 300, 50);
+        World.Frame();
+
+        GameUtility.SnapScrollRectTo(row, view, GameUtility.AnchorType.Y, GameUtility.AnchorLocation.Top);
+        Assert.Equal(0, view.Elasticity);
+        Assert.Equal(37 * 50, view.Offset.Y, 0.5f);
+        World.Frames(2);
+        Assert.Equal(0.1f, view.Elasticity);
+        Assert.Equal(37 * 50, view.Offset.Y, 0.5f);
+    }
+}

@@ -1,0 +1,60 @@
+using System.Globalization;
+using System.Text;
+
+CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+
+return args switch
+{
+    ["build", var folder, var output] => Run(folder, sheets =>
+    {
+        WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
+        foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
+    }),
+    ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.NextFreeId(sheet))),
+    _ => Help(),
+};
+
+static int Run(string folder, Action<TextSheets> work)
+{
+    var sheets = TextSheets.Read(folder);
+    foreach (var fault in sheets.Faults) Console.Error.WriteLine(fault);
+    if (sheets.Faults.Count > 0) return 1;
+    work(sheets);
+    return 0;
+}
+
+static int Help()
+{
+    Console.Error.WriteLine("""
+        texttool build FOLDER OUTPUT   writes the constants Texts.<Name> and one file per language
+        texttool free FOLDER SHEET     prints the next free ID of a sheet
+        """);
+    return 2;
+}
+
+static void WriteConstants(TextSheets sheets, string file)
+{
+    var code = new StringBuilder("""
+        // Built from content/texts. Change the sheets, not this file.
+
+        /// <summary>The keys of all texts, by what they say.</summary>
+        public static class Texts
+        {
+
+        """.ReplaceLineEndings("\n"));
+    foreach (var row in sheets.Rows.Where(row => row.Name.Length > 0).OrderBy(row => row.Name, StringComparer.Ordinal))
+    {
+        var english = row.Texts[0].ReplaceLineEndings(" ").Replace("&", "&amp;").Replace("<", "&lt;");
+        code.Append($"    /// <summary>{english}</summary>\n    public const string {row.Name} = \"{row.Id}\";\n");
+    }
+    File.WriteAllText(file, code.Append("}\n").ToString());
+}
+
+static void WriteLanguage(TextSheets sheets, string language, string file)
+{
+    var column = Array.IndexOf(TextSheets.Languages, language);
+    var asset = new LocalisedLanguageAsset();
+    foreach (var row in sheets.Rows) asset.entries.Add(row.Id, SheetText.Prepare(row.Id, row.Texts[column]));
+    using var stream = File.Create(file);
+    asset.Write(stream);
+}
