@@ -1,0 +1,104 @@
+namespace VLTShared;
+
+/// <summary>Takes the last cars out of the race lap by lap until a quarter of the field is left.</summary>
+public class EliminationModeDirector
+{
+    private short[]? mEliminationLapThreshold;
+    private readonly List<short> mVehiclesEliminated = [];
+    private bool mActive;
+    private SessionManager mSession = null!;
+    private EliminationModeRegularData? mRegularData;
+
+    /// <summary>The cars left in the race after each lap; −1 where nobody goes.</summary>
+    public IReadOnlyList<short>? eliminationLapThreshold => mEliminationLapThreshold;
+
+    public IReadOnlyList<short> vehiclesEliminated => mVehiclesEliminated;
+
+    public void OnSessionStarting()
+    {
+        mSession = RaceManager.instance.sessionManager;
+        if (!mSession.raceRules.IsRuleActive(RaceRules.RuleType.Elimination)) return;
+        if (mSession.endCondition == SessionManager.EndCondition.Time)
+        {
+            Debug.LogError("[EliminationModeDirector] Can't activate Elimination Mode in Timed Races");
+            return;
+        }
+        mActive = true;
+        CalculateEliminationLapsThreshold();
+    }
+
+    public void CalculateEliminationLapsThreshold() =>
+        mEliminationLapThreshold = GetThresholds(mSession.standings.Count, mSession.lapCount);
+
+    /// <summary>
+    /// The same few cars go on every lap but the first and the last; whoever is still one too many goes on the last lap
+    /// but one.
+    /// </summary>
+    internal static short[] GetThresholds(int inCars, int inLaps)
+    {
+        var survivors = SimMathf.FloorToInt(0.25f * inCars);
+        var eliminations = inCars - survivors;
+        var lapsWithEliminations = Math.Max(inLaps - 2, 1);
+
+        var group = 1;
+        while (CeilOf(eliminations, group) > lapsWithEliminations)
+        {
+            group++;
+            if (group > lapsWithEliminations) break;
+        }
+        var perLap = Math.Max(CeilOf(CeilOf(eliminations, group), lapsWithEliminations), 1);
+
+        var thresholds = new short[inLaps];
+        Array.Fill(thresholds, (short)-1);
+        var eliminated = 0;
+        for (var lap = 1; lap <= inLaps - 2; lap++)
+        {
+            eliminated = lap == inLaps - 2 ? eliminations : Math.Min(eliminated + perLap, eliminations);
+            thresholds[lap] = (short)(inCars - eliminated);
+        }
+        return thresholds;
+
+        static int CeilOf(int inValue, int inDivisor) => (inValue + inDivisor - 1) / inDivisor;
+    }
+
+    /// <summary>The car that completes a lap as the last one to stay sends everybody behind it home.</summary>
+    public void TryEliminateVehicles(int inStandingsPosition, int inLap)
+    {
+        if (!mActive || inLap < 0 || inLap >= mEliminationLapThreshold!.Length) return;
+
+        var threshold = mEliminationLapThreshold[inLap];
+        if (threshold < 0 || threshold != inStandingsPosition + 1) return;
+
+        for (var i = mSession.standings.Count - 1; i >= 0; i--)
+        {
+            var vehicle = mSession.standings[i];
+            if (vehicle.standingsPosition > threshold && !vehicle.behaviourManager.isEliminated) EliminateVehicle(vehicle);
+        }
+    }
+
+    public void EliminateVehicle(RacingVehicle inVehicle)
+    {
+        if (!mActive) return;
+
+        if (!mVehiclesEliminated.Contains((short)inVehicle.id)) mVehiclesEliminated.Add((short)inVehicle.id);
+        var lap = inVehicle.timer.lap;
+        Debug.LogFormat("Eliminated driver: {0} who is in position {1} and in lap {2} - threshhold - {3}",
+            inVehicle.driver.name, inVehicle.standingsPosition, lap,
+            lap < mEliminationLapThreshold!.Length ? mEliminationLapThreshold[lap] : -1);
+
+        inVehicle.strategy.RemoveQueuedOrder();
+        inVehicle.strategy.SetToNoActionRequired();
+        inVehicle.pathState.ChangeState(PathStateManager.StateType.Garage);
+        inVehicle.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Eliminated);
+        inVehicle.performance.carCondition.SetIsExperiencingCriticalIssue(true);
+    }
+
+    public GameModeSetupData? TryGetSetupData() => mEliminationLapThreshold == null
+        ? null
+        : new EliminationModeSetupData { eliminationLapThreshold = mEliminationLapThreshold };
+
+    /// <summary>Asked for at every step, so there is one record and it holds the live list.</summary>
+    public GameModeRegularData? TryGetRegularData() => mEliminationLapThreshold == null
+        ? null
+        : mRegularData ??= new EliminationModeRegularData { vehicleIdsEliminated = mVehiclesEliminated };
+}

@@ -1,0 +1,73 @@
+namespace VLTShared;
+
+/// <summary>Decides whether an attempt to overtake succeeds: two draws against each other, weighted by both cars' points.</summary>
+public static class OvertakeDirector
+{
+    public enum VehicleType { Attacker = 0, Defender = 1 }
+
+    public const float tyreConditionGuaranteedOvertake = 0.25f;
+    public const float tyreConditionGuaranteedOvertakeNGP = 0.6f;
+    public const float overtakeChanceNGPModifier = 0.4f;
+
+    public static bool CalculateOvertakeAttempt(
+        RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle, PathData.Corner? inCorner, PathData.Straight? inStraight)
+    {
+        if (IsLetThrough(inAttackVehicle, inDefendVehicle) || IsHelpless(inAttackVehicle, inDefendVehicle)) return true;
+
+        var attack = GetPoints(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
+        if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed }) attack += 200;
+        var defence = GetPoints(inDefendVehicle, inDefendVehicle.driver.stats.defending, VehicleType.Defender);
+
+        var attackRoll = SimRandomUtility.GetRandom(1, attack);
+        return SimRandomUtility.GetRandom(1, defence) < attackRoll;
+    }
+
+    private static bool IsLetThrough(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle) =>
+        inAttackVehicle.driver.GetTeam() == inDefendVehicle.driver.GetTeam() &&
+        inDefendVehicle.strategy.teamOrders == SessionStrategy.TeamOrders.AllowTeamMateThrough;
+
+    /// <summary>Worn-out tyres, a broken car or the wrong tread for the moment leave nothing to defend with.</summary>
+    private static bool IsHelpless(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle)
+    {
+        var (attackTyres, defendTyres) = (inAttackVehicle.setup.tyreSet, inDefendVehicle.setup.tyreSet);
+        if (attackTyres.GetCondition() - defendTyres.GetCondition() > tyreConditionGuaranteedOvertake ||
+            inDefendVehicle.performance.IsExperiencingCriticalIssue()) return true;
+
+        var tread = SessionStrategy.GetRecommendedTreadRightNow(inAttackVehicle);
+        return attackTyres.GetTread() == tread && defendTyres.GetTread() != tread;
+    }
+
+    private static int GetPoints(RacingVehicle inVehicle, float inSkill01, VehicleType inType) =>
+        GetPointsForDrivingStyle(inVehicle.performance.drivingStyleMode, inType) +
+        50 * SimMathf.RoundToInt(inSkill01 * 20) +
+        GetPointsForEngineMode(inVehicle.performance.fuel.engineMode) +
+        GetPointsForCurrentCarPerformance(inVehicle.performance.currentPerformance) +
+        GetPointsForTyreCompound(inVehicle);
+
+    public static int GetPointsForDrivingStyle(DrivingStyle inStyle, VehicleType inType) => inStyle switch
+    {
+        DrivingStyle.SuperAttack => 400,
+        DrivingStyle.Attack => 200,
+        DrivingStyle.Neutral => 50,
+        _ => 0,
+    };
+
+    public static int GetPointsForEngineMode(EngineMode inMode) => inMode switch
+    {
+        EngineMode.SuperOvertake or EngineMode.Overcharge => 600,
+        EngineMode.Overtake or EngineMode.SuperDurable or EngineMode.DurableOvertake or EngineMode.ERSDiverter => 400,
+        EngineMode.High => 250,
+        EngineMode.Medium => 100,
+        EngineMode.Low or EngineMode.Durable or EngineMode.Charge or EngineMode.ERSDiverterLow => 50,
+        _ => 0,
+    };
+
+    public static int GetPointsForCurrentCarPerformance(CarStats inStats) => 2 * SimMathf.RoundToInt(inStats.topSpeed);
+
+    public static int GetPointsForTyreCompound(RacingVehicle inVehicle)
+    {
+        var compound = inVehicle.setup.tyreSet.GetCompound();
+        if (compound == inVehicle.strategy.GetTyreCompound(SessionStrategy.TyreOption.First)) return 200;
+        return compound == inVehicle.strategy.GetTyreCompound(SessionStrategy.TyreOption.Second) ? 100 : 0;
+    }
+}

@@ -1,0 +1,178 @@
+namespace VLTShared;
+
+/// <summary>
+/// What the performance model needs to know of the whole field, and how much slower a car's stats must become to cost a
+/// given time on this track. The table is found by search with the lap-time model, once per race.
+/// </summary>
+public class PerformanceDirector
+{
+    private static readonly float[] CalibrationTimeCosts = [2.5f, 5, 7.5f, 10, 12.5f, 15, 17.5f, 20, 22.5f];
+
+    private DriverStats? mHighestDriverStats;
+    private DriverStats? mLowestDriverStats;
+    private CarStats mHighestCarStats = new();
+    private CarStats mLowestCarStats = new();
+    private CarStats mAverageCarStats = new();
+    private readonly List<Pair<float, float>> mTimeImpactVsCarStatsFactor = [];
+    private float mHighestPerformanceStat;
+    private float mLowestPerformanceStat;
+
+    public DriverStats? highestDriverStats => mHighestDriverStats;
+    public DriverStats? lowestDriverStats => mLowestDriverStats;
+    public CarStats highestCarStats => mHighestCarStats;
+    public CarStats lowestCarStats => mLowestCarStats;
+    public CarStats averageCarStats => mAverageCarStats;
+    public float highestPerformanceStat => mHighestPerformanceStat;
+    public float lowestPerformanceStat => mLowestPerformanceStat;
+
+    public void Reset()
+    {
+        ClearReferences();
+        for (var stat = CarStats.StatType.TopSpeed; stat < CarStats.StatType.Count; stat++)
+            mLowestCarStats.SetStat(stat, float.MaxValue);
+    }
+
+    public void ClearReferences()
+    {
+        mHighestDriverStats = mLowestDriverStats = null;
+        mHighestCarStats = new CarStats();
+        mLowestCarStats = new CarStats();
+        mAverageCarStats = new CarStats();
+    }
+
+    public void CalculateDriverStats(Championship inChampionship)
+    {
+        var (highest, lowest) = (new DriverStats(), new DriverStats());
+        foreach (var team in RaceManager.instance.gameData.teams)
+        {
+            for (var driver = 0; driver < Team.mainDriverCount; driver++)
+            {
+                var stats = team.GetDriver(driver).stats;
+                for (var stat = DriverStats.Type.Overall; stat < DriverStats.Type.Count; stat++)
+                {
+                    var value = stats.GetStat01(stat);
+                    if (value > highest.GetStat01(stat)) highest.SetStat01((int)stat, value);
+                    if (value < lowest.GetStat01(stat) || SimMathf.ApproximatelyZero(lowest.GetStat01(stat)))
+                        lowest.SetStat01((int)stat, value);
+                }
+            }
+        }
+        (mHighestDriverStats, mLowestDriverStats) = (highest, lowest);
+    }
+
+    public void RegisterCarPerformanceStats(CarStats inStats)
+    {
+        for (var stat = CarStats.StatType.TopSpeed; stat < CarStats.StatType.Count; stat++)
+        {
+            var value = inStats.GetStat(stat);
+            if (value > mHighestCarStats.GetStat(stat)) mHighestCarStats.SetStat(stat, value);
+            if (value < mLowestCarStats.GetStat(stat)) mLowestCarStats.SetStat(stat, value);
+            mAverageCarStats.SetStat(stat, SimMathf.Lerp(mLowestCarStats.GetStat(stat), mHighestCarStats.GetStat(stat), 0.5f));
+        }
+    }
+
+    // The lowest starts at 0, so for friends' races each rating is measured against the highest alone.
+    public void RegisterPerformanceStat(float inStat)
+    {
+        if (inStat > mHighestPerformanceStat) mHighestPerformanceStat = inStat;
+        else if (inStat < mLowestPerformanceStat) mLowestPerformanceStat = inStat;
+    }
+
+    public float FetchPerformanceImpactForTimeImpact(float inTimeImpact)
+    {
+        var table = mTimeImpactVsCarStatsFactor;
+        if (table.Count == 0) return 1;
+
+        for (var row = 0; row < table.Count; row++)
+        {
+            if (table[row].mFirst <= inTimeImpact) continue;
+            if (row == 0) return table[0].mSecond;
+            var (before, after) = (table[row - 1], table[row]);
+            return SimMathf.Lerp(before.mSecond, after.mSecond,
+                (inTimeImpact - before.mFirst) / (after.mFirst - before.mFirst));
+        }
+        return table[^1].mSecond;
+    }
+
+    public void CalculatePerformanceScalarsPerTimeImpact()
+    {
+        var watch = global::System.Diagnostics.Stopwatch.StartNew();
+        var circuit = RaceManager.instance.sessionManager.circuit;
+
+        // Starts at factor 0, which means no slowdown: small costs pass without effect until the first row is near.
+        mTimeImpactVsCarStatsFactor.Clear();
+        mTimeImpactVsCarStatsFactor.Add(new(0, 0));
+        var scratch = new CarStats();
+        foreach (var timeCost in CalibrationTimeCosts)
+        {
+            CalculatePerformancScalarForTimeImpact(
+                mAverageCarStats, circuit, timeCost, scratch, out var success, out var factor);
+            if (!success) break;
+            mTimeImpactVsCarStatsFactor.Add(new(timeCost, factor));
+        }
+        Debug.LogFormat("Took {0} seconds to characterise performance scale factors for {1} time impacts for the track",
+            watch.Elapsed.TotalSeconds, mTimeImpactVsCarStatsFactor.Count);
+    }
+
+    /// <summary>Searches the factor that makes a car with these stats slower by the time cost.</summary>
+    public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inTimeCost,
+        CarStats inScratch, out bool outSuccess, out float outSuggestedValue)
+    {
+        outSuccess = false;
+        outSuggestedValue = 1;
+
+        var baseLap = EstimateLapTime(inStats, inCircuit);
+        var slowdown = 1 - SimMathf.Clamp01(baseLap / (baseLap + inTimeCost));
+        if (slowdown > 0.8f) return;
+
+        var (factor, lap, error, iterations) = (1f, baseLap, -inTimeCost, 0);
+        while (Math.Abs(error) > 0.1f)
+        {
+            if (iterations >= 50 && Math.Abs(error) <= 0.5f) break;
+
+            var changed = IteratePerformanceScalarEstimate(
+                inStats, inScratch, inCircuit, inTimeCost, slowdown, baseLap, ref factor, ref lap, out error);
+            iterations++;
+            if (iterations > 300 || !changed)
+            {
+                Debug.LogFormat("Failed to converge for lap time cost {0}s after {1} iterations. Current estimate = {2}",
+                    inTimeCost, iterations, factor);
+                return;
+            }
+        }
+        if (factor < 0)
+        {
+            Debug.LogWarning("Could not calibrate the suggested time impact scalars (Time Cost Stat Scalars in SessionPerformanceDesignData.xml) with session time cost impacts. Please choose more sensible values");
+            return;
+        }
+
+        outSuccess = true;
+        outSuggestedValue = factor;
+        if (!Debug.IsLogged(DebugLogLevel.Log)) return;
+        var check = EstimateScaledLapTime(inStats, inScratch, inCircuit, slowdown, factor) - baseLap - inTimeCost;
+        Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(check):0.##}s");
+    }
+
+    /// <summary>One step of the search; false when the factor no longer moves.</summary>
+    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inScratch, CircuitScene inCircuit,
+        float inTimeCost, float inSlowdown, float inBaseLap, ref float refFactor, ref float refLap, out float outError)
+    {
+        var previous = refFactor;
+        refFactor = refLap != inBaseLap ? inTimeCost / (refLap - inBaseLap) * (previous - 1) + 1 : inTimeCost > 0 ? 2 : -2;
+        refLap = EstimateScaledLapTime(inStats, inScratch, inCircuit, inSlowdown, refFactor);
+        outError = inBaseLap + inTimeCost - refLap;
+        return refFactor != previous;
+    }
+
+    private static float EstimateScaledLapTime(
+        CarStats inStats, CarStats inScratch, CircuitScene inCircuit, float inSlowdown, float inFactor)
+    {
+        var scale = inFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSlowdown) / inFactor));
+        inScratch.Copy(inStats);
+        inScratch.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        return EstimateLapTime(inScratch, inCircuit);
+    }
+
+    private static float EstimateLapTime(CarStats inStats, CircuitScene inCircuit) =>
+        (float)SimulationLapTimeModel.EstimateLapTime(inStats, inCircuit).TotalSeconds;
+}

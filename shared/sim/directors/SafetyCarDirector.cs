@@ -1,0 +1,127 @@
+namespace VLTShared;
+
+/// <summary>Drops debris on the track on some lap and calls the virtual safety car, at most once a race.</summary>
+public class SafetyCarDirector
+{
+    public enum State
+    {
+        InActive = 0, WaitingOnCorrectLapToTrigger = 1, WaitingOnTriggeredDelay = 2, DebrisOnTrack = 3,
+        NoSafetyCarRequired = 4, VirtualSafetyCar_Active = 5, VirtualSafetyCar_Ending = 6,
+    }
+
+    private State mState = State.InActive;
+    private float mStateCountdown;
+    private float mStateDuration;
+    private int mLapToTrigger;
+    private int mTargetTriggerCount;
+    private int mCurrentTriggerCount;
+    private bool mHasTriggeredSafetyCar;
+
+    private SessionManager mSession = null!;
+    private VSCDesignData mDesignData = null!;
+
+    public State state => mState;
+
+    /// <summary>How much of the state has passed, for the hosts' displays.</summary>
+    public float stateDuration01 => mStateDuration > 0 ? 1 - SimMathf.Clamp01(mStateCountdown / mStateDuration) : 0;
+
+    public void OnSessionStarting()
+    {
+        mSession = RaceManager.instance.sessionManager;
+        mDesignData = DesignData.instance.vscDesignData;
+
+        var rules = mSession.raceRules;
+        if (RaceManager.instance.gameData.IsPWFVirtualSafteyCarDisabled() ||
+            !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_Virtual) &&
+            !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_RealAndVirtual)) return;
+
+        var roll = SimRandomUtility.GetRandom01();
+        if (roll < mDesignData.twoVSCTriggerChance) mTargetTriggerCount = 2;
+        else if (roll < mDesignData.oneVSCTriggerChance) mTargetTriggerCount = 1;
+        else if (SimRandomUtility.GetRandom01() < mDesignData.noActionRequiredChance)
+        {
+            // Debris that the marshals clear under yellow.
+            mTargetTriggerCount = 1;
+            mHasTriggeredSafetyCar = true;
+        }
+        else mTargetTriggerCount = 0;
+
+        SetState(State.WaitingOnCorrectLapToTrigger);
+    }
+
+    public void SimulationUpdate()
+    {
+        if (mState == State.InActive) return;
+        mStateCountdown = Math.Max(0, mStateCountdown - GameTimer.baseSimulationDeltaTime);
+        if (!SimMathf.ApproximatelyZero(mStateCountdown)) return;
+
+        switch (mState)
+        {
+            case State.WaitingOnCorrectLapToTrigger:
+                if (mCurrentTriggerCount >= mTargetTriggerCount || mSession.lap != mLapToTrigger) break;
+                mCurrentTriggerCount++;
+                SetState(State.WaitingOnTriggeredDelay);
+                break;
+            case State.WaitingOnTriggeredDelay:
+                SetState(State.DebrisOnTrack);
+                break;
+            case State.DebrisOnTrack:
+                var isHarmless = mHasTriggeredSafetyCar || mSession.IsSessionEnding() ||
+                                 mTargetTriggerCount == 2 && !SimRandomUtility.GetCoinFlip();
+                SetState(isHarmless ? State.NoSafetyCarRequired : State.VirtualSafetyCar_Active);
+                break;
+            case State.NoSafetyCarRequired:
+                SetState(State.WaitingOnCorrectLapToTrigger);
+                break;
+            case State.VirtualSafetyCar_Active:
+                SetState(State.VirtualSafetyCar_Ending);
+                break;
+            case State.VirtualSafetyCar_Ending:
+                mSession.SetDesiredFlag(SessionManager.Flag.Green);
+                SetState(State.WaitingOnCorrectLapToTrigger);
+                break;
+        }
+    }
+
+    public void SetState(State inState)
+    {
+        mState = inState;
+        mStateCountdown = 0;
+        switch (inState)
+        {
+            case State.WaitingOnCorrectLapToTrigger:
+                CalculateNextLapToTriggerOn();
+                break;
+            case State.WaitingOnTriggeredDelay:
+                mStateCountdown = SimRandomUtility.GetRandom(0f, 60f);
+                break;
+            case State.DebrisOnTrack:
+                mStateCountdown = SimRandomUtility.GetRandom(
+                    mDesignData.minDebrisOnTrackDuration, mDesignData.maxDebrisOnTrackDuration);
+                mSession.yellowFlagSector = SimRandomUtility.GetRandomInc(1, 3);
+                mSession.SetDesiredFlag(SessionManager.Flag.Yellow);
+                break;
+            case State.NoSafetyCarRequired:
+                mStateCountdown = mDesignData.noActionRequiredDuration;
+                mSession.SetDesiredFlag(SessionManager.Flag.Green);
+                break;
+            case State.VirtualSafetyCar_Active:
+                mHasTriggeredSafetyCar = true;
+                mStateCountdown = SimRandomUtility.GetRandom(mDesignData.minVSCActiveDuration, mDesignData.maxVSCActiveDuration);
+                mSession.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
+                break;
+            case State.VirtualSafetyCar_Ending:
+                mSession.SetDesiredFlag(SessionManager.Flag.SafetyCarEnding);
+                mStateCountdown = mDesignData.vscEndingDuration;
+                break;
+        }
+        mStateDuration = mStateCountdown;
+    }
+
+    public void CalculateNextLapToTriggerOn()
+    {
+        var first = Math.Max(2, mSession.lap + 1);
+        var last = SimMathf.FloorToInt(mDesignData.maxRaceDistanceTriggerPoint * mSession.lapCount);
+        mLapToTrigger = SimRandomUtility.GetRandom(first, Math.Max(first, last));
+    }
+}

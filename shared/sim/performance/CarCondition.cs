@@ -1,0 +1,154 @@
+namespace VLTShared;
+
+/// <summary>
+/// The car's mechanical condition. It starts at the car's reliability and falls in ticks along the race; pushing a worn
+/// engine (the red zone of its mode) makes them harder. At nothing the car retires.
+/// </summary>
+public class CarCondition : PerformanceImpact
+{
+    private float mCarConditionNormalized = 1;
+    private float mMaxCondition = 1;
+    private float mRandomRepairFactor = 0.5f;
+    private float mConditionUpdateDistance;
+    private float mNextConditionUpdateDistance;
+    private float mPrevConditionUpdateDistance;
+    private float mRaceDistance;
+    private float mRedZoneDistanceSinceLastConditionUpdate;
+    private float mPrevVehicleDistance;
+    private CarConditionDesignData mCarConditionDesignData = null!;
+    private bool mNoRedZone;
+    private bool mNoRedZoneDuringERS;
+
+    public float carConditionNormalized => mCarConditionNormalized;
+    public bool isAtMaxCondition => mCarConditionNormalized == mMaxCondition;
+
+    public bool isAtMaxConditionUI =>
+        SimMathf.RoundToInt(mCarConditionNormalized * 100) == SimMathf.RoundToInt(mMaxCondition * 100);
+
+    public override void Start(RacingVehicle inVehicle)
+    {
+        base.Start(inVehicle);
+        mMaxCondition = mCarConditionNormalized = inVehicle.car.GetStat(Car.Stat.Reliability);
+        mRandomRepairFactor = 0.5f;
+        mCarConditionDesignData = mCarPerformance.carCondition;
+    }
+
+    public override void PrepareForSession()
+    {
+        base.PrepareForSession();
+        ClearTimeCost();
+        mRaceDistance = mSession.circuit.GetTrackPath().data.length * mSession.lapCount;
+        mRedZoneDistanceSinceLastConditionUpdate = 0;
+        mPrevVehicleDistance = 0;
+        mConditionUpdateDistance = mNextConditionUpdateDistance =
+            mRaceDistance / Math.Max(1, mCarConditionDesignData.conditionTickCount);
+        RefreshRedZoneTraits();
+    }
+
+    public override void SimulationUpdate(float inDeltaTime)
+    {
+        base.SimulationUpdate(inDeltaTime);
+        ClearTimeCost();
+        if (mVehicle.behaviourManager.isOutOfRace) IncreaseTimeCost(mCarConditionDesignData.carFailureTimeCost);
+    }
+
+    /// <summary>Once per simulation step: counts the red zone and runs the ticks that are due.</summary>
+    public void SimulationUpdate()
+    {
+        if (mSession.sessionType != SessionDetails.SessionType.Race) return;
+
+        var distance = mVehicle.pathController.GetRaceDistanceUsingGates();
+        RefreshRedZoneTraits();
+        if (IsCarInRedZone()) mRedZoneDistanceSinceLastConditionUpdate += distance - mPrevVehicleDistance;
+
+        if (distance > mNextConditionUpdateDistance &&
+            mVehicle.pathController.currentPathType == PathController.PathType.Track)
+        {
+            DoEngineModeConditionLoss();
+            mPrevConditionUpdateDistance = mNextConditionUpdateDistance;
+            mNextConditionUpdateDistance =
+                distance + mConditionUpdateDistance * (1 + 0.5f * SimRandomUtility.GetRandom01());
+        }
+        mPrevVehicleDistance = distance;
+    }
+
+    private void RefreshRedZoneTraits()
+    {
+        mNoRedZone = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE);
+        mNoRedZoneDuringERS = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS);
+    }
+
+    public bool IsCarInRedZone()
+    {
+        if (mNoRedZone) return false;
+        if (mNoRedZoneDuringERS && mVehicle.ERSController.isActive && !mVehicle.ERSController.IsInDefaultMode()) return false;
+        return mCarConditionNormalized < mVehicle.performance.fuel.engineModeData.redZone;
+    }
+
+    private void DoEngineModeConditionLoss()
+    {
+        if (mVehicle.timer.hasSeenChequeredFlag) return;
+
+        var redShare = 0f;
+        if (mRedZoneDistanceSinceLastConditionUpdate > 0)
+        {
+            var interval = mNextConditionUpdateDistance - mPrevConditionUpdateDistance;
+            redShare = SimMathf.Round(
+                SimMathf.Clamp01(mRedZoneDistanceSinceLastConditionUpdate / interval) * 100) / 100;
+        }
+
+        var data = mCarConditionDesignData;
+        var red = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
+        var green = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
+        var loss = redShare * red + (1 - redShare) * green;
+        ReduceCarCondition(loss * (1 + DesignData.instance.trackLayoutDesignData.TrackData.realibilityTickRate));
+        mRedZoneDistanceSinceLastConditionUpdate = 0;
+    }
+
+    public void ReduceCarCondition(float inLoss)
+    {
+        if (mCarConditionNormalized > 0 && mCarConditionNormalized - inLoss < 0.01f)
+        {
+            mCarConditionNormalized = 0;
+            RetireVehicle();
+        }
+        mCarConditionNormalized = SimMathf.Clamp01(mCarConditionNormalized - inLoss);
+    }
+
+    public void RetireVehicle()
+    {
+        if (mVehicle.timer.hasSeenChequeredFlag) return;
+        mVehicle.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
+        SetIsExperiencingCriticalIssue(true);
+    }
+
+    public void RepairVehicle() => mCarConditionNormalized = GetTargetCarConditionRepaired();
+
+    public void OnPitComplete() => mCarConditionNormalized = GetTargetCarConditionPassiveRepair();
+
+    public float GetTargetCarConditionRepaired() =>
+        Math.Min(mMaxCondition, SimMathf.Clamp01(mCarConditionNormalized + mRandomRepairFactor));
+
+    public float GetTargetCarConditionPassiveRepair()
+    {
+        var repair = mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.PASSIVE_PIT_REPAIR) / 100;
+        return Math.Min(mMaxCondition, SimMathf.Clamp01(mCarConditionNormalized + repair));
+    }
+
+    public bool IsConditionGoingToRunOutBeforeSessionEnd()
+    {
+        var ticksLeft = SimMathf.Round((mRaceDistance - mNextConditionUpdateDistance) / mConditionUpdateDistance);
+        return mCarConditionNormalized - GetAverageConditionLoss() * ticksLeft < 0;
+    }
+
+    // Half the width of the range, not its middle: the crews are optimists.
+    public float GetAverageConditionLoss()
+    {
+        var data = mCarConditionDesignData;
+        return IsCarInRedZone()
+            ? (data.maxRedZoneConditionLoss - data.minRedZoneConditionLoss) * 0.5f
+            : (data.maxGreenZoneConditionLoss - data.minGreenZoneConditionLoss) * 0.5f;
+    }
+
+    public float GetMaxCondition() => mMaxCondition;
+}

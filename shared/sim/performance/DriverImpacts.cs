@@ -1,0 +1,95 @@
+namespace VLTShared;
+
+/// <summary>What the driver's skill costs, with a little extra pace while overtaking.</summary>
+public class DriverPerformance : PerformanceImpact
+{
+    public override void SimulationUpdate(float inDeltaTime)
+    {
+        base.SimulationUpdate(inDeltaTime);
+
+        var data = mCarPerformance.driverPerformance;
+        var stats = mVehicle.driver.stats;
+        mTimeCost = (1 - stats.overall) * data.maxOverallStatTimeCost + (1 - stats.race) * data.maxRaceStatTimeCost;
+
+        if (mVehicle.behaviourManager.currentBehaviour?.behaviourType == AIBehaviourStateManager.Behaviour.Overtaking)
+            mTimeCost -= data.overtakePerformanceTimeCost;
+        if (mVehicle.strategy.teamOrders == SessionStrategy.TeamOrders.AllowTeamMateThrough)
+            mTimeCost += data.overtakePerformanceTimeCost;
+    }
+}
+
+/// <summary>The driver's form: good and bad laps, drawn anew about once a lap from the range of his day.</summary>
+public class DriverSessionForm : PerformanceImpact
+{
+    private float mFormPerformance, mFocusInfluence, mDistance, mNextUpdateDistance, mSegmentDistance;
+    private int mSessionForm;
+
+    public override void RefreshDriverStatsContribution()
+    {
+        mFocusInfluence = SimRandomUtility.GetRandom(0f, 0.2f);
+        var lap = GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles);
+        mSegmentDistance = SimRandomUtility.GetRandom(lap, 1.5f * lap);
+        UpdateForm();
+    }
+
+    public override void PrepareForSession()
+    {
+        RefreshDriverStatsContribution();
+        mSessionForm = SimRandomUtility.GetRandomInc(1, 3);
+    }
+
+    public override void SimulationUpdate(float inDeltaTime)
+    {
+        base.SimulationUpdate(inDeltaTime);
+
+        mDistance += mVehicle.pathController.distanceSinceLastGate;
+        if (mNextUpdateDistance > mDistance) return;
+        mNextUpdateDistance += mSegmentDistance;
+        UpdateForm();
+    }
+
+    private void UpdateForm()
+    {
+        ClearTimeCost();
+        DrawFormPerformance();
+        IncreaseTimeCost((1 - mFormPerformance) * mCarPerformance.driverForm.maxRaceDriverFormTimeCost);
+    }
+
+    private void DrawFormPerformance()
+    {
+        var roll = SimMathf.Clamp01(SimRandomUtility.GetRandom01() + mFocusInfluence);
+        var third = roll <= 0.25f ? 0 : roll <= 0.75f ? 1 : 2;
+        var (low, high) = (mSessionForm, third) switch
+        {
+            (1, 0) => (0f, 0.1f),
+            (1, 1) => (0.1f, 0.25f),
+            (1, _) => (0.25f, 0.5f),
+            (2, 0) => (0.1f, 0.25f),
+            (2, 1) => (0.25f, 0.5f),
+            (2, _) => (0.5f, 0.75f),
+            (3, 0) => (0.2f, 0.5f),
+            (3, 1) => (0.5f, 0.8f),
+            (3, _) => (0.8f, 1f),
+            _ => (-1f, -1f),    // not drawn yet
+        };
+        if (low >= 0) mFormPerformance = SimRandomUtility.GetRandom(low, high);
+    }
+}
+
+/// <summary>Lap time that the car's race traits give directly.</summary>
+public class RaceTraitPerformance : PerformanceImpact
+{
+    public override void PrepareForSession() => UpdateTimeCost();
+
+    public override void SimulationUpdate(float inDeltaTime)
+    {
+        base.SimulationUpdate(inDeltaTime);
+        UpdateTimeCost();
+    }
+
+    private void UpdateTimeCost() =>
+        mTimeCost = -mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME);
+}
+
+/// <summary>The team as such costs no time.</summary>
+public class TeamPerformance : PerformanceImpact;

@@ -1,0 +1,102 @@
+namespace VLTShared;
+
+/// <summary>How hard the driver pushes: pace against tyre wear.</summary>
+public class DrivingStylePerformance : PerformanceImpact
+{
+    private DrivingStyle mMode = DrivingStyle.Neutral;
+    private float mDriverStylePerformance;
+    private float mTyreWearRate = 1;
+    private readonly bool[] mIsDrivingStyleEnabled = new bool[(int)DrivingStyle.Count];
+    private float mTrackLength;
+
+    public DrivingStyle mode => mMode;
+
+    public override void PrepareForSession()
+    {
+        for (var style = DrivingStyle.Attack; style < DrivingStyle.Count; style++)
+            mIsDrivingStyleEnabled[(int)style] = CanSetDrivingStyle(style);
+        GetPerformanceForDrivingStyle(mMode, out mDriverStylePerformance, out mTyreWearRate);
+        mTrackLength = mSession.circuit.GetTrackPath().data.length;
+    }
+
+    public override void SimulationUpdate(float inDeltaTime)
+    {
+        base.SimulationUpdate(inDeltaTime);
+        mTimeCost = (1 - mDriverStylePerformance) * mCarPerformance.drivingStyle.maxDrivingStyleTimeCost;
+    }
+
+    public bool CanSetDrivingStyle(DrivingStyle inStyle)
+    {
+        var traits = mVehicle.raceTraits;
+        return inStyle switch
+        {
+            DrivingStyle.Attack => !traits.GetBonusEnabled(RaceTraitShared.TraitBonus.SUPER_ATTACK),
+            DrivingStyle.Neutral => true,
+            DrivingStyle.Conserve => !traits.GetBonusEnabled(RaceTraitShared.TraitBonus.SUPER_CONSERVE),
+            DrivingStyle.SuperAttack => traits.GetBonusEnabled(RaceTraitShared.TraitBonus.SUPER_ATTACK),
+            DrivingStyle.SuperConserve => traits.GetBonusEnabled(RaceTraitShared.TraitBonus.SUPER_CONSERVE),
+            _ => false,
+        };
+    }
+
+    public void GetPerformanceForDrivingStyle(DrivingStyle inStyle, out float outPerformance, out float outTyreWearRate)
+    {
+        var data = mCarPerformance.drivingStyle;
+        (outPerformance, outTyreWearRate) = inStyle switch
+        {
+            DrivingStyle.SuperAttack => (data.superAttackPerformance, data.superAttackTyreWearRate),
+            DrivingStyle.Attack => (data.attackPerformance, data.attackTyreWearRate),
+            DrivingStyle.Neutral => (data.neutralPerformance, data.neutralTyreWearRate),
+            DrivingStyle.Conserve => (data.conservePerformance, data.conserveTyreWearRate),
+            DrivingStyle.SuperConserve => (data.superConservePerformance, data.superConserveTyreWearRate),
+            _ => (0, 0),
+        };
+    }
+
+    public float GetTyreWearRate(DrivingStyle inStyle)
+    {
+        GetPerformanceForDrivingStyle(inStyle, out _, out var rate);
+        return rate;
+    }
+
+    public float GetTyreWearRateImpact() => mTyreWearRate;
+
+    public void SetDrivingStyle(DrivingStyle inStyle)
+    {
+        if (inStyle == mMode || !IsEnabled(inStyle)) return;
+        mMode = inStyle;
+        GetPerformanceForDrivingStyle(inStyle, out mDriverStylePerformance, out mTyreWearRate);
+        mVehicle.analytics?.OnDrivingStyle(inStyle);
+    }
+
+    private bool IsEnabled(DrivingStyle inStyle) =>
+        (int)inStyle >= 0 && inStyle < DrivingStyle.Count && mIsDrivingStyleEnabled[(int)inStyle];
+
+    public DrivingStyle GetHighestDrivingStyle() =>
+        IsEnabled(DrivingStyle.SuperAttack) ? DrivingStyle.SuperAttack : DrivingStyle.Attack;
+
+    public DrivingStyle GetLowestDrivingStyle() =>
+        IsEnabled(DrivingStyle.SuperConserve) ? DrivingStyle.SuperConserve : DrivingStyle.Conserve;
+
+    public void SetRacingAIDrivingStyle() => SetDrivingStyle(ChooseRacingAIDrivingStyle());
+
+    /// <summary>Weighs the tyres' life against the way to the next stop or to the flag, whichever is shorter.</summary>
+    private DrivingStyle ChooseRacingAIDrivingStyle()
+    {
+        var tyres = mVehicle.setup.tyreSet;
+        var condition = tyres.GetCondition();
+        if (condition < 0 || SimMathf.ApproximatelyZero(condition)) return DrivingStyle.Attack;
+
+        var life = tyres.GetTyreDistanceIncludingEstimatedWearRate() * 0.95f;
+        var restOfLap = 1 - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
+        var toStop = mTrackLength * (restOfLap + mVehicle.strategy.pitPlan.GetLapsUntilNextStop());
+        var toFlag = mTrackLength * (restOfLap + 1 + mSession.lapCount - mSession.lap);
+        var needed = Math.Min(toStop, toFlag);
+
+        if (condition < 0.9f && life < 0.9f * needed) return DrivingStyle.Conserve;
+        if (life > 1.5f * needed) return GetHighestDrivingStyle();
+        if (condition > 0.25f)
+            return SimRandomUtility.GetRandom01() < 0.3f ? GetHighestDrivingStyle() : DrivingStyle.Neutral;
+        return life < needed ? DrivingStyle.Conserve : DrivingStyle.Neutral;
+    }
+}

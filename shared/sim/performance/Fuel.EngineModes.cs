@@ -1,0 +1,163 @@
+namespace VLTShared;
+
+public partial class Fuel
+{
+    public static readonly EngineMode[] startingModePriority =
+    [
+        EngineMode.Medium, EngineMode.Low, EngineMode.ERSDiverterLow, EngineMode.High, EngineMode.Durable,
+        EngineMode.SuperLow, EngineMode.SuperDurable, EngineMode.EcoMode, EngineMode.Charge, EngineMode.SuperCharge,
+        EngineMode.DurableOvertake, EngineMode.Overtake, EngineMode.ERSDiverter, EngineMode.SuperOvertake,
+        EngineMode.Overcharge,
+    ];
+
+    private EngineMode mEngineMode = EngineMode.Medium;
+    private float mEnginePerformance;
+    private float mEngineModeFuelBurnRate = 1;
+    private bool mIsEngineModeLocked;
+    private readonly float mMechanicBonus = 1;
+    public readonly bool[] isEngineModeUnlocked = new bool[(int)EngineMode.Count];
+    private EngineMode mBestFuelSavingMode = EngineMode.Count;
+
+    public EngineMode engineMode => mEngineMode;
+    public bool isEngineModeLocked => mIsEngineModeLocked;
+
+    /// <summary>The balance record of the current mode.</summary>
+    public EngineModeData engineModeData { get; private set; } = new();
+
+    private void UnlockEngineModes()
+    {
+        var team = mVehicle.driver.GetTeam();
+        foreach (var mode in (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).EM)
+            if ((int)mode is >= 0 and < (int)EngineMode.Count) isEngineModeUnlocked[(int)mode] = true;
+
+        // A car without any mode could neither choose nor save fuel for the whole race.
+        if (Array.IndexOf(isEngineModeUnlocked, true) < 0) isEngineModeUnlocked[(int)EngineMode.Medium] = true;
+
+        foreach (var mode in startingModePriority)
+        {
+            if (!isEngineModeUnlocked[(int)mode]) continue;
+            SetEngineMode(mode, true);
+            break;
+        }
+        mBestFuelSavingMode = GetBestEngineModeForFuelRecovery();
+    }
+
+    public void SetEngineMode(EngineMode inEngineMode, bool inForceChange)
+    {
+        if (!inForceChange && (inEngineMode == mEngineMode || !IsUnlocked(inEngineMode))) return;
+        if (mFuelDesignData.engineModes.GetEngineModeData(inEngineMode) is not { } data) return;
+
+        mEngineMode = inEngineMode;
+        engineModeData = data;
+        mEngineModeFuelBurnRate = data.fuelBurnRate;
+        mEnginePerformance = data.performance;
+        UpdateStatPerformance();
+        mVehicle.analytics?.OnEngineMode(inEngineMode);
+    }
+
+    private bool IsUnlocked(EngineMode inEngineMode) =>
+        (int)inEngineMode is >= 0 and < (int)EngineMode.Count && isEngineModeUnlocked[(int)inEngineMode];
+
+    private void UpdateStatPerformance()
+    {
+        ClearTimeCost();
+        // Whoever is hopelessly short of fuel gains nothing from a stronger mode.
+        if (GetTargetFuelLapDelta(1) < -3)
+            mEnginePerformance = mFuelDesignData.engineModes.medium.performance;
+        IncreaseTimeCost((1 - mEnginePerformance) * mFuelDesignData.maxEngineModeTimeCost);
+    }
+
+    /// <summary>Holds the car in its most economical mode while the fuel would not last otherwise.</summary>
+    private void UpdateEngineModeLock()
+    {
+        if (mSession.sessionType != SessionDetails.SessionType.Race || mVehicle.timer.lap < 1) return;
+
+        if (IsAtPointOfNoReturn())
+        {
+            if (mIsEngineModeLocked && mEngineMode == mBestFuelSavingMode) return;
+            SetEngineMode(mBestFuelSavingMode, false);
+            mIsEngineModeLocked = true;
+        }
+        else
+        {
+            mIsEngineModeLocked = false;
+        }
+    }
+
+    public float GetFuelBurnRate()
+    {
+        var ers = mVehicle.ERSController;
+        if (ers.isInExperimentalHybrid) return 0;
+        return Math.Max(ApplySavings((mEngineModeFuelBurnRate - mFuelEfficiencyBurn) * mMechanicBonus), 0);
+    }
+
+    public float GetFuelBurnRate(EngineMode inEngineMode)
+    {
+        if (mVehicle.ERSController.isInExperimentalHybrid) return 0;
+        var rate = mFuelDesignData.engineModes.GetEngineModeData(inEngineMode)?.fuelBurnRate ?? 1;
+        return Math.Max(ApplySavings(rate - mFuelEfficiencyBurn), 0.01f);
+    }
+
+    private float ApplySavings(float inBurnRate)
+    {
+        if (mVehicle.ERSController.isInHybridMode &&
+            mVehicle.pathController.currentPathType == PathController.PathType.Track)
+            inBurnRate = Math.Max(0, inBurnRate - mERSDesignData.hybridModeFuelSave);
+        if (mVehicle.raceTraits is { } traits)
+            inBurnRate *= 1 - traits.GetBonusModifier(RaceTraitShared.TraitBonus.FUEL_BURN_RATE) / 100;
+        return inBurnRate;
+    }
+
+    public EngineMode GetBestEngineModeForFuelRecovery() => PickMode(rate => -rate);
+
+    public EngineMode GetHighestEngineMode() => PickMode(rate => rate);
+
+    public EngineMode GetMediumMode() => PickMode(rate => -Math.Abs(rate - 1));
+
+    /// <summary>The unlocked mode whose burn rate scores highest; the first of equals.</summary>
+    private EngineMode PickMode(Func<float, float> inScore)
+    {
+        var (best, bestScore) = (EngineMode.Count, 0f);
+        for (var mode = EngineMode.SuperOvertake; mode < EngineMode.Count; mode++)
+        {
+            if (!isEngineModeUnlocked[(int)mode]) continue;
+            var score = inScore(GetFuelBurnRate(mode));
+            if (best == EngineMode.Count || score > bestScore) (best, bestScore) = (mode, score);
+        }
+        return best;
+    }
+
+    public void SetRacingAIEngineMode()
+    {
+        if (ChooseRacingAIEngineMode() is { } mode) SetEngineMode(mode, false);
+    }
+
+    /// <summary>None when the current mode may stay.</summary>
+    private EngineMode? ChooseRacingAIEngineMode()
+    {
+        var raceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());
+        var level = GetNormalisedFuelLevel();
+        var margin = mIsRefuellingAllowed && raceLeft < 0.2f ? level - raceLeft : GetTargetFuelLapDelta(1);
+
+        var raceDistance = GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles) * mSession.lapCount;
+        if (raceLeft < 0.1f && mFuelLapDistance > raceLeft * raceDistance + 1000 ||
+            mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_FUEL_USE))
+            return GetHighestEngineMode();
+
+        if (level < 0.25f && margin <= 0) return GetBestEngineModeForFuelRecovery();
+
+        if (level > 0.5f)
+        {
+            if (margin > -0.25f && IsUnderPressure()) return GetHighestEngineMode();
+            if (margin < -0.25f) return GetMediumMode();
+            return margin > (level > 0.6f ? 0.75f : 1.5f) ? GetHighestEngineMode() : null;
+        }
+
+        if (level < 0.1f) return GetMediumMode();
+        if (margin <= 0) return margin < -0.5f ? GetBestEngineModeForFuelRecovery() : GetMediumMode();
+        return margin > 0.2f ? GetHighestEngineMode() : null;
+    }
+
+    private bool IsUnderPressure() =>
+        mVehicle.standingsPosition != 1 && mVehicle.timer.gapToAhead < 1.25f || mVehicle.timer.gapToBehind < 0.8f;
+}

@@ -1,0 +1,170 @@
+namespace VLTShared;
+
+/// <summary>
+/// The fuel on board, counted in metres that it carries the car at a burn rate of 1. Fuel weighs, engine modes trade
+/// it for pace, and an empty tank ends the race in all but name.
+/// </summary>
+public partial class Fuel : PerformanceImpact
+{
+    private float mCircuitLapDistance;
+    private float mFuelLapDistance;
+    private float mTargetFuelLapDistance;
+    private float mFuelTankLapDistanceCapacity;
+    private float mFuelTankLapCountCapacity;
+    private float mTotalFuelBurnt;
+    private float mScaledTimeCostPerLap = 0.3f;
+    private bool mIsRefuellingAllowed;
+
+    private FuelDesignData mFuelDesignData = null!;
+    private float mFuelEfficiencyBurn;
+
+    public float fuelTankLapCountCapacity => mFuelTankLapCountCapacity;
+    public float fuelTankLapDistanceCapacity => mFuelTankLapDistanceCapacity;
+    public float scaledTimeCostPerLap => mScaledTimeCostPerLap;
+    public float totalFuelBurnt => mTotalFuelBurnt;
+
+    public override void Start(RacingVehicle inVehicle)
+    {
+        base.Start(inVehicle);
+        mFuelDesignData = mCarPerformance.fuel;
+        mIsRefuellingAllowed = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling);
+        mIsEngineModeLocked = false;
+
+        SetTankCapacity();
+        mScaledTimeCostPerLap = GetScaledTimeCostPerLap();
+        mFuelEfficiencyBurn = SimMathf.Lerp(mFuelDesignData.fuelEfficiencyRangeMin, mFuelDesignData.fuelEfficiencyRangeMax,
+            SimMathf.Clamp01(inVehicle.car.GetStat(Car.Stat.FuelEfficiency)));
+        UnlockEngineModes();
+    }
+
+    private void SetTankCapacity()
+    {
+        var track = mSession.circuit.GetTrackPath().data;
+        mCircuitLapDistance = track.length;
+
+        // Where the grid stands a long way before the first start line, that way needs fuel too.
+        float laps = mSession.lapCount;
+        if (track.startGateID != 0) laps += (float)(track.gateCount - track.startGateID) / track.gateCount;
+
+        mFuelTankLapCountCapacity = laps * mSession.raceRules.GetFuelTankSize01();
+        mFuelTankLapDistanceCapacity = mFuelTankLapCountCapacity * mCircuitLapDistance;
+    }
+
+    /// <summary>Fuel for a long lap weighs more than fuel for a short one.</summary>
+    private float GetScaledTimeCostPerLap()
+    {
+        var cost = mFuelDesignData.timeCostPerLapOfFuel;
+        if (mSession.eventDetails is not { } details) return cost;
+        return SimMathf.Clamp(cost * (details.circuit.trackLengthMiles / 2.53f), cost - 0.1f, cost + 0.1f);
+    }
+
+    public override void SimulationUpdate(float inDeltaTime)
+    {
+        base.SimulationUpdate(inDeltaTime);
+        BurnFuel();
+        UpdateEngineModeLock();
+        UpdateStatPerformance();
+
+        if (!mVehicle.timer.hasSeenChequeredFlag && IsOutOfFuel() && !mVehicle.pathState.IsInPitlaneArea())
+        {
+            IncreaseTimeCost(mFuelDesignData.outOfFuelTimeCost);
+            SetIsExperiencingCriticalIssue(true);
+        }
+        else if (mSession.sessionType == SessionDetails.SessionType.Race)
+        {
+            IncreaseTimeCost(mScaledTimeCostPerLap * Math.Max(0, GetFuelLapsRemaining()));
+        }
+    }
+
+    private void BurnFuel()
+    {
+        var distance = mVehicle.pathController.distanceSinceLastGate;
+        var burnt = distance * GetFuelBurnRate();
+        if (mVehicle.behaviourManager.currentBehaviour is AISafetyFlagBehaviour { isInSafetyTrain: true }) burnt *= 0.5f;
+        if (mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_FUEL_USE)) burnt = 0;
+
+        mTotalFuelBurnt += burnt;
+        mFuelLapDistance = Math.Max(mFuelLapDistance - burnt, 0);
+        mTargetFuelLapDistance = Math.Max(mTargetFuelLapDistance - distance, 0);
+    }
+
+    public bool IsOutOfFuel() => SimMathf.Approximately(mFuelLapDistance, 0);
+
+    /// <summary>Even the most economical mode will not reach the end.</summary>
+    public bool IsAtPointOfNoReturn() => GetTargetFuelLapDelta(GetFuelBurnRate(mBestFuelSavingMode)) <= 0;
+
+    /// <summary>How many laps of fuel will be left over at this burn rate; negative when it runs short.</summary>
+    public float GetTargetFuelLapDelta(float inFuelBurnRate)
+    {
+        if (inFuelBurnRate <= 0) return mFuelLapDistance / mCircuitLapDistance;
+
+        var target = mTargetFuelLapDistance;
+        if (mSession.sessionType == SessionDetails.SessionType.Race && mSession.lap > 1)
+            target = Math.Min(GetDistanceToFinish(), target);
+        return (mFuelLapDistance / inFuelBurnRate - target) / mCircuitLapDistance;
+    }
+
+    private float GetDistanceToFinish()
+    {
+        var timer = mVehicle.timer;
+        var laps = timer.hasSeenChequeredFlag
+            ? 0
+            : mSession.lapCount - timer.lap - mVehicle.GetLapsBehindLeader() + 0.05f;
+        return mCircuitLapDistance * (laps - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track));
+    }
+
+    public float GetFuelDistance() => mFuelLapDistance;
+
+    // A started lap of fuel weighs like a whole one: 2.3 laps cost as much as 3.
+    public int GetFuelLapsRemaining()
+    {
+        if (mCircuitLapDistance <= 0)
+        {
+            Debug.LogError("Cannot Get Laps Remaining Decimal");
+            return 0;
+        }
+        var laps = mFuelLapDistance / mCircuitLapDistance;
+        var nearest = SimMathf.RoundToInt(laps);
+        return SimMathf.Approximately(laps, nearest) ? nearest : SimMathf.CeilToInt(laps);
+    }
+
+    public float GetFuelLapsRemainingDecimal()
+    {
+        if (mCircuitLapDistance > 0) return mFuelLapDistance / mCircuitLapDistance;
+        Debug.LogError("Cannot Get Laps Remaining Decimal");
+        return 0;
+    }
+
+    public float GetFuelLapsRemainingFloat() => mCircuitLapDistance > 0 ? mFuelLapDistance / mCircuitLapDistance : 0;
+
+    /// <summary>The laps of fuel that will be left when the car next reaches its pit.</summary>
+    public float GetFuelLapsRemainingAtPit()
+    {
+        var way = 1f;
+        if (mVehicle.timer.hasCrossedStartLine)
+        {
+            way = 1 - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
+            if (way < 0.5f && mVehicle.timer.hasGonePastPitLaneEntry) way += 1;
+        }
+        return (mFuelLapDistance - GetFuelBurnRate() * way * mCircuitLapDistance) / mCircuitLapDistance;
+    }
+
+    public float GetFuelLapsForFullTank() =>
+        SimMathf.Clamp(mFuelTankLapCountCapacity - GetFuelLapsRemaining(), 0, mFuelTankLapCountCapacity);
+
+    public float GetNormalisedFuelLevel()
+    {
+        if (SimMathf.ApproximatelyZero(mFuelTankLapDistanceCapacity))
+            mFuelTankLapDistanceCapacity = Math.Max(mSession.lapCount, 1);
+        return SimMathf.Clamp01(mFuelLapDistance / mFuelTankLapDistanceCapacity);
+    }
+
+    public void SetFuelLevel(float inLaps, float inTargetLaps)
+    {
+        var laps = SimMathf.Clamp(inLaps, 0, mFuelTankLapCountCapacity);
+        mFuelLapDistance = laps * mCircuitLapDistance;
+        mTargetFuelLapDistance = (inTargetLaps == 0 ? laps : inTargetLaps) * mCircuitLapDistance;
+    }
+
+    public void ModifyFuelLevel(float inValue) => mFuelLapDistance += inValue;
+}

@@ -1,0 +1,338 @@
+namespace VLTShared;
+
+/// <summary>
+/// How fast a car is right now: its own stats, lowered by everything that costs it time. The time costs are summed at
+/// every gate; between gates the racing performance stands still.
+/// </summary>
+public class SessionPerformance
+{
+    public enum Impacts
+    {
+        DriverForm = 0, DriverPerformance = 1, DrivingStyle = 2, Fuel = 3, Tyres = 4, CarCondition = 5, WaterOnTrack = 6,
+        RaceTraitsPerformance = 7, ERSPerformance = 8, AttackModePerformance = 9, TeamPerformance = 10,
+        FanBoostPerformance = 11, TeamModeBoostPerformance = 12, Count = 13,
+    }
+
+    public enum PerformanceState { Racing = 0, RaceStart = 1, Neutral = 2 }
+
+    public enum RaceStartType { Average = 0, Great = 1, Poor = 2 }
+
+    private readonly DriverSessionForm mDriverForm = new();
+    private readonly DriverPerformance mDriverPerformance = new();
+    private readonly DrivingStylePerformance mDrivingStyle = new();
+    private readonly Fuel mFuel = new();
+    private readonly WaterOnTrackPerformance mWaterOnTrackPerformance = new();
+    private readonly TyrePerformance mTyrePerformance = new();
+    private readonly CarCondition mCarCondition = new();
+    private readonly TeamPerformance mTeamPerformance = new();
+    private readonly RaceTraitPerformance mRaceTraitPerformance = new();
+    private readonly ERSPerformance mERSPerformance = new();
+    private readonly AttackModePerformance mAttackModePerformance = new();
+    private readonly FanBoostPerformance mFanBoostPerformance = new();
+    private readonly TeamModeBoostPerformance mTeamModeBoostPerformance = new();
+
+    /// <summary>By <see cref="Impacts"/>; empty for the safety car.</summary>
+    private readonly PerformanceImpact?[] mPerformanceImpacts = new PerformanceImpact?[(int)Impacts.Count];
+
+    private Vehicle mVehicle = null!;
+    private RacingVehicle? mRacingVehicle;
+    private SafetyVehicle? mSafetyVehicle;
+    private SimContext mContext = null!;
+    private SessionManager mSession = null!;
+
+    private readonly CarStats mCarStats = new();
+    private readonly CarStats mRacingPerformance = new();
+    private readonly CarStats mRaceStartPerformance = new();
+    private readonly CarStats mNeutralPerformance = new();
+    private readonly CarStats mCurrentPerformance = new();
+
+    private PerformanceState mPerformanceState;
+    private RaceStartType mRaceStartType;
+    private float mEstimatedBestLapTime;
+    private float mTimeSinceLastUpdate;
+    private bool mIsExperiencingCriticalIssue;
+    private bool mRefreshCarStats;
+
+    public DrivingStyle drivingStyleMode => mDrivingStyle.mode;
+    public DrivingStylePerformance drivingStyle => mDrivingStyle;
+    public Fuel fuel => mFuel;
+    public DriverSessionForm driverForm => mDriverForm;
+    public CarStats currentPerformance => mCurrentPerformance;
+    public RaceStartType raceStartType => mRaceStartType;
+    public SafetyVehicle? safetyVehicle => mSafetyVehicle;
+    public TyrePerformance tyrePerformance => mTyrePerformance;
+    public CarCondition carCondition => mCarCondition;
+    public RaceTraitPerformance raceTraitPerformance => mRaceTraitPerformance;
+    public CarStats carStats => mCarStats;
+    public float estimatedBestLapTime => mEstimatedBestLapTime;
+
+    /// <summary>What every impact cost at its latest update, for printouts and tests.</summary>
+    public PerformanceImpact? GetImpact(Impacts inImpact) => mPerformanceImpacts[(int)inImpact];
+
+    public void Start(Vehicle inVehicle)
+    {
+        Bind(inVehicle);
+        mContext = SimContext.Current;
+        mSession = RaceManager.instance.sessionManager;
+        SetPerformanceState(PerformanceState.Racing);
+        if (mRacingVehicle == null) return;
+
+        CalculateCarStats();
+
+        var data = DesignData.instance;
+        var car = data.carPerformance;
+        StartImpact(Impacts.DriverForm, mDriverForm, car.driverForm.isActive);
+        StartImpact(Impacts.DriverPerformance, mDriverPerformance, car.driverPerformance.isActive);
+        StartImpact(Impacts.DrivingStyle, mDrivingStyle, car.drivingStyle.isActive);
+        StartImpact(Impacts.Fuel, mFuel, car.fuel.isActive);
+        StartImpact(Impacts.WaterOnTrack, mWaterOnTrackPerformance, car.trackWater.isActive);
+        StartImpact(Impacts.Tyres, mTyrePerformance, data.tyreData.isActive);
+        StartImpact(Impacts.CarCondition, mCarCondition, car.carCondition.isActive);
+        StartImpact(Impacts.RaceTraitsPerformance, mRaceTraitPerformance, true);
+        StartImpact(Impacts.ERSPerformance, mERSPerformance, true);
+        StartImpact(Impacts.AttackModePerformance, mAttackModePerformance, true);
+        StartImpact(Impacts.TeamPerformance, mTeamPerformance, true);
+        StartImpact(Impacts.FanBoostPerformance, mFanBoostPerformance, true);
+        StartImpact(Impacts.TeamModeBoostPerformance, mTeamModeBoostPerformance, true);
+    }
+
+    private void StartImpact(Impacts inImpact, PerformanceImpact inPerformanceImpact, bool inIsActive)
+    {
+        mPerformanceImpacts[(int)inImpact] = inPerformanceImpact;
+        inPerformanceImpact.Start(mRacingVehicle!);
+        inPerformanceImpact.SetActive(inIsActive);
+    }
+
+    public void OnLoad(Vehicle inVehicle)
+    {
+        Bind(inVehicle);
+        mRefreshCarStats = true;
+    }
+
+    private void Bind(Vehicle inVehicle)
+    {
+        mVehicle = inVehicle;
+        mRacingVehicle = inVehicle as RacingVehicle;
+        mSafetyVehicle = inVehicle as SafetyVehicle;
+    }
+
+    public void PrepareForSession()
+    {
+        if (mRacingVehicle != null)
+        {
+            foreach (var impact in mPerformanceImpacts)
+                if (impact is { isActive: true }) impact.PrepareForSession();
+            UpdateRacingPerformance();
+        }
+        mNeutralPerformance.Copy(mSession.raceDirector.performanceDirector.averageCarStats);
+    }
+
+    public void OnSessionStart()
+    {
+        foreach (var impact in mPerformanceImpacts)
+            if (impact is { isActive: true }) impact.OnSessionStart();
+    }
+
+    public void SimulationUpdate()
+    {
+        if (mRacingVehicle != null)
+        {
+            mCarCondition.SimulationUpdate();
+            if (mRefreshCarStats)
+            {
+                mRefreshCarStats = false;
+                CalculateCarStats();
+            }
+        }
+        mTimeSinceLastUpdate += GameTimer.baseSimulationDeltaTime;
+        UpdateCurrentPerformance();
+    }
+
+    public void OnEnterGate() => UpdateRacingPerformance();
+
+    public void OnNewLap() { }
+
+    public void SetPerformanceState(PerformanceState inState)
+    {
+        mPerformanceState = inState;
+        UpdateCurrentPerformance();
+        mVehicle.speedManager.GetController<TrackLayoutSpeedController>()?.CalculateNextCornerTargetSpeed();
+    }
+
+    public void SetRaceStartType(RaceStartType inType, float inStartStatValue01)
+    {
+        mRaceStartType = inType;
+        // A great or a poor start shows in the reaction time alone; off the line all three pull away alike.
+        var scale = inType is RaceStartType.Average or RaceStartType.Great or RaceStartType.Poor
+            ? SimMathf.Clamp01(0.75f + SimMathf.Lerp(0, 0.2f, inStartStatValue01))
+            : 0;
+        mRaceStartPerformance.Copy(mNeutralPerformance);
+        mRaceStartPerformance.Scale(scale);
+    }
+
+    public float GetTopSpeed() => mCurrentPerformance.topSpeed;
+
+    public float GetAcceleration() => mCurrentPerformance.acceleration;
+
+    public float GetBraking() => mCurrentPerformance.braking;
+
+    public float GetBraking01() => SimMathf.InverseLerp(
+        mContext.WorstCarStats.braking, mContext.BestCarStats.braking, mCurrentPerformance.braking);
+
+    public bool IsExperiencingCriticalIssue() => mIsExperiencingCriticalIssue;
+
+    public CarStats GetRacingPerformance()
+    {
+        UpdateRacingPerformance();
+        return mRacingPerformance;
+    }
+
+    /// <summary>Sums the time costs as a gate does, for the lap records of a design run.</summary>
+    public float CalculateCurrentPerformanceImpactCost()
+    {
+        var total = 0f;
+        foreach (var impact in mPerformanceImpacts)
+        {
+            if (impact is not { isActive: true }) continue;
+            impact.SimulationUpdate(mTimeSinceLastUpdate);
+            total += impact.timeCost;
+            if (impact.isExperiencingCriticalIssue) mIsExperiencingCriticalIssue = true;
+        }
+        return total;
+    }
+
+    private void UpdateRacingPerformance()
+    {
+        if (mRacingVehicle == null || mRacingVehicle.timer.hasSeenChequeredFlag) return;
+
+        mIsExperiencingCriticalIssue = false;
+        var total = CalculateCurrentPerformanceImpactCost();
+        mRacingPerformance.Copy(mCarStats);
+        mRacingPerformance.ScaleSessionPerformance(
+            GetPerformanceScale(total), DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mTimeSinceLastUpdate = 0;
+    }
+
+    /// <summary>The factor on the car's stats that makes it slower by this many seconds a lap; 1 for a boost.</summary>
+    private float GetPerformanceScale(float inTimeCost)
+    {
+        var lap = mEstimatedBestLapTime;
+        var slowdown = Math.Min(1 - SimMathf.Clamp01(lap / (inTimeCost + lap)), 0.7f);
+        var factor = mSession.raceDirector.performanceDirector.FetchPerformanceImpactForTimeImpact(inTimeCost);
+        return Math.Max(factor == 0 ? 1 : SimMathf.Clamp01((1 - slowdown) / factor), 1e-10f);
+    }
+
+    private void UpdateCurrentPerformance()
+    {
+        if (mRacingVehicle is { timer.hasSeenChequeredFlag: true }) return;
+
+        switch (mPerformanceState)
+        {
+            case PerformanceState.Racing:
+                mCurrentPerformance.Copy(mRacingPerformance);
+                break;
+            case PerformanceState.Neutral:
+                mCurrentPerformance.Copy(mNeutralPerformance);
+                break;
+            case PerformanceState.RaceStart:
+                mCurrentPerformance.Copy(mRaceStartPerformance);
+                if (mRacingVehicle is { timer.hasCrossedStartLine: true })
+                    mCurrentPerformance.Lerp(mRacingPerformance,
+                        mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track));
+                break;
+        }
+    }
+
+    /// <summary>Places the car between the best and the worst of the field; the worst is as slow as the field is wide.</summary>
+    public void CalculateCarStats()
+    {
+        var team = mRacingVehicle!.driver.GetTeam();
+        var data = DesignData.instance;
+        var (best, worst, delta) = (mContext.BestCarStats, mContext.WorstCarStats, mContext.DeltaCarStats);
+
+        best.topSpeed = GameUtility.MilesPerHourToMetersPerSecond(data.carStatsData.topSpeedMph);
+        best.acceleration = data.carStatsData.acceleration;
+        best.braking = data.carStatsData.braking;
+        best.lowSpeedCorners = best.mediumSpeedCorners = best.highSpeedCorners = 1;
+
+        var lap = EstimateLapTime(best);
+        var spread = GetFieldSpread(team);
+        worst.Copy(best);
+        worst.Scale(SimMathf.Clamp01(lap / (spread + lap)));
+        worst.lowSpeedCorners = worst.mediumSpeedCorners = worst.highSpeedCorners = 0;
+
+        delta.Copy(best);
+        delta.Subtract(worst);
+        delta.topSpeed *= 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / spread;
+
+        if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);
+        else mCarStats.Copy(best);
+
+        mEstimatedBestLapTime = EstimateLapTime(mCarStats);
+
+        var director = mSession.raceDirector;
+        director.RegisterCarPerformanceStats(mCarStats);
+        director.performanceDirector.RegisterPerformanceStat(team.car1Stats.PERF);
+        director.performanceDirector.RegisterPerformanceStat(team.car2Stats.PERF);
+    }
+
+    private float EstimateLapTime(CarStats inStats) =>
+        (float)SimulationLapTimeModel.EstimateLapTime(inStats, mSession.circuit).TotalSeconds;
+
+    private static float GetFieldSpread(Team inTeam)
+    {
+        var game = RaceManager.instance.gameData;
+        if (!game.IsPlayWithFriendsRace()) return Math.Max(inTeam.fieldSpreadInSeconds, 1);
+        return Math.Max(0.1f, game.IsPWFPerformanceSliderEnabled()
+            ? game.GetPWFLerpPerformanceValue()
+            : game.GetPWFAbsolutePerformanceValue());
+    }
+
+    public static void SetCarStats(CarStats inStats, RacingVehicle inVehicle)
+    {
+        var team = inVehicle.driver.GetTeam();
+        Place(inStats, (inVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF01);
+    }
+
+    /// <summary>Between friends the cars keep their order, but the best and the worst always fill the lobby's spread.</summary>
+    public void FlattenCarStatsForPlayWithFriendsMode()
+    {
+        var director = mSession.raceDirector.performanceDirector;
+        var team = mRacingVehicle!.driver.GetTeam();
+        var rating = (mRacingVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF;
+        var range = director.highestPerformanceStat - director.lowestPerformanceStat;
+        // Without any rating in the field all cars are alike.
+        Place(mCarStats, range == 0 ? 1 : (rating - director.lowestPerformanceStat) / range);
+    }
+
+    private static void Place(CarStats inStats, float inPerformance01)
+    {
+        var context = SimContext.Current;
+        var (worst, delta) = (context.WorstCarStats, context.DeltaCarStats);
+        inStats.topSpeed = worst.topSpeed + inPerformance01 * delta.topSpeed;
+        inStats.acceleration = worst.acceleration + inPerformance01 * delta.acceleration;
+        inStats.braking = worst.braking + inPerformance01 * delta.braking;
+        inStats.lowSpeedCorners = inStats.mediumSpeedCorners = inStats.highSpeedCorners = inPerformance01;
+    }
+
+    /// <summary>The speed in metres per second at which a car with these stats takes the corner.</summary>
+    public static float GetSpeedForCorner(CarStats inPerformanceStats, PathData.Corner inCorner)
+    {
+        var stats = inPerformanceStats;
+        switch (inCorner.type)
+        {
+            case PathData.Corner.Type.HighSpeed:
+                return SimMathf.Lerp(0.68f, 0.76f, stats.highSpeedCorners * inCorner.speed) * stats.topSpeed * 0.9f;
+            case PathData.Corner.Type.MediumSpeed:
+                return SimMathf.Lerp(0.44f, 0.60f, stats.mediumSpeedCorners * inCorner.speed) * 0.9f * HalfBestTopSpeed(stats);
+            case PathData.Corner.Type.LowSpeed:
+                return SimMathf.Lerp(0.24f, 0.40f, stats.lowSpeedCorners * inCorner.speed) * 0.9f * HalfBestTopSpeed(stats);
+            default:
+                return 0;
+        }
+    }
+
+    // In slower corners half of the speed depends on the field's best car, so a slow engine costs less there.
+    private static float HalfBestTopSpeed(CarStats inStats) =>
+        0.5f * SimContext.Current.BestCarStats.topSpeed + 0.5f * inStats.topSpeed;
+}

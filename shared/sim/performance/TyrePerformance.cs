@@ -1,0 +1,123 @@
+namespace VLTShared;
+
+/// <summary>Wears the fitted tyres and turns their wear, their tread and the track's temperature into lost time.</summary>
+public class TyrePerformance : PerformanceImpact
+{
+    private SessionWeatherDetails mWeatherDetails = null!;
+    private TyreDesignData mTyreDesignData = null!;
+
+    public override void Start(RacingVehicle inVehicle)
+    {
+        base.Start(inVehicle);
+        mTyreDesignData = DesignData.instance.tyreData;
+        mWeatherDetails = mSession.currentSessionWeather;
+    }
+
+    public override void SimulationUpdate(float inDeltaTime)
+    {
+        base.SimulationUpdate(inDeltaTime);
+        ClearTimeCost();
+
+        var tyres = mVehicle.setup.tyreSet;
+        var traits = mVehicle.raceTraits;
+        if (!mVehicle.pathState.IsInPitlaneArea() && !traits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_TYRE_WEAR))
+            tyres.ApplyTyreWear(CalculateTyreWear(mVehicle.pathController.distanceSinceLastGate, tyres));
+
+        var reduction = traits.GetBonusModifier(RaceTraitShared.TraitBonus.TYRE_PERF);
+        if (tyres.GetTread() != TyreSet.Tread.Slick)
+            reduction += traits.GetBonusModifier(RaceTraitShared.TraitBonus.TREADED_TYRE_PERF);
+        IncreaseTimeCost(Math.Max(0, 1 - reduction / 100) * tyres.GetTimeCost());
+
+        var condition = tyres.GetCondition();
+        if (SimMathf.ApproximatelyZero(condition))
+        {
+            IncreaseTimeCost(tyres.GetCliffConditionTimeCost());
+            SetIsExperiencingCriticalIssue(true);
+        }
+
+        var grip = GetCurrentPerformanceForSurfaceWater();
+        IncreaseTimeCost((1 - grip) * tyres.GetWrongTreadForWaterLevelTimeCost());
+        IncreaseTimeCost(tyres.GetTemperatureTimeCost());
+        mVehicle.analytics?.OnTyreCondition(condition, grip);
+    }
+
+    /// <summary>The distance by which the tyres age when the car drives this far.</summary>
+    public float CalculateTyreWear(float inDistance, TyreSet inTyreSet)
+    {
+        var wear = inDistance * mVehicle.performance.drivingStyle.GetTyreWearRateImpact() * SimMathf.Lerp(
+            mTyreDesignData.lowRatingDriverSmoothnessTyreWear, mTyreDesignData.highRatingDriverSmoothnessTyreWear,
+            mVehicle.driver.stats.smoothness);
+        if (mSession.isSafetyCarFlag) wear *= 0.5f;
+        if (mVehicle.raceTraits is { } traits)
+            wear *= 1 - traits.GetBonusModifier(RaceTraitShared.TraitBonus.TYRE_WEAR) / 100;
+        if (mVehicle.ERSController.isInExperimentalHybrid) wear *= mERSDesignData.experimentalHybridModeTyreModifier;
+        if (mVehicle.ERSController.isInDefenceMode) wear *= 0.1f;
+        return wear;
+    }
+
+    public float GetCurrentPerformanceForSurfaceWater() =>
+        GetPerformanceForSurfaceWater(mVehicle.setup.tyreSet.GetTread(), mWeatherDetails.GetNormalizedTrackWater());
+
+    /// <summary>The grip from 0 to 1: full between a tread's second and third water level, fading to nothing beyond.</summary>
+    public static float GetPerformanceForSurfaceWater(TyreSet.Tread inTread, float inSurfaceWater)
+    {
+        var data = DesignData.instance.tyreData;
+        var (p1, p2, p3, p4) = inTread switch
+        {
+            TyreSet.Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint1, data.lightTreadSurfaceWaterRangeCurvePoint2,
+                data.lightTreadSurfaceWaterRangeCurvePoint3, data.lightTreadSurfaceWaterRangeCurvePoint4),
+            TyreSet.Tread.HeavyTread => (data.heavyTreadSurfaceWaterRangeCurvePoint1, data.heavyTreadSurfaceWaterRangeCurvePoint2,
+                data.heavyTreadSurfaceWaterRangeCurvePoint3, data.heavyTreadSurfaceWaterRangeCurvePoint4),
+            _ => (data.slickTreadSurfaceWaterRangeCurvePoint1, data.slickTreadSurfaceWaterRangeCurvePoint2,
+                data.slickTreadSurfaceWaterRangeCurvePoint3, data.slickTreadSurfaceWaterRangeCurvePoint4),
+        };
+        var water = SimMathf.Clamp01(inSurfaceWater);
+        if (water >= p2 && water <= p3) return 1;
+        if (water >= p1 && water <= p2)
+            return SimMathf.ApproximatelyZero(p2 - p1) ? 0 : SimMathf.Clamp01((water - p1) / (p2 - p1));
+        if (water >= p3 && water <= p4)
+            return SimMathf.ApproximatelyZero(p4 - p3) ? 0 : SimMathf.Clamp01(1 - (water - p3) / (p4 - p3));
+        return 0;
+    }
+
+    /// <summary>The tread for the next three laps; one that saves more than a stop costs wins before they are over.</summary>
+    public TyreSet.Tread GetTreadWithLeastTimeCost()
+    {
+        var laps = Math.Min(3, mSession.GetLapsRemaining());
+        if (laps < 1) return TyreSet.Tread.Slick;
+
+        var slickUnit = DesignDataManager.GetCompoundData(TyreSet.Compound.Soft).wrongTreadForWaterLevelTimeCost;
+        var lightUnit = DesignDataManager.GetCompoundData(TyreSet.Compound.Intermediate).wrongTreadForWaterLevelTimeCost;
+        var heavyUnit = DesignDataManager.GetCompoundData(TyreSet.Compound.Wet).wrongTreadForWaterLevelTimeCost;
+        var stop = GameStatsConstants.pitStopAverageTimeLossBase;
+        float slick = 0, light = 0, heavy = 0;
+        for (var i = 0; i < laps; i++)
+        {
+            var time = mSession.GetNormalizedSessionTime() + (float)i / mSession.lapCount;
+            if (time > 1 || Math.Abs(time - 1) <= 0.001f) break;
+
+            var water = mWeatherDetails.GetNormalizedTrackWaterAtNormalizedTime(time);
+            slick += slickUnit * (1 - GetPerformanceForSurfaceWater(TyreSet.Tread.Slick, water));
+            light += lightUnit * (1 - GetPerformanceForSurfaceWater(TyreSet.Tread.LightTread, water));
+            heavy += heavyUnit * (1 - GetPerformanceForSurfaceWater(TyreSet.Tread.HeavyTread, water));
+
+            if (Math.Min(light, heavy) - slick > stop) return TyreSet.Tread.Slick;
+            if (Math.Min(slick, heavy) - light > stop) return TyreSet.Tread.LightTread;
+            if (Math.Min(slick, light) - heavy > stop) return TyreSet.Tread.HeavyTread;
+        }
+        if (light < heavy && slick > light) return TyreSet.Tread.LightTread;
+        if (heavy < slick && heavy < light) return TyreSet.Tread.HeavyTread;
+        return TyreSet.Tread.Slick;
+    }
+}
+
+/// <summary>A wet track is slower on any tyre.</summary>
+public class WaterOnTrackPerformance : PerformanceImpact
+{
+    public override void SimulationUpdate(float inDeltaTime)
+    {
+        base.SimulationUpdate(inDeltaTime);
+        mTimeCost = mCarPerformance.trackWater.maxWetTrackTimeCost *
+                    SimEasingUtility.InOutQuad(0, 1, mSession.currentSessionWeather.GetNormalizedTrackWater());
+    }
+}

@@ -1,0 +1,116 @@
+namespace VLTShared;
+
+/// <summary>A race trait measured against a simulated car.</summary>
+public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
+{
+    public bool IsAllConditionsMet(RacingVehicle inVehicle)
+    {
+        if (mBinaryConditions != null)
+            foreach (var condition in mBinaryConditions)
+                if (!EvaluateCondition(inVehicle, condition.first, condition.second)) return false;
+        if (mComparisonConditions != null)
+            foreach (var condition in mComparisonConditions)
+                if (!EvaluateCondition(inVehicle, condition.first, condition.second)) return false;
+        return true;
+    }
+
+    public bool IsBonusToggled(RacingVehicle inVehicle, TraitBonus inBonus, out bool outActive)
+    {
+        outActive = false;
+        if (mToggleBonuses == null) return false;
+        foreach (var pair in mToggleBonuses)
+        {
+            if (pair.first != inBonus) continue;
+            if (!IsAllConditionsMet(inVehicle)) return false;
+            outActive = pair.second;
+            return true;
+        }
+        return false;
+    }
+
+    public bool GetModifierBonus(RacingVehicle inVehicle, TraitBonus inBonus, out float outValue)
+    {
+        outValue = 0;
+        if (mModifierBonuses == null) return false;
+        foreach (var pair in mModifierBonuses)
+        {
+            if (pair.first != inBonus) continue;
+            if (!IsAllConditionsMet(inVehicle)) return false;
+            outValue = pair.second;
+            return true;
+        }
+        return false;
+    }
+
+    public static bool EvaluateCondition(RacingVehicle inVehicle, TraitCondition inCondition, bool inRequired) =>
+        GetState(inVehicle, inCondition) is { } state ? state == inRequired : Refuse(inCondition);
+
+    public static bool EvaluateCondition(RacingVehicle inVehicle, TraitCondition inCondition, float inRequired) =>
+        inCondition switch
+        {
+            TraitCondition.FIRST_N_LAPS => inVehicle.timer.lap < inRequired,
+            TraitCondition.REL_LESS_THAN => inVehicle.performance.carCondition.carConditionNormalized * 100 < inRequired,
+            _ => Refuse(inCondition),
+        };
+
+    private static bool Refuse(TraitCondition inCondition)
+    {
+        Debug.LogError($"Could not evaluate trait condition: {inCondition}");
+        return false;
+    }
+
+    /// <summary>None for a condition that is not simply true or false.</summary>
+    private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
+    {
+        var session = RaceManager.instance.sessionManager;
+        var timer = inVehicle.timer;
+        var compound = inVehicle.setup.tyreSet.GetCompound();
+        return inCondition switch
+        {
+            TraitCondition.FIRST_LAP => timer.lap == 0,
+            TraitCondition.LAST_LAP => timer.lap >= session.lapCount - 1,
+            TraitCondition.OUT_LAP => timer.lastPitStopLap != 0 && timer.lastPitStopLap == timer.lap,
+            TraitCondition.LEADER => inVehicle.standingsPosition == 1,
+            TraitCondition.BEHIND_TEAMMATE => RaceManager.instance.vehicleManager.GetVehicleTeamMate(inVehicle) is { } mate &&
+                                              mate.standingsPosition < inVehicle.standingsPosition,
+            TraitCondition.WET_TRACK => session.currentSessionWeather.GetNormalizedTrackWater() > 0,
+            TraitCondition.STREET_TRACK => DesignData.instance.trackLayoutDesignData.TrackData.traitID == "TT1",
+            TraitCondition.OVAL_TRACK => DesignData.instance.trackLayoutDesignData.TrackData.traitID == "TT2",
+            TraitCondition.FIRST_PIT => timer.stops == 0,
+            TraitCondition.PODIUM => inVehicle.standingsPosition < 4,
+            TraitCondition.RACE_FIRST_HALF => session.GetNormalizedSessionTime() <= 0.5f,
+            TraitCondition.HYPERSOFT => compound == TyreSet.Compound.HyperSoft,
+            TraitCondition.ULTRASOFT => compound == TyreSet.Compound.UltraSoft,
+            TraitCondition.SUPERSOFT => compound == TyreSet.Compound.SuperSoft,
+            TraitCondition.SOFT => compound == TyreSet.Compound.Soft,
+            TraitCondition.MEDIUM => compound == TyreSet.Compound.Medium,
+            TraitCondition.HARD => compound == TyreSet.Compound.Hard,
+            TraitCondition.SUPERHARD => compound == TyreSet.Compound.SuperHard,
+            TraitCondition.INTERS => compound == TyreSet.Compound.Intermediate,
+            TraitCondition.WETS => compound == TyreSet.Compound.Wet,
+            TraitCondition.TREADED_TYRES => compound is TyreSet.Compound.Intermediate or TyreSet.Compound.Wet,
+            TraitCondition.IN_RED_ZONE => inVehicle.performance.carCondition.IsCarInRedZone(),
+            TraitCondition.USING_ERS => inVehicle.ERSController.isActive && !inVehicle.ERSController.IsInDefaultMode(),
+            _ => GetEngineMode(inCondition) is { } mode ? inVehicle.performance.fuel.engineMode == mode : null,
+        };
+    }
+
+    private static EngineMode? GetEngineMode(TraitCondition inCondition) => inCondition switch
+    {
+        TraitCondition.ENGINEMODE_LOW => EngineMode.Low,
+        TraitCondition.ENGINEMODE_MEDIUM => EngineMode.Medium,
+        TraitCondition.ENGINEMODE_DURABLE => EngineMode.Durable,
+        TraitCondition.ENGINEMODE_SUPERLOW => EngineMode.SuperLow,
+        TraitCondition.ENGINEMODE_SUPERDURABLE => EngineMode.SuperDurable,
+        TraitCondition.ENGINEMODE_ECOMODE => EngineMode.EcoMode,
+        TraitCondition.ENGINEMODE_CHARGE => EngineMode.Charge,
+        TraitCondition.ENGINEMODE_SUPERCHARGE => EngineMode.SuperCharge,
+        TraitCondition.ENGINEMODE_OVERTAKE => EngineMode.Overtake,
+        TraitCondition.ENGINEMODE_SUPEROVERTAKE => EngineMode.SuperOvertake,
+        TraitCondition.ENGINEMODE_OVERCHARGE => EngineMode.Overcharge,
+        TraitCondition.ENGINEMODE_ERS_DIVERTER => EngineMode.ERSDiverter,
+        TraitCondition.ENGINEMODE_ERS_DIVERTER_LOW => EngineMode.ERSDiverterLow,
+        TraitCondition.ENGINEMODE_DURABLEOVERTAKE => EngineMode.DurableOvertake,
+        _ => null,
+    };
+}

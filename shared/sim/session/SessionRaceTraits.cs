@@ -1,0 +1,198 @@
+namespace VLTShared;
+
+/// <summary>
+/// What the traits of one car give it at the moment. The bonuses are worked out at every refresh; between two of them
+/// everybody reads the kept answers.
+/// </summary>
+public abstract class SessionRaceTraitsShared
+{
+    protected readonly bool[] mBonusToggledCache = new bool[(int)RaceTraitShared.TraitBonus.Count];
+    protected readonly float[] mModifierValueCache = new float[(int)RaceTraitShared.TraitBonus.Count];
+    protected bool[]? mShouldUpdateBonuses;
+    protected readonly List<RaceTraitShared> mTraitCache = [];
+
+    /// <summary>The bonuses that the traits touch, in order: most cars have a handful of 49.</summary>
+    private RaceTraitShared.TraitBonus[] _touched = [];
+
+    public virtual bool GetBonusEnabled(RaceTraitShared.TraitBonus inBonus) =>
+        HasTraitContainingBonus(inBonus) && mBonusToggledCache[(int)inBonus];
+
+    public virtual bool HasTraitContainingBonus(RaceTraitShared.TraitBonus inBonus) =>
+        mShouldUpdateBonuses != null && mShouldUpdateBonuses[(int)inBonus];
+
+    public virtual float GetNetModifierIgnoreConditions(RaceTraitShared.TraitBonus inBonus)
+    {
+        var sum = 0f;
+        foreach (var trait in mTraitCache)
+            foreach (var pair in trait.modifierBonuses ?? [])
+                if (pair.first == inBonus) sum += pair.second;
+        return sum;
+    }
+
+    public virtual float GetBonusModifier(RaceTraitShared.TraitBonus inBonus) =>
+        HasTraitContainingBonus(inBonus) ? mModifierValueCache[(int)inBonus] : 0;
+
+    public virtual void UpdateActiveBonuses()
+    {
+        foreach (var bonus in _touched)
+        {
+            if (IsToggleTrait(bonus))
+            {
+                mBonusToggledCache[(int)bonus] = CalculateIsBonusEnabled(bonus);
+                OnToggleBonusEvaluated(bonus);
+            }
+            else
+            {
+                mModifierValueCache[(int)bonus] = CalculateBonusModifier(bonus);
+                OnModifierCalculated(bonus);
+            }
+        }
+    }
+
+    protected abstract bool CalculateIsBonusEnabled(RaceTraitShared.TraitBonus inBonus);
+
+    protected abstract float CalculateBonusModifier(RaceTraitShared.TraitBonus inBonus);
+
+    protected virtual void OnModifierCalculated(RaceTraitShared.TraitBonus inBonus) { }
+
+    protected virtual void OnToggleBonusEvaluated(RaceTraitShared.TraitBonus inBonus) { }
+
+    protected void PostStart()
+    {
+        mShouldUpdateBonuses = new bool[(int)RaceTraitShared.TraitBonus.Count];
+        foreach (var trait in mTraitCache)
+            foreach (var bonus in trait.FetchAllAffectedBonusTypes())
+                mShouldUpdateBonuses[(int)bonus] = true;
+        _touched = [.. Enumerable.Range(0, mShouldUpdateBonuses.Length)
+            .Where(bonus => mShouldUpdateBonuses[bonus]).Select(bonus => (RaceTraitShared.TraitBonus)bonus)];
+        UpdateActiveBonuses();
+    }
+
+    public static bool IsToggleTrait(RaceTraitShared.TraitBonus inBonus)
+    {
+        switch (inBonus)
+        {
+            case <= RaceTraitShared.TraitBonus.REFUELLING:
+            case RaceTraitShared.TraitBonus.NO_TYRE_WEAR or RaceTraitShared.TraitBonus.NO_FUEL_USE:
+            case RaceTraitShared.TraitBonus.RED_ZONE or RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS:
+            case RaceTraitShared.TraitBonus.ATTACK_MODE:
+                return true;
+            case <= RaceTraitShared.TraitBonus.Count:
+                return false;
+            default:
+                Debug.LogError($"Uncategorized Trait - {inBonus}");
+                return true;
+        }
+    }
+
+    public static bool IsModifierTrait(RaceTraitShared.TraitBonus inBonus) => !IsToggleTrait(inBonus);
+}
+
+/// <summary>The race traits of a simulated car. Bonuses on driver skills go into the driver's stats.</summary>
+public class SessionRaceTraits : SessionRaceTraitsShared
+{
+    private const int FirstStrategyCard = 300000, LastStrategyCard = 399999;
+
+    private RacingVehicle mVehicle = null!;
+    private RacingVehicle? _teamMate;
+
+    // Kept apart from the driver's own modifiers, which every refresh clears: only the team-mate rewrites these.
+    private readonly float[] _fromTeamMate = new float[DriverStats.statCount];
+    private bool _hasStatModifiers;
+
+    private int[] traitIDs
+    {
+        get
+        {
+            var team = mVehicle.driver.GetTeam();
+            return mVehicle.driver.teamDriverID != 0 ? team.car2Traits : team.car1Traits;
+        }
+    }
+
+    public void Start(RacingVehicle inVehicle)
+    {
+        mVehicle = inVehicle;
+        var manager = RaceManager.instance.traitManager;
+        foreach (var id in traitIDs)
+            if (manager.GetTraitByID(id) is { } trait) mTraitCache.Add(trait);
+        PostStart();
+    }
+
+    public void SimulationUpdate() => UpdateActiveBonuses();
+
+    public override void UpdateActiveBonuses()
+    {
+        var stats = mVehicle.driver.stats;
+        if (_hasStatModifiers) stats.ResetStatModifiers();
+        _hasStatModifiers = false;
+        for (var stat = 0; stat < _fromTeamMate.Length; stat++)
+            if (_fromTeamMate[stat] != 0) AddToStat((DriverStats.Type)stat, _fromTeamMate[stat]);
+        base.UpdateActiveBonuses();
+    }
+
+    private void AddToStat(DriverStats.Type inStat, float inValue)
+    {
+        if (inValue == 0) return;
+        mVehicle.driver.stats.AddStatTraitModifier(inStat, inValue);
+        _hasStatModifiers = true;
+    }
+
+    protected override bool CalculateIsBonusEnabled(RaceTraitShared.TraitBonus inBonus)
+    {
+        foreach (var trait in mTraitCache)
+            if (((RaceTrait)trait).IsBonusToggled(mVehicle, inBonus, out var isActive) && isActive) return true;
+        return false;
+    }
+
+    protected override float CalculateBonusModifier(RaceTraitShared.TraitBonus inBonus)
+    {
+        var sum = 0f;
+        foreach (var trait in mTraitCache)
+            if (((RaceTrait)trait).GetModifierBonus(mVehicle, inBonus, out var value)) sum += value;
+        return sum;
+    }
+
+    protected override void OnModifierCalculated(RaceTraitShared.TraitBonus inBonus)
+    {
+        var value = mModifierValueCache[(int)inBonus];
+        if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.OR) is { } own)
+        {
+            AddToStat(own, value);
+        }
+        else if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } mates)
+        {
+            // The second car of a team does not exist yet when the first one starts.
+            _teamMate ??= RaceManager.instance.vehicleManager.GetVehicleTeamMate(mVehicle);
+            if (_teamMate != null) _teamMate.raceTraits._fromTeamMate[(int)mates] = value;
+        }
+    }
+
+    private static DriverStats.Type? GetDriverStat(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus inFirst) =>
+        (inBonus - inFirst) switch
+        {
+            0 => DriverStats.Type.Overall,
+            1 => DriverStats.Type.Overtaking,
+            2 => DriverStats.Type.Race,
+            3 => DriverStats.Type.Defending,
+            4 => DriverStats.Type.Smoothness,
+            5 => DriverStats.Type.Starts,
+            _ => null,
+        };
+
+    protected override void OnToggleBonusEvaluated(RaceTraitShared.TraitBonus inBonus)
+    {
+        var ers = mVehicle.ERSController;
+        if (inBonus == RaceTraitShared.TraitBonus.PUSH_TO_PASS && ers.isInPushToPass)
+            AddToStat(DriverStats.Type.Overtaking, DesignData.instance.ERSDesignData.pushToPassOvertakingBonus);
+        else if (inBonus == RaceTraitShared.TraitBonus.DEFENCE_MODE && ers.isInDefenceMode)
+            AddToStat(DriverStats.Type.Defending, DesignData.instance.ERSDesignData.defenceModeDriverDefendingBonus);
+    }
+
+    /// <summary>The id of the strategy card that the car runs with; empty without one.</summary>
+    public string GetStrategyID()
+    {
+        foreach (var id in traitIDs)
+            if (id is >= FirstStrategyCard and <= LastStrategyCard) return id.ToString();
+        return "";
+    }
+}

@@ -1,0 +1,183 @@
+namespace VLTShared;
+
+/// <summary>What the car runs on, what it will run on after the next stop, and the work in the pit box between the two.</summary>
+public class SessionSetup
+{
+    public enum State { Setup = 0, ChangingSetup = 1 }
+
+    public class SetupDetails
+    {
+        public TyreSet tyreSet = null!;
+    }
+
+    private State mState;
+    private float mSetupTimer;
+    private float mSetupDuration;
+    private RacingVehicle mVehicle = null!;
+    private readonly SetupDetails mCurrentSetup = new();
+    private readonly SetupDetails mTargetSetup = new();
+    private SetupDesignData mSetupDesignData = null!;
+    private float mTargetFuelLevel;
+    private bool mWasQueuedBehindTeamMate;
+    private bool mIsRefuelling;
+    private bool mIsRepairingCar;
+    private bool mHasPitMistake;
+    private SessionManager mSession = null!;
+
+    public State state => mState;
+    public TyreSet tyreSet => mCurrentSetup.tyreSet;
+    public RacingVehicle vehicle => mVehicle;
+    public SetupDetails currentSetup => mCurrentSetup;
+    public SetupDetails targetSetup => mTargetSetup;
+    public float targetFuelLaps => mTargetFuelLevel;
+    public bool hasPitMistake => mHasPitMistake;
+
+    public void Start(RacingVehicle inVehicle)
+    {
+        mVehicle = inVehicle;
+        mSession = RaceManager.instance.sessionManager;
+        mSetupDesignData = DesignData.instance.carPerformance.setup;
+        mSetupTimer = mSetupDuration = 0;
+        mState = State.Setup;
+        mTargetFuelLevel = inVehicle.performance.fuel.GetFuelLapsRemaining();
+        SetTargetTyres(inVehicle.strategy.GetNewTyre(SessionStrategy.TyreOption.First));
+        InstantlyChangeTyres();
+    }
+
+    public void SimulationUpdate()
+    {
+        mCurrentSetup.tyreSet.SimulationUpdate();
+        if (mState != State.ChangingSetup) return;
+
+        mSetupTimer += GameTimer.baseSimulationDeltaTime;
+        if (mSetupDuration < mSetupTimer) SetState(State.Setup);
+    }
+
+    public void OnPitQueued()
+    {
+        mHasPitMistake = SimRandomUtility.GetRandom01() > 0.8f;
+        mSetupDuration = GetTotalTimeImpact(mSession.sessionType == SessionDetails.SessionType.Race);
+    }
+
+    public float GetTotalTimeImpact(bool inWithVariation)
+    {
+        var time = GetRepairTimeImpact() + GetTyreTimeImpact();
+        if (inWithVariation) time += GetTimeVariation();
+        if (mVehicle.raceTraits is { } traits)
+            time = (time - traits.GetBonusModifier(RaceTraitShared.TraitBonus.PIT_TIME)) *
+                   GetFactor(RaceTraitShared.TraitBonus.PIT_PCT);
+        return Math.Max(time, 0.1f);
+    }
+
+    public float GetRepairTimeImpact() => mIsRepairingCar
+        ? mSetupDesignData.pitstopRepairCarTimeCost * GetFactor(RaceTraitShared.TraitBonus.PIT_REPAIR_PCT)
+        : 0;
+
+    public float GetTyreTimeImpact()
+    {
+        if (!IsChangingTyres()) return 0;
+        var team = mVehicle.driver.GetTeam();
+        return (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PIT * GetFactor(RaceTraitShared.TraitBonus.PIT_TYRE_PCT);
+    }
+
+    private float GetFactor(RaceTraitShared.TraitBonus inPercentageSaved) =>
+        Math.Max(0, 1 - (mVehicle.raceTraits?.GetBonusModifier(inPercentageSaved) ?? 0) / 100);
+
+    public float GetTimeVariation() =>
+        SimRandomUtility.GetRandom(mSetupDesignData.pitstopVariationMin, mSetupDesignData.pitstopVariationMax);
+
+    public void MakeSetupChanges() => SetState(State.ChangingSetup);
+
+    public void MakeInstantChanges() => SetState(State.Setup);
+
+    public void SetState(State inState)
+    {
+        mState = inState;
+        if (inState == State.ChangingSetup)
+        {
+            Debug.Log($"Pit time: {mSetupDuration}");
+            mSetupTimer = 0;
+            mVehicle.strategy.SetStatus(SessionStrategy.Status.WaitingForSetupCompletion);
+            if (mSetupDuration != 0) return;
+            mState = State.Setup;
+        }
+        OnSetupChangesFinished();
+    }
+
+    public void OnSetupChangesFinished()
+    {
+        InstantlyChangeTyres();
+        mVehicle.strategy.UpdateTyreLife(mCurrentSetup.tyreSet);
+        mHasPitMistake = false;
+
+        var condition = mVehicle.performance.carCondition;
+        if (mIsRefuelling && (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) ||
+                              mSession.flag == SessionManager.Flag.None))
+        {
+            mIsRefuelling = false;
+            mVehicle.performance.fuel.SetFuelLevel(mTargetFuelLevel, mSession.GetLapsRemaining());
+        }
+        if (mIsRepairingCar)
+        {
+            mIsRepairingCar = false;
+            condition.RepairVehicle();
+        }
+        condition.OnPitComplete();
+    }
+
+    public void CancelSetup()
+    {
+        mState = State.Setup;
+        mVehicle.stats.pitsCancelled++;
+    }
+
+    public void InstantlyChangeTyres() => mCurrentSetup.tyreSet = mTargetSetup.tyreSet;
+
+    public void SetTargetTyres(TyreSet inTyres) => mTargetSetup.tyreSet = inTyres;
+
+    public void SetTargetCarRepair(bool inRepair) => mIsRepairingCar = inRepair;
+
+    public void SetTargetFuelLevel(float inLaps)
+    {
+        mTargetFuelLevel = inLaps;
+        mIsRefuelling = true;
+    }
+
+    public void ResetChanges()
+    {
+        SetTargetTyres(mCurrentSetup.tyreSet);
+        mIsRepairingCar = false;
+        ResetFuelChanges();
+    }
+
+    public void ResetFuelChanges()
+    {
+        mIsRefuelling = false;
+        mTargetFuelLevel = mVehicle.performance.fuel.GetFuelLapsRemaining();
+    }
+
+    public bool IsChanging() => IsRefueling() || IsRepairingCar() || IsChangingTyres();
+
+    public bool IsChangingTyres() => mTargetSetup.tyreSet != mCurrentSetup.tyreSet;
+
+    public bool IsRefueling() => mIsRefuelling;
+
+    public bool IsRepairingCar() => mIsRepairingCar;
+
+    public float GetNormalizedProgress() => SimMathf.Clamp01(mSetupTimer / mSetupDuration);
+
+    public float GetSetupProgressTimeLeft() => mSetupDuration - mSetupTimer;
+
+    public float GetCachedTotalTimeImpact() => mSetupDuration;
+
+    public void SetQueuedBehindTeamMate(bool inQueued)
+    {
+        mWasQueuedBehindTeamMate = inQueued;
+        if (inQueued) mVehicle.stats.stackedPit++;
+    }
+
+    public bool WasQueuedBehindTeamMate() => mWasQueuedBehindTeamMate;
+
+    public float GetNormalisedTargetFuelLevel() =>
+        SimMathf.Clamp01(mTargetFuelLevel / mVehicle.performance.fuel.fuelTankLapCountCapacity);
+}

@@ -1,0 +1,50 @@
+namespace VLTShared;
+
+/// <summary>What a pit order will cost, for the reply to the player.</summary>
+public readonly record struct PitOrderReply(
+    float TotalTime, float TyreTime, float RepairTime, TyreSet.Compound Compound, float TargetFuel01)
+{
+    public float FuelTime => 0;     // Refuelling runs beside the other work.
+}
+
+// The orders of players, the same for every host. Whether the player owns the car is the host's to check.
+public partial class SessionStrategy
+{
+    /// <summary>A cancelled stop must leave the car room to stay on the track.</summary>
+    private const int CancelGates = 15;
+
+    /// <summary>Changes what the coming stop does, and calls the car in unless it is on its way already.</summary>
+    /// <param name="inTargetFuel">In laps; counts only with <paramref name="inChangeFuel"/>.</param>
+    public PitOrderReply OrderPit(
+        bool inChangeTyre, TyreOption inTyreOption, bool inFixCarCondition, bool inChangeFuel, float inTargetFuel)
+    {
+        var setup = mVehicle.setup;
+        if (inChangeTyre) setup.SetTargetTyres(GetNewTyre(inTyreOption));
+        setup.SetTargetCarRepair(inFixCarCondition);
+        if (inChangeFuel) setup.SetTargetFuelLevel(SimMathf.RoundToInt(inTargetFuel));
+        if (!IsGoingToPit()) Pit();
+
+        return new PitOrderReply(setup.GetCachedTotalTimeImpact(), setup.GetTyreTimeImpact(), setup.GetRepairTimeImpact(),
+            setup.targetSetup.tyreSet.GetCompound(), setup.GetNormalisedTargetFuelLevel());
+    }
+
+    /// <summary>Too late within the last gates before the pit-lane entry; then nothing happens.</summary>
+    public bool OrderCancelPit()
+    {
+        var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
+        // In the pit lane the gates count from 0 again, and it is too late there.
+        if (!IsGoingToPit() || !isOnTrackPath ||
+            previousGate >= mSession.circuit.pitlaneEntryTrackPathID - CancelGates) return false;
+
+        mVehicle.setup.CancelSetup();
+        SetToNoActionRequired();
+        return true;
+    }
+
+    public void OrderStrategy(EngineMode inEngineMode, DrivingStyle inDrivingStyle, TeamOrders inTeamOrders)
+    {
+        mVehicle.performance.fuel.SetEngineMode(inEngineMode, false);
+        mVehicle.performance.drivingStyle.SetDrivingStyle(inDrivingStyle);
+        SetTeamOrders(inTeamOrders);
+    }
+}

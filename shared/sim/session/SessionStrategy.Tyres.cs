@@ -1,0 +1,149 @@
+namespace VLTShared;
+
+public partial class SessionStrategy
+{
+    private TyreSet.Compound mFirstTyreCompound = TyreSet.Compound.Soft;
+    private TyreSet.Compound mSecondTyreCompound = TyreSet.Compound.Medium;
+    private TyreSet.Compound mThirdTyreCompound = TyreSet.Compound.Hard;
+    private TyreSet.Compound mFourthTyreCompound = TyreSet.Compound.SuperHard;
+    private TyreSet.Compound mFifthTyreCompound = TyreSet.Compound.SuperHard;
+    private TyreSet.Compound mSixthTyreCompound = TyreSet.Compound.SuperHard;
+    private TyreSet.Compound mSeventhTyreCompound = TyreSet.Compound.SuperHard;
+    private float mTyreWearLapCountChassisImpact;
+
+    /// <summary>All compounds that the event offers, the softest first.</summary>
+    public TyreSet.Compound[] tyreCompounds =>
+    [
+        mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mFourthTyreCompound, mFifthTyreCompound,
+        mSixthTyreCompound, mSeventhTyreCompound,
+    ];
+
+    private void SetTyreCompounds()
+    {
+        if (mSession.eventDetails?.circuit == null) return;
+        if (!mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting))
+        {
+            mFirstTyreCompound = TyreSet.Compound.AllWeather;
+            return;
+        }
+        var options = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
+        mFirstTyreCompound = (TyreSet.Compound)options.firstTyreOption;
+        mSecondTyreCompound = (TyreSet.Compound)options.secondTyreOption;
+        mThirdTyreCompound = (TyreSet.Compound)options.thirdTyreOption;
+        mFourthTyreCompound = (TyreSet.Compound)options.fourthTyreOption;
+        mFifthTyreCompound = (TyreSet.Compound)options.fifthTyreOption;
+        mSixthTyreCompound = (TyreSet.Compound)options.sixthTyreOption;
+        mSeventhTyreCompound = (TyreSet.Compound)options.seventhTyreOption;
+    }
+
+    /// <exception cref="InvalidDataException">The layout offers a compound that does not exist.</exception>
+    public TyreSet GetNewTyre(TyreOption inOption, Driver? inDriver = null)
+    {
+        var compound = inOption switch
+        {
+            // With two compounds on offer the harder one is the layout's third.
+            TyreOption.Second => mSession.raceRules.tyreCompoundsAvailable == 2 ? mThirdTyreCompound : mSecondTyreCompound,
+            TyreOption.Third => mThirdTyreCompound,
+            TyreOption.Intermediates => TyreSet.Compound.Intermediate,
+            TyreOption.Wets => TyreSet.Compound.Wet,
+            _ => mFirstTyreCompound,
+        };
+        var tyres = TyreSet.CreateTyreSet(compound) ??
+                    throw new InvalidDataException($"The track layout offers tyre compound {(int)compound}, which does not exist.");
+        tyres.tyreOption = inOption;
+        tyres.Start(mVehicle);
+        UpdateTyreLife(tyres);
+        return tyres;
+    }
+
+    public TyreSet.Compound GetTyreCompound(TyreOption inOption) => inOption switch
+    {
+        TyreOption.First => mFirstTyreCompound,
+        TyreOption.Second => mSecondTyreCompound,
+        TyreOption.Third => mThirdTyreCompound,
+        TyreOption.Intermediates => TyreSet.Compound.Intermediate,
+        TyreOption.Wets => TyreSet.Compound.Wet,
+        _ => TyreSet.Compound.SuperSoft,
+    };
+
+    public static TyreSet.Tread GetRecommendedTreadRightNow(RacingVehicle inVehicle) =>
+        inVehicle.strategy.pitPlan.GetBestTreadForLaps(inVehicle.strategy.mSession.lap, 3);
+
+    public static TyreOption GetRecommendedTyreOptionRightNow(RacingVehicle inVehicle) =>
+        GetRecommendedTreadRightNow(inVehicle) switch
+        {
+            TyreSet.Tread.HeavyTread => TyreOption.Wets,
+            TyreSet.Tread.LightTread => TyreOption.Intermediates,
+            _ => TyreOption.First,
+        };
+
+    public void SetAITyresToStartOn()
+    {
+        mPitPlan.Start(mVehicle);
+        FitAtOnce(mPitPlan.GetStartingStintTyres());
+    }
+
+    public void SetPlayerStartingTyres()
+    {
+        mPitPlan.Start(mVehicle);
+
+        var option = TyreOption.First;
+        if (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting))
+        {
+            option = mVehicle.player.GetTeam().GetStartingOptionForCarId(mVehicle.carID);
+            if (option == TyreOption.AutoPick)
+            {
+                option = GetRecommendedTyreOptionRightNow(mVehicle);
+                Debug.Log($"AutoPick Mode Detected for Player - {mVehicle.player.playerID} - Tyre Option - {option}");
+            }
+        }
+        FitAtOnce(GetNewTyre(option));
+    }
+
+    private void FitAtOnce(TyreSet inTyres)
+    {
+        mVehicle.setup.SetTargetTyres(inTyres);
+        mVehicle.setup.InstantlyChangeTyres();
+    }
+
+    public void SetStartingFuel()
+    {
+        var fuel = mVehicle.performance.fuel;
+        var extra = SimMathf.FloorToInt(mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.STARTING_FUEL));
+        fuel.SetFuelLevel(fuel.fuelTankLapCountCapacity + extra, fuel.fuelTankLapCountCapacity);
+    }
+
+    /// <summary>A chassis that is kind to its tyres gives them up to a lap more, a harsh one takes it.</summary>
+    public void SetChassisTyreImpact()
+    {
+        var data = DesignData.instance.carChassis;
+        var neutral = data.neutralTyreRatingInChampionship;
+        var efficiency = mVehicle.car.GetStat(Car.Stat.TyreWearEfficiency);
+        mTyreWearLapCountChassisImpact = efficiency > neutral
+            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(efficiency, 1, neutral))
+            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(efficiency, neutral, 0));
+    }
+
+    public float CalculateLapCostTemperature(TyreSet.Compound inCompound)
+    {
+        var data = DesignDataManager.GetCompoundData(inCompound);
+        var distance = Math.Abs(data.optimalTemperature - mSession.currentSessionWeather.temperature);
+        return SimMathf.Clamp(distance, 0, data.maxTemperatureChange) * data.lapsLostPerDegree;
+    }
+
+    public void UpdateTyreLife(TyreSet inTyres, Driver? inDriver = null)
+    {
+        var data = DesignDataManager.GetTyrePerformanceData(inTyres.tyreOption);
+        Set(inTyres.highPerformanceRange, data.highPerformanceTimeCost,
+            Math.Max(0, data.highPerformanceLapCount - CalculateLapCostTemperature(inTyres.GetCompound())));
+        Set(inTyres.mediumPerformanceRange, data.mediumPerformanceTimeCost,
+            mTyreWearLapCountChassisImpact + data.mediumPerformanceLapCount);
+        Set(inTyres.lowPerformanceRange, data.lowPerformanceTimeCost, data.lowPerformanceLapCount);
+
+        static void Set(TyreSetPerformanceRange inRange, float inTimeCost, float inLaps)
+        {
+            inRange.SetMaxLaps(inLaps);
+            inRange.SetTimeCost(inTimeCost);
+        }
+    }
+}

@@ -1,0 +1,333 @@
+namespace VLTShared;
+
+/// <summary>
+/// What a car is about to do: race on, head for its pit box, return to the garage. For cars that nobody plays it also
+/// decides, from the pit plan; for the others it carries out the orders.
+/// </summary>
+public partial class SessionStrategy
+{
+    public enum Status
+    {
+        NoActionRequired = 0, Pitting = 1, ReturningToGarage = 2, WaitingForSetupCompletion = 3, PitThruPenalty = 4,
+    }
+
+    public enum PitStrategy { Safe = 0, Balanced = 1, Fast = 2 }
+
+    public enum PitOrder { Tyres = 0, Refuel = 1, CancelPit = 2, FixCondition = 3 }
+
+    public enum TeamOrders { Race = 0, AllowTeamMateThrough = 1 }
+
+    public static readonly RaceTraitShared.TraitBonus[] positivePitTraits =
+    [
+        RaceTraitShared.TraitBonus.PIT_FUEL_PCT, RaceTraitShared.TraitBonus.PIT_PCT, RaceTraitShared.TraitBonus.PIT_REPAIR_PCT,
+        RaceTraitShared.TraitBonus.PIT_TIME, RaceTraitShared.TraitBonus.PIT_TYRE_PCT,
+        RaceTraitShared.TraitBonus.PASSIVE_PIT_REPAIR,
+    ];
+
+    /// <summary>The pit decision falls this many gates before the pit-lane entry.</summary>
+    private const int PitDecisionGates = 10;
+
+    private RacingVehicle mVehicle = null!;
+    private Status mStatus = Status.NoActionRequired;
+    private Status mQueuedStatus = Status.NoActionRequired;
+    private Status mPreviousStatus = Status.NoActionRequired;
+    private PitStrategy mPitStrategy = PitStrategy.Balanced;
+    private TeamOrders mTeamOrders = TeamOrders.Race;
+    private readonly List<PitOrder> mPitOrders = [];
+    private readonly List<TyreSet.Compound> mTyreHistory = [];
+    private Championship? mChampionship;
+    private bool mUsedTeamOrders;
+    private int mOrderedLapCount;
+    private int mPitlaneDriveTrough;
+    private readonly SessionStints.ReasonForStint mReasonForPreviousPit = SessionStints.ReasonForStint.None;
+    private readonly StrategyMistakes mStrategyMistakes = new();
+    private readonly AIPitPlan mPitPlan = new();
+
+    private RaceManager mRace = null!;
+    private SessionManager mSession = null!;
+    private TargetPointSteeringBehaviour mTargetPoint = null!;
+
+    public Status status => mStatus;
+    public PitStrategy pitStrategy => mPitStrategy;
+    public List<TyreSet.Compound> tyreHistory => mTyreHistory;
+    public TeamOrders teamOrders => mTeamOrders;
+    public List<PitOrder> pitOrders => mPitOrders;
+    public bool isServingPitLanePenalty => mPitlaneDriveTrough > 0;
+    public Status previousStatus => mPreviousStatus;
+    public bool usedTeamOrders => mUsedTeamOrders;
+    public SessionStints.ReasonForStint reasonForPreviousPit => mReasonForPreviousPit;
+    public float tyreWearChassisImpact => mTyreWearLapCountChassisImpact;
+    public StrategyMistakes strategyMistakes => mStrategyMistakes;
+    public AIPitPlan pitPlan => mPitPlan;
+
+    /// <summary>The laps of a run outside a race after which the car comes back; 0 for no such order.</summary>
+    public int orderedLapCount
+    {
+        get => mOrderedLapCount;
+        set => mOrderedLapCount = value;
+    }
+
+    private bool isOnTrackPath => mVehicle.pathController.currentPathType == PathController.PathType.Track;
+    private bool isOnPitboxEntry => mVehicle.pathController.currentPathType == PathController.PathType.PitboxEntry;
+    private bool isRace => mSession.sessionType == SessionDetails.SessionType.Race;
+
+    public void Start(RacingVehicle inVehicle)
+    {
+        mVehicle = inVehicle;
+        mRace = RaceManager.instance;
+        mSession = mRace.sessionManager;
+        mTargetPoint = inVehicle.steeringManager.GetBehaviour<TargetPointSteeringBehaviour>()!;
+        mChampionship = mSession.championship;
+        SetChassisTyreImpact();
+        SetTyreCompounds();
+        mStrategyMistakes.OnStart(inVehicle.player.GetTeam().strategyType);
+    }
+
+    public void OnLoad() { }
+
+    /// <summary>A pit stop in progress, or the way home, is never interrupted.</summary>
+    public void SetStatus(Status inStatus)
+    {
+        if (mStatus == Status.ReturningToGarage || mVehicle.behaviourManager.isEliminated) return;
+
+        if (inStatus == Status.NoActionRequired && !isOnPitboxEntry && isServingPitLanePenalty &&
+            mSession.flag == SessionManager.Flag.Green)
+            inStatus = Status.PitThruPenalty;
+        if (inStatus == Status.WaitingForSetupCompletion) RefreshPitOrders();
+
+        mPreviousStatus = mStatus;
+        mStatus = inStatus;
+
+        if (inStatus is Status.Pitting or Status.ReturningToGarage)
+            mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
+        else
+            mTargetPoint.ClearTarget();
+
+        if (mStatus == Status.ReturningToGarage && !mVehicle.behaviourManager.isOutOfRace)
+        {
+            mVehicle.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.InOutLap);
+            mVehicle.timer.MarkCurrentLapAsInLap();
+        }
+    }
+
+    public void SimulationUpdate()
+    {
+        if (mQueuedStatus != Status.NoActionRequired && isOnTrackPath) ApplyQueueOrders();
+
+        switch (mStatus)
+        {
+            case Status.NoActionRequired:
+                if (IsRunOver()) ReturnToGarage();
+                break;
+            case Status.Pitting:
+                if (mSession.flag == SessionManager.Flag.Chequered) CancelPit();
+                break;
+            case Status.WaitingForSetupCompletion:
+                WaitForSetupCompletion();
+                break;
+            case Status.PitThruPenalty:
+                if (isOnTrackPath && mTargetPoint.state == TargetPointSteeringBehaviour.State.None)
+                    mTargetPoint.SetTargetPath(PathController.PathType.PitlaneEntry);
+                break;
+        }
+    }
+
+    private bool IsRunOver() =>
+        !isRace && (mVehicle.performance.fuel.IsOutOfFuel() || HasCompletedOrderedLapCount()) ||
+        mVehicle.timer.hasSeenChequeredFlag && !mVehicle.behaviourManager.isOutOfRace;
+
+    public void WaitForSetupCompletion()
+    {
+        if (mVehicle.setup.state != SessionSetup.State.Setup) return;
+        SendOutOnTrack();
+        SetStatus(Status.NoActionRequired);
+    }
+
+    public void SendOutOnTrack()
+    {
+        // From the pit box the path states lead the car out by themselves.
+        if (mVehicle.pathState.IsInState(PathStateManager.StateType.Garage))
+            mVehicle.pathState.ChangeState(PathStateManager.StateType.GarageExit);
+    }
+
+    public void ReturnToGarage() => SetStatus(Status.ReturningToGarage);
+
+    public void SetToNoActionRequired() => SetStatus(Status.NoActionRequired);
+
+    public bool IsGoingToPit() => mStatus is Status.Pitting or Status.ReturningToGarage;
+
+    public bool HasPitOrder(PitOrder inOrder) => mPitOrders.Contains(inOrder);
+
+    public bool HasCompletedOrderedLapCount() => mOrderedLapCount != 0 && mOrderedLapCount == mVehicle.timer.lap;
+
+    public void LogTyreToHistory() => mTyreHistory.Add(mVehicle.setup.tyreSet.GetCompound());
+
+    public void SetPitStrategy(PitStrategy inStrategy) => mPitStrategy = inStrategy;
+
+    public void OnEnterGate(int inGateID, PathData.GateType inGateType)
+    {
+        if (!isRace) return;
+        if (inGateType == PathData.GateType.Sector) UpdateDrivingStyleAndEngineModes();
+
+        // Asking whether the car needs to pit counts the lap, so it is asked exactly once a lap.
+        if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - PitDecisionGates && isOnTrackPath &&
+            mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) && mVehicle.player.LetAIDecisionMaking() &&
+            DoesVehicleNeedToPit())
+            PlanPitstop();
+    }
+
+    public bool DoesVehicleNeedToPit() =>
+        !mVehicle.behaviourManager.isOutOfRace && mVehicle.timer.hasCrossedStartLine && mPitPlan.IsReadyToPit();
+
+    public void PlanPitstop()
+    {
+        if (mVehicle.behaviourManager.isOutOfRace) return;
+
+        SetAIPitOrder(PitOrder.Tyres);
+        if (mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling)) SetAIPitOrder(PitOrder.Refuel);
+        if (mVehicle.performance.carCondition.IsConditionGoingToRunOutBeforeSessionEnd()) SetAIPitOrder(PitOrder.FixCondition);
+
+        mPitStrategy = SimRandomUtility.GetRandom01() switch
+        {
+            < 0.1f => PitStrategy.Fast,
+            < 0.4f => PitStrategy.Safe,
+            _ => PitStrategy.Balanced,
+        };
+        Pit();
+    }
+
+    public void SetAIPitOrder(PitOrder inOrder)
+    {
+        mPitOrders.Add(inOrder);
+        switch (inOrder)
+        {
+            case PitOrder.Tyres: SetAITargetTyres(); break;
+            case PitOrder.FixCondition: mVehicle.setup.SetTargetCarRepair(true); break;
+            case PitOrder.CancelPit: CancelPit(); break;
+        }
+    }
+
+    /// <summary>Keeps the fitted tyres when the plan knows no further ones.</summary>
+    public void SetAITargetTyres()
+    {
+        if (mPitPlan.GetNextTyreSet() is { } tyres) mVehicle.setup.SetTargetTyres(tyres);
+    }
+
+    public void Pit()
+    {
+        mVehicle.setup.OnPitQueued();
+        SetStatus(Status.Pitting);
+    }
+
+    /// <summary>A safety car makes a stop cheap: whoever would not reach the end takes it now.</summary>
+    public void OnSafetyCarEvent()
+    {
+        if (!mVehicle.player.LetAIDecisionMaking()) return;
+
+        var distanceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01()) * mSession.lapCount *
+                           GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles);
+        var tyres = mVehicle.setup.tyreSet;
+        var fuel = mVehicle.performance.fuel;
+        var needsTyres = tyres.GetCondition() < 0.35f && distanceLeft > tyres.GetOptimalTyreDistance();
+        var needsFuel = mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) &&
+                        fuel.GetNormalisedFuelLevel() < 0.35f && fuel.GetFuelDistance() < distanceLeft;
+        if (needsTyres || needsFuel) PlanPitstop();
+    }
+
+    public void OnFlagChanged(SessionManager.Flag inFlag, SessionManager.Flag inPreviousFlag)
+    {
+        if (inFlag == SessionManager.Flag.Green)
+        {
+            if (!isOnPitboxEntry && isServingPitLanePenalty) SetStatus(Status.PitThruPenalty);
+        }
+        else if (mStatus == Status.PitThruPenalty && isOnTrackPath)
+        {
+            SetStatus(Status.NoActionRequired);
+        }
+        if (IsSafetyCar(inFlag) || IsSafetyCar(inPreviousFlag)) UpdateDrivingStyleAndEngineModes();
+    }
+
+    private static bool IsSafetyCar(SessionManager.Flag inFlag) => inFlag is SessionManager.Flag.SafetyCar or
+        SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding;
+
+    public void UpdateDrivingStyleAndEngineModes()
+    {
+        if (!mVehicle.player.LetAIDecisionMaking()) return;
+
+        var performance = mVehicle.performance;
+        if (!mVehicle.pathState.IsInPitlaneArea() && !mVehicle.timer.hasSeenChequeredFlag)
+        {
+            performance.drivingStyle.SetRacingAIDrivingStyle();
+            performance.fuel.SetRacingAIEngineMode();
+            if (!IsSafetyCar(mSession.flag)) return;
+        }
+        performance.drivingStyle.SetDrivingStyle(DrivingStyle.Conserve);
+        performance.fuel.SetEngineMode(EngineMode.Low, false);
+    }
+
+    public void OnExitPitlane()
+    {
+        mPitOrders.Clear();
+        if (mStatus == Status.PitThruPenalty && mPitlaneDriveTrough > 0) mPitlaneDriveTrough--;
+        SetStatus(Status.NoActionRequired);
+        mPitPlan.MoveToNextStint();
+    }
+
+    /// <summary>A car on worn-out tyres comes in whatever its crew says.</summary>
+    public void CancelPit()
+    {
+        if (SimMathf.ApproximatelyZero(mVehicle.setup.tyreSet.GetCondition())) return;
+        mPitOrders.Clear();
+        SetStatus(Status.NoActionRequired);
+    }
+
+    public void RefreshPitOrders()
+    {
+        // Cancelling empties the list.
+        for (var i = 0; i < mPitOrders.Count; i++)
+            if (mPitOrders[i] == PitOrder.CancelPit) CancelPit();
+    }
+
+    public void SetTeamOrders(TeamOrders inOrders)
+    {
+        if (inOrders == mTeamOrders) return;
+        mTeamOrders = inOrders;
+        mUsedTeamOrders = true;
+        mVehicle.analytics?.OnTeamOrder(inOrders);
+    }
+
+    public void PitLaneDriveTrough()
+    {
+        mPitlaneDriveTrough++;
+        if (mStatus == Status.NoActionRequired && mSession.flag == SessionManager.Flag.Green) SetStatus(Status.PitThruPenalty);
+    }
+
+    /// <summary>Keeps a status for later while the car is busy with one of the given ones.</summary>
+    public bool QueueStatus(Status inStatus, IReadOnlyList<Status> inActiveStatuses)
+    {
+        if (!inActiveStatuses.Contains(mStatus)) return false;
+        mQueuedStatus = inStatus;
+        return true;
+    }
+
+    public void ApplyQueueOrders()
+    {
+        if (mStatus != Status.NoActionRequired || mQueuedStatus == Status.NoActionRequired) return;
+        SetStatus(mQueuedStatus);
+        RemoveQueuedOrder();
+    }
+
+    public void RemoveQueuedOrder() => mQueuedStatus = Status.NoActionRequired;
+
+    public bool HasQueuedOrderToPit() => mQueuedStatus is Status.Pitting or Status.ReturningToGarage;
+
+    public float CalculateMinimumDistanceRequiredForNextValidPitEntry()
+    {
+        var track = mSession.circuit.GetTrackPath().data;
+        var lastChance = PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
+        var path = mVehicle.pathController.GetCurrentPathData();
+        var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
+        return PathUtility.GetDistanceBetweenGates(path, previousGate, Math.Min(lastChance, path.gateCount - 1)) +
+               PathUtility.GetDistanceBetweenGates(track, lastChance, 0) + track.length;
+    }
+}

@@ -1,0 +1,258 @@
+namespace VLTShared;
+
+/// <summary>
+/// The weather of one session, read from its curve at the session's progress. A session without a curve is dry and
+/// passes through four drawn kinds of cloud.
+/// </summary>
+public class SessionWeatherDetails
+{
+    public enum RainType { None = 0, Light = 1, Medium = 2, Heavy = 3, Monsooon = 4 }
+
+    public enum CloudType { Clear = 0, Overcast = 1, Cloudy = 2, Stormy = 3 }
+
+    public const float RAIN_THRESHOLD = 0.4f;
+    public const int CLOUDS_COUNT = 4;
+    public const float rainMinimumWaterValue = 0.05f;
+
+    /// <summary>Beyond the end of the session, so never.</summary>
+    private const float Never = 1.5f;
+
+    private WeatherCurve? mWeatherCurve;
+    private float mTrackWaterCurveLength;
+    private float mWeatherCurveLength;
+    private float mTrackWater;
+    private float mWeather;
+    private float mNormalizedRain;
+    private RainType mCurrentRain;
+    private CloudType mCurrentCloud;
+    private float mTemperature = -1;
+    private readonly CloudType[] mCloudsForDrySession = new CloudType[CLOUDS_COUNT];
+    private int mCurveIndex = -1;
+    private float mNextRainChangeTimeNormalized;
+    private RainType mNextRainChange;
+    private CloudType mNextCloudChange;
+
+    public float temperature
+    {
+        get => mTemperature;
+        set => mTemperature = value;
+    }
+
+    public int curveIndex => mCurveIndex;
+
+    public float GetNormalizedTrackWater() => mTrackWater;
+
+    public float GetNormalizedWeather() => mWeather;
+
+    public float GetNormalizedRain() => mNormalizedRain;
+
+    public RainType GetRain() => mCurrentRain;
+
+    public CloudType GetCloud() => mCurrentCloud;
+
+    public RainType GetNextRainChange() => mNextRainChange;
+
+    public CloudType GetNextCloudChange() => mNextCloudChange;
+
+    /// <summary>The seconds until the weather is expected to turn.</summary>
+    public float GetNextRainChangeTime()
+    {
+        var session = RaceManager.instance.sessionManager;
+        return session.GetSessionDuration() * (mNextRainChangeTimeNormalized - session.GetNormalizedSessionTime());
+    }
+
+    public void SetWeatherCurve(MSG_Wrapper_SetupDesignDataConfig inConfig)
+    {
+        mCurveIndex = inConfig.weatherCurve;
+        // The set-up brings one curve, whatever number it has among the authored ones.
+        mWeatherCurve = RaceManager.instance.weatherManager.GetWeatherCurve(0);
+        SetupWeatherCurve();
+    }
+
+    public void SelectWeatherCurve(int inIndex)
+    {
+        mCurveIndex = inIndex;
+        mWeatherCurve = RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
+        SetupWeatherCurve();
+    }
+
+    public void SelectRandomWeatherCurve()
+    {
+        mWeatherCurve = RaceManager.instance.weatherManager.GetRandomWeatherCurve(out mCurveIndex);
+        SetupWeatherCurve();
+    }
+
+    public void SetupWeatherCurve()
+    {
+        if (mWeatherCurve == null) return;
+        mTrackWaterCurveLength = GetLength(mWeatherCurve.trackWaterCurve);
+        mWeatherCurveLength = GetLength(mWeatherCurve.weatherCurve);
+        SimulationUpdate(0);
+    }
+
+    private static float GetLength(SimAnimationCurve inCurve) => inCurve.length == 0 ? 0 : inCurve[inCurve.length - 1].time;
+
+    public void ResetWeather()
+    {
+        mWeatherCurve = null;
+        mCurveIndex = -1;
+        mTrackWaterCurveLength = mWeatherCurveLength = mNormalizedRain = mTrackWater = mNextRainChangeTimeNormalized = 0;
+        mCurrentRain = mNextRainChange = RainType.None;
+        mCurrentCloud = mNextCloudChange = CloudType.Clear;
+    }
+
+    public void GenerateCloudsForDrySession()
+    {
+        for (var i = 0; i < CLOUDS_COUNT; i++) mCloudsForDrySession[i] = GetRandomCloudTypeForDryWeather();
+    }
+
+    public static CloudType GetRandomCloudTypeForDryWeather() =>
+        SimRandomUtility.GetRandom01() < 0.65f ? CloudType.Clear : CloudType.Overcast;
+
+    public void Setup()
+    {
+        GenerateCloudsForDrySession();
+        SimulationUpdate(0);
+    }
+
+    public void LoadWeatherCurve()
+    {
+        if (mWeatherCurve != null || mCurveIndex == -1) GenerateCloudsForDrySession();
+        else mWeatherCurve = RaceManager.instance.weatherManager.GetWeatherCurve(mCurveIndex);
+    }
+
+    public void PrepareForSession()
+    {
+        LoadWeatherCurve();
+        SimulationUpdate(0);
+    }
+
+    public void SimulationUpdate(float inNormalizedTime)
+    {
+        if (mWeatherCurve == null)
+        {
+            mNormalizedRain = mTrackWater = 0;
+            mCurrentRain = mNextRainChange = RainType.None;
+            mCurrentCloud = GetCloudAtNormalizedTime(inNormalizedTime);
+            mWeather = GetWeatherFromCloudType(mCurrentCloud);
+            mNextCloudChange = CloudType.Clear;
+            mNextRainChangeTimeNormalized = Never;
+            return;
+        }
+
+        var time = SimMathf.Clamp01(inNormalizedTime);
+        mTrackWater = GetNormalizedTrackWaterAtNormalizedTime(time);
+        mWeather = GetWeatherAtNormalizedTime(time);
+        mCurrentRain = GetRainType(mWeather);
+        mCurrentCloud = GetCloudType(mWeather);
+        mNormalizedRain = mWeather >= RAIN_THRESHOLD ? (mWeather - RAIN_THRESHOLD) / (1 - RAIN_THRESHOLD) : 0;
+        SimulateNextChangeInRain(time);
+    }
+
+    /// <summary>Looks ahead for the moment when rain starts or stops. The forecast stands until that moment has passed.</summary>
+    public void SimulateNextChangeInRain(float inNormalizedTime)
+    {
+        if (inNormalizedTime <= mNextRainChangeTimeNormalized) return;
+
+        var weather = 0f;
+        while (mNextRainChangeTimeNormalized <= 1)
+        {
+            // One fifteenth of the session at a time.
+            mNextRainChangeTimeNormalized += GameTimer.baseSimulationDeltaTime;
+            weather = GetWeatherAtNormalizedTime(mNextRainChangeTimeNormalized);
+            if (weather >= RAIN_THRESHOLD != mWeather >= RAIN_THRESHOLD) break;
+        }
+        mNextRainChange = GetRainType(weather);
+        mNextCloudChange = GetCloudType(weather);
+    }
+
+    public static RainType GetRainType(float inWeather) => inWeather switch
+    {
+        >= 0.95f => RainType.Monsooon,
+        >= 0.7f => RainType.Heavy,
+        >= 0.55f => RainType.Medium,
+        >= RAIN_THRESHOLD => RainType.Light,
+        _ => RainType.None,
+    };
+
+    public static CloudType GetCloudType(float inWeather) => inWeather switch
+    {
+        // In double precision, where the float 0.95 itself is still cloudy.
+        _ when (double)inWeather >= 0.95 => CloudType.Stormy,
+        >= 0.5f => CloudType.Cloudy,
+        >= 0.3f => CloudType.Overcast,
+        _ => CloudType.Clear,
+    };
+
+    public static float GetWeatherFromCloudType(CloudType inCloud) => inCloud switch
+    {
+        CloudType.Overcast => 0.3f,
+        CloudType.Cloudy => 0.5f,
+        CloudType.Stormy => 0.95f,
+        _ => 0,
+    };
+
+    private float GetWeatherAtNormalizedTime(float inNormalizedTime) =>
+        SimMathf.Clamp01(mWeatherCurve!.weatherCurve.Evaluate(inNormalizedTime * mWeatherCurveLength));
+
+    public CloudType GetCloudAtNormalizedTime(float inNormalizedTime)
+    {
+        var time = SimMathf.Clamp01(inNormalizedTime);
+        return mWeatherCurve != null
+            ? GetCloudType(GetWeatherAtNormalizedTime(time))
+            : mCloudsForDrySession[SimMathf.RoundToInt(time * (CLOUDS_COUNT - 1))];
+    }
+
+    public RainType GetRainAtNormalizedTime(float inNormalizedTime) =>
+        mWeatherCurve != null ? GetRainType(GetWeatherAtNormalizedTime(inNormalizedTime)) : RainType.None;
+
+    public float GetNormalizedTrackWaterAtNormalizedTime(float inNormalizedTime) => mWeatherCurve == null
+        ? 0
+        : SimMathf.Clamp01(mWeatherCurve.trackWaterCurve.Evaluate(
+            SimMathf.Clamp01(inNormalizedTime) * mTrackWaterCurveLength));
+
+    public void GetSessionStartingWeather(out CloudType outCloud, out RainType outRain)
+    {
+        if (mWeatherCurve == null)
+        {
+            GetDryWeather(out outCloud, out outRain);
+            return;
+        }
+        var sum = 0f;
+        for (var i = 0; i < 10; i++) sum += GetWeatherAtNormalizedTime(i * 0.01f);
+        outCloud = GetCloudType(sum / 10);
+        outRain = GetRainType(sum / 10);
+    }
+
+    /// <summary>The mean of the rainy moments, as the race is announced.</summary>
+    public void GetAverageWeatherFrontEnd(out CloudType outCloud, out RainType outRain)
+    {
+        if (mWeatherCurve == null)
+        {
+            GetDryWeather(out outCloud, out outRain);
+            return;
+        }
+        // One sample per unit of the curve's time; a curve drawn over a unit or less would have none.
+        var samples = mWeatherCurveLength >= 2 ? SimMathf.FloorToInt(mWeatherCurveLength) : 11;
+        var (sum, count) = (0f, 0);
+        for (var i = 0; i < samples; i++)
+        {
+            var weather = GetWeatherAtNormalizedTime((float)i / (samples - 1));
+            if (weather < RAIN_THRESHOLD) continue;
+            sum += weather;
+            count++;
+        }
+        var mean = count == 0 ? 0 : sum / count;
+        outCloud = GetCloudType(mean);
+        outRain = GetRainType(mean);
+    }
+
+    // Four overcast quarters make a stormy sky on the poster.
+    private void GetDryWeather(out CloudType outCloud, out RainType outRain)
+    {
+        var sum = 0;
+        foreach (var cloud in mCloudsForDrySession) sum += (int)cloud;
+        outCloud = GetCloudType(sum / CLOUDS_COUNT);
+        outRain = RainType.None;
+    }
+}

@@ -1,0 +1,85 @@
+namespace VLTShared;
+
+/// <summary>
+/// The weather as it travels: records whose one-letter names and order are the format, in the byte serializer's form.
+/// </summary>
+public static class WeatherConverter
+{
+    /// <exception cref="InvalidDataException">The configuration names a weather but brings none.</exception>
+    public static WeatherCurve ParseWeather(MSG_Wrapper_SetupDesignDataConfig inConfig)
+    {
+        if (inConfig.simulationDesignData?.weatherData is not { Length: > 0 } bytes)
+            throw new InvalidDataException("The set-up of a wet race holds no weather data.");
+        return Serializer.Deserialize<SimpleWeatherCurve>(new SimpleWeatherCurve(), bytes)!.Parse();
+    }
+
+    /// <summary>Cuts a value to three decimals.</summary>
+    public static float Truncate(float inValue) =>
+        HasMoreThen3Decimals(inValue) ? (int)(inValue * 1000) / 1000f : inValue;
+
+    public static bool HasMoreThen3Decimals(float inValue) => inValue * 1000 % 1 != 0;
+
+    public class SimpleWeatherCurve
+    {
+        /// <summary>Track water.</summary>
+        public SimpleAnimationCurve a = new();
+        /// <summary>Weather.</summary>
+        public SimpleAnimationCurve b = new();
+
+        public SimpleWeatherCurve() { }
+
+        public SimpleWeatherCurve(WeatherCurve inCurve)
+        {
+            a = new SimpleAnimationCurve(inCurve.trackWaterCurve);
+            b = new SimpleAnimationCurve(inCurve.weatherCurve);
+        }
+
+        public WeatherCurve Parse() => new() { trackWaterCurve = a.Parse(), weatherCurve = b.Parse() };
+    }
+
+    public class SimpleAnimationCurve
+    {
+        public SimpleKeyFrame[] a = [];
+        /// <summary>After the last key.</summary>
+        public WrapMode b;
+        /// <summary>Before the first key.</summary>
+        public WrapMode c;
+
+        public SimpleAnimationCurve() { }
+
+        public SimpleAnimationCurve(SimAnimationCurve inCurve)
+        {
+            a = Array.ConvertAll(inCurve.keys, key => new SimpleKeyFrame(key));
+            b = inCurve.postWrapMode;
+            c = inCurve.preWrapMode;
+        }
+
+        public SimAnimationCurve Parse() =>
+            new(Array.ConvertAll(a, key => key.Parse())) { postWrapMode = b, preWrapMode = c };
+    }
+
+    public class SimpleKeyFrame
+    {
+        /// <summary>In-tangent, out-tangent, time and value.</summary>
+        public float a, b, c, d;
+
+        public SimpleKeyFrame() { }
+
+        public SimpleKeyFrame(SimKeyframe inKey) => (a, b, c, d) =
+            (Truncate(inKey.inTangent), Truncate(inKey.outTangent), Truncate(inKey.time), Truncate(inKey.value));
+
+        public SimKeyframe Parse() => new(c, d, a, b);
+    }
+
+    public class SimpleWeatherCurveContainer
+    {
+        public SimpleWeatherCurve[] a = [];
+
+        public SimpleWeatherCurveContainer() { }
+
+        public SimpleWeatherCurveContainer(WeatherCurves inCurves) =>
+            a = [.. inCurves.wetWeather.Select(curve => new SimpleWeatherCurve(curve))];
+
+        public WeatherCurves Parse() => new() { wetWeather = [.. a.Select(curve => curve.Parse())] };
+    }
+}

@@ -1,0 +1,59 @@
+namespace VLTShared;
+
+/// <summary>The water on the track and the intensity of the weather over one session.</summary>
+public class WeatherCurve
+{
+    public SimAnimationCurve trackWaterCurve = new();
+    public SimAnimationCurve weatherCurve = new();
+}
+
+public class WeatherCurves
+{
+    public record struct WeatherKeyframe(float time, float value);
+
+    public List<WeatherCurve> wetWeather = [];
+
+    /// <summary>Falling weather maps below the minimum, rising weather above it.</summary>
+    public static float GetWeatherValueFromGradient(float inGradient, float inMinimum) => inGradient <= 0
+        ? SimMathf.Lerp(0, inMinimum, SimMathf.InverseLerp(-10, 0, inGradient))
+        : SimMathf.Lerp(inMinimum, 1, SimMathf.InverseLerp(0, 10, inGradient));
+
+    public static void GenerateWeatherCurveFromTrackWater(SimAnimationCurve inCurve) { }
+}
+
+/// <summary>Keeps the weather that the host chose for a wet race; a dry one has none.</summary>
+public class WeatherManager
+{
+    private WeatherCurves? mWeatherCurves;
+
+    public void LoadWeatherCurve(MSG_Wrapper_SetupDesignDataConfig inConfig)
+    {
+        try
+        {
+            mWeatherCurves = new WeatherCurves();
+            if (inConfig.weatherCurve != -1) mWeatherCurves.wetWeather.Add(WeatherConverter.ParseWeather(inConfig));
+            Debug.Log("Weather Curves loaded successfully");
+        }
+        catch (Exception error)
+        {
+            // A race without its rain is still a race.
+            Debug.LogError("Couldn't Load Weather");
+            Debug.LogError(error);
+        }
+    }
+
+    public WeatherCurve? GetWeatherCurve(int inIndex) =>
+        mWeatherCurves != null && inIndex >= 0 && inIndex < mWeatherCurves.wetWeather.Count
+            ? mWeatherCurves.wetWeather[inIndex]
+            : null;
+
+    public WeatherCurve? GetRandomWeatherCurve(out int outIndex)
+    {
+        outIndex = 0;
+        if (mWeatherCurves == null) return null;
+        outIndex = SimRandomUtility.GetRandom(0, mWeatherCurves.wetWeather.Count);
+        return GetWeatherCurve(outIndex);
+    }
+
+    public void Destroy() => mWeatherCurves = null;
+}
