@@ -1,5 +1,6 @@
 using System.Globalization;
+using SimTool;
 
 // Numbers read the same on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-Console.WriteLine("sim");
+return Commands.Run(args);

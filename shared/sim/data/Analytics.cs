@@ -1,0 +1,30 @@
+namespace VLTShared;
+
+/// <summary>Hears what happens to one car. The race relies on none of its answers.</summary>
+public interface IVehicleAnalytics
+{
+    void Start(RacingVehicle vehicle);
+    void OnSessionStart();
+    void OnSessionEnd();
+    void OnLapComplete(SessionTimer.LapData lap);
+    void OnSectorComplete(int sector, float time);
+    void OnEnterPitBox();
+    void OnExitPitBox();
+    void OnEnterPitLane();
+    void OnExitPitLane();
+    void OnEngineMode(EngineMode mode);
+    void OnDrivingStyle(DrivingStyle style);
+    void OnTeamOrder(SessionStrategy.TeamOrders orders);
+    void OnTyreCondition(float condition, float surfacePerformance);
+    void OnERSMode(ERSController.Mode mode);
+    void OnFanBoost(FanBoostController.Mode mode);
+    float GetCurrentLap();
+}
+
+/// <summary>Hears what happens to the session.</summary>
+public interface ISessionAnalytics
+{
+    void OnStart(SessionManager session);
+    void OnSessionEnd();
+    void GenerateResults();
+}

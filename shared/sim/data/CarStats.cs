@@ -1,0 +1,152 @@
+namespace VLTShared;
+
+/// <summary>What a car can do: speeds in metres per second, forces in metres per second squared, corners as factors.</summary>
+public class CarStats
+{
+    public enum StatType
+    {
+        TopSpeed,
+        Acceleration,
+        Braking,
+        LowSpeedCorners,
+        MediumSpeedCorners,
+        HighSpeedCorners,
+        Count,
+    }
+
+    public enum CarStatShortName
+    {
+        TS,
+        ACC,
+        DEC,
+        LSC,
+        MSC,
+        HSC,
+    }
+
+    public enum RelevantToCircuit
+    {
+        No,
+        Useful,
+        VeryUseful,
+        VeryImportant,
+    }
+
+    public float topSpeed, acceleration, braking, lowSpeedCorners, mediumSpeedCorners, highSpeedCorners;
+
+    public CarStats Clear() => SetAll(0);
+
+    public CarStats Unitize() => SetAll(1);
+
+    public CarStats Increase(StatType stat, float value) => SetStat(stat, GetStat(stat) + value);
+
+    public CarStats Decrease(StatType stat, float value) => SetStat(stat, GetStat(stat) - value);
+
+    public CarStats ScaleStat(StatType stat, float value) => SetStat(stat, GetStat(stat) * value);
+
+    public CarStats SetStat(StatType stat, float value)
+    {
+        switch (stat)
+        {
+            case StatType.TopSpeed: topSpeed = value; break;
+            case StatType.Acceleration: acceleration = value; break;
+            case StatType.Braking: braking = value; break;
+            case StatType.LowSpeedCorners: lowSpeedCorners = value; break;
+            case StatType.MediumSpeedCorners: mediumSpeedCorners = value; break;
+            case StatType.HighSpeedCorners: highSpeedCorners = value; break;
+        }
+        return this;
+    }
+
+    public float GetStat(StatType stat) => stat switch
+    {
+        StatType.TopSpeed => topSpeed,
+        StatType.Acceleration => acceleration,
+        StatType.Braking => braking,
+        StatType.LowSpeedCorners => lowSpeedCorners,
+        StatType.MediumSpeedCorners => mediumSpeedCorners,
+        StatType.HighSpeedCorners => highSpeedCorners,
+        _ => 0,
+    };
+
+    public CarStats Copy(CarStats inStats)
+    {
+        topSpeed = inStats.topSpeed;
+        acceleration = inStats.acceleration;
+        braking = inStats.braking;
+        lowSpeedCorners = inStats.lowSpeedCorners;
+        mediumSpeedCorners = inStats.mediumSpeedCorners;
+        highSpeedCorners = inStats.highSpeedCorners;
+        return this;
+    }
+
+    public CarStats Lerp(CarStats inStats, float inT)
+    {
+        topSpeed = SimMathf.Lerp(topSpeed, inStats.topSpeed, inT);
+        acceleration = SimMathf.Lerp(acceleration, inStats.acceleration, inT);
+        braking = SimMathf.Lerp(braking, inStats.braking, inT);
+        lowSpeedCorners = SimMathf.Lerp(lowSpeedCorners, inStats.lowSpeedCorners, inT);
+        mediumSpeedCorners = SimMathf.Lerp(mediumSpeedCorners, inStats.mediumSpeedCorners, inT);
+        highSpeedCorners = SimMathf.Lerp(highSpeedCorners, inStats.highSpeedCorners, inT);
+        return this;
+    }
+
+    public CarStats Add(CarStats inStats) => AddTimes(inStats, 1);
+
+    public CarStats Subtract(CarStats inStats) => AddTimes(inStats, -1);
+
+    public CarStats Scale(float value)
+    {
+        topSpeed *= value;
+        acceleration *= value;
+        braking *= value;
+        lowSpeedCorners *= value;
+        mediumSpeedCorners *= value;
+        highSpeedCorners *= value;
+        return this;
+    }
+
+    /// <summary>Scales each stat by as much of the value as its weight lets through.</summary>
+    public CarStats ScaleSessionPerformance(float inValue, TimeCostStatScaling? inTimeCostScalars)
+    {
+        const float usual = 1.1f;
+        var weights = inTimeCostScalars;
+        topSpeed *= Weighted(inValue, weights?.topSpeedTimeCostScalar ?? usual);
+        acceleration *= Weighted(inValue, weights?.accelerationTimeCostScalar ?? usual);
+        braking *= Weighted(inValue, weights?.decelerationTimeCostScalar ?? usual);
+        highSpeedCorners *= Weighted(inValue, weights?.highSpeedCorneringTimeCostScalar ?? usual);
+        mediumSpeedCorners *= Weighted(inValue, weights?.mediumSpeedCorneringTimeCostScalar ?? usual);
+        lowSpeedCorners *= Weighted(inValue, weights?.lowSpeedCorneringTimeCostScalar ?? usual);
+        return this;
+    }
+
+    public CarStats ScalePerformanceStatForSession(StatType stat, float value, float weight) =>
+        ScaleStat(stat, Weighted(value, weight));
+
+    public CarStats LimitStat(StatType inStatToLimit, StatType inStatAsMax) =>
+        SetStat(inStatToLimit, SimMathf.Min(GetStat(inStatToLimit), GetStat(inStatAsMax)));
+
+    public float GetStarsRating() =>
+        (topSpeed + acceleration + braking + lowSpeedCorners + mediumSpeedCorners + highSpeedCorners) / 300 * 5;
+
+    public static int GetRelevancy(int inValue) => inValue < 3 ? 0 : inValue;
+
+    private static float Weighted(float value, float weight) => 1 - (1 - value) * SimMathf.Max(weight, 0.1f);
+
+    private CarStats SetAll(float value)
+    {
+        topSpeed = acceleration = braking = lowSpeedCorners = mediumSpeedCorners = highSpeedCorners = value;
+        return this;
+    }
+
+    private CarStats AddTimes(CarStats stats, float times)
+    {
+        topSpeed += stats.topSpeed * times;
+        acceleration += stats.acceleration * times;
+        braking += stats.braking * times;
+        lowSpeedCorners += stats.lowSpeedCorners * times;
+        mediumSpeedCorners += stats.mediumSpeedCorners * times;
+        highSpeedCorners += stats.highSpeedCorners * times;
+        return this;
+    }
+}

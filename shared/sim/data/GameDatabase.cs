@@ -1,0 +1,74 @@
+namespace VLTShared;
+
+/// <summary>Makes the teams of a race with their drivers and players. Hosts may make them in their own way.</summary>
+public class GameDatabase
+{
+    public readonly DriversDatabase driversDatabase = new();
+
+    public Circuit LoadCircuit(short inLocation, short inLayout)
+    {
+        var circuit = new Circuit();
+        circuit.SetDesignData((Circuit.ECircuit)inLocation, (Circuit.TrackLayout)inLayout);
+        return circuit;
+    }
+
+    public Championship LoadChampionship(
+        MSG_Wrapper_SetupTeamsConfig inSetupTeamsConfig, PlayFabTeamStats.TeamsSetupConfig inTeamConfig,
+        List<Team> inTeamList)
+    {
+        var championship = new Championship();
+        CreateTeamsForChampionship(championship, inSetupTeamsConfig, inTeamConfig, inTeamList);
+        return championship;
+    }
+
+    public void CreateTeamsForChampionship(
+        Championship inChampionship, MSG_Wrapper_SetupTeamsConfig inSetupTeamsConfig,
+        PlayFabTeamStats.TeamsSetupConfig inTeamConfig, List<Team> inTeamList)
+    {
+        inChampionship.SetupInitialTeamsFromConfig(inTeamConfig);
+        inTeamList.Clear();
+        for (var i = 0; i < inTeamConfig.players.Count; i++)
+        {
+            inTeamList.Add(CreateTeam(inTeamConfig.players[i], inSetupTeamsConfig.playersSkillLevel[i], inChampionship));
+        }
+
+        var bots = inTeamList.Count(team => team.isBot);
+        RaceManager.instance.AICount = bots;
+        SpreadMistakes(inTeamList, bots, inSetupTeamsConfig.tier);
+    }
+
+    public virtual Team CreateTeam(
+        PlayFabTeamStats.TeamSetupPlayer inTeamSetupEntry, short inTeamSkillLevel, Championship inChampionship)
+    {
+        var team = new Team
+        {
+            playfabID = inTeamSetupEntry.playFabID,
+            teamID = inTeamSetupEntry.ID,
+            teamSimData = inTeamSetupEntry,
+            isBot = inTeamSetupEntry.isBot,
+            skillLevel = inTeamSkillLevel,
+        };
+        var deck = inTeamSetupEntry.RaceDeck;
+        driversDatabase.CreateDriversForTeam(team, deck.Driver1Stats, deck.Driver2Stats);
+
+        var player = new Player(team.teamID);
+        if (team.isBot) player.SetAsBot(team.playfabID, team.name);
+        else player.SetAsPlayer(team.playfabID, team.name);
+        team.SetPlayer(player);
+        return team;
+    }
+
+    /// <summary>The higher the tier, the fewer teams of the game's own make mistakes.</summary>
+    private static void SpreadMistakes(List<Team> teams, int bots, int tier)
+    {
+        var (none, some, _) = GameUtility.GetBotDestribution(tier);
+        var withNone = SimMathf.CeilToInt(none * bots);
+        var withSome = SimMathf.CeilToInt(some * bots);
+        foreach (var team in teams)
+        {
+            team.strategyType = !team.isBot || withNone-- > 0 ? Team.StrategyType.NoMistakes
+                : withSome-- > 0 ? Team.StrategyType.SomeMistakes
+                : Team.StrategyType.LotsOfMistakes;
+        }
+    }
+}

@@ -1,0 +1,92 @@
+namespace VLTShared;
+
+public enum GameModeSetupDataType
+{
+    Invalid = -1,
+    SkipData = 0,
+    EliminationData = 1,
+    TeamModeData = 2,
+}
+
+public enum GameModeRegularDataType
+{
+    Invalid = -1,
+    SkipData = 0,
+    EliminationData = 1,
+}
+
+/// <summary>What a special game mode tells the players before the race.</summary>
+public abstract class GameModeSetupData
+{
+    public abstract GameModeSetupDataType GetGameModeSetupDataType();
+}
+
+/// <summary>What a special game mode tells the players while the race runs.</summary>
+public abstract class GameModeRegularData
+{
+    public abstract GameModeRegularDataType GetGameModeRegularDataType();
+}
+
+public class EliminationModeSetupData : GameModeSetupData
+{
+    /// <summary>Per lap: how many cars are left after it, or -1 when none goes.</summary>
+    public short[] eliminationLapThreshold = [];
+
+    public override GameModeSetupDataType GetGameModeSetupDataType() => GameModeSetupDataType.EliminationData;
+}
+
+public class EliminationModeRegularData : GameModeRegularData
+{
+    /// <summary>In the order in which they went.</summary>
+    public List<short> vehicleIdsEliminated = [];
+
+    public override GameModeRegularDataType GetGameModeRegularDataType() => GameModeRegularDataType.EliminationData;
+}
+
+public class TeamModeSetupData : GameModeSetupData
+{
+    /// <summary>The red side first, then the blue one.</summary>
+    public TeamModeTeamData[] teams = [];
+    public DriverVoteEventData[] votes = [];
+
+    public override GameModeSetupDataType GetGameModeSetupDataType() => GameModeSetupDataType.TeamModeData;
+}
+
+public class TeamModeTeamData
+{
+    public TeamType teamType;
+    public List<int> teamIndexes = [];
+}
+
+public class DriverVoteEventData
+{
+    public short voteID, triggerVoteStartLap, triggerVoteEndLap;
+    public string voter = "";
+    public List<short> voteOptions = [];
+}
+
+public class MSG_Response_GameModeSetupData
+{
+    public short responseType;
+    public byte[] responseData = [];
+
+    public MSG_Response_GameModeSetupData()
+    {
+    }
+
+    public MSG_Response_GameModeSetupData(short responseType, byte[] responseData) =>
+        (this.responseType, this.responseData) = (responseType, responseData);
+}
+
+public class MSG_Response_GameModeRegularData
+{
+    public short responseType;
+    public byte[] responseData = [];
+
+    public MSG_Response_GameModeRegularData()
+    {
+    }
+
+    public MSG_Response_GameModeRegularData(short responseType, byte[] responseData) =>
+        (this.responseType, this.responseData) = (responseType, responseData);
+}

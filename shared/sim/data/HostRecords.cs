@@ -1,0 +1,107 @@
+namespace VLTShared;
+
+/// <summary>What a host hands in about the circuit, the weather and the balance of one race.</summary>
+public class MSG_Wrapper_SetupDesignDataConfig
+{
+    /// <summary>A <see cref="Circuit.ECircuit"/>.</summary>
+    public short circuit;
+    /// <summary>A <see cref="Circuit.TrackLayout"/>.</summary>
+    public short layout;
+    /// <summary>-1 for a dry race.</summary>
+    public short weatherCurve;
+    /// <summary>A <see cref="RaceSessionLength"/>.</summary>
+    public short raceLengthType;
+    /// <summary>The active rule numbers as a JSON array.</summary>
+    public string rulesetJSON = "";
+    public SimulationDesignData simulationDesignData = new();
+    /// <summary>The lobby's options in the byte serializer's form; empty outside lobby races.</summary>
+    public byte[] matchOptions = [];
+}
+
+/// <summary>What a host hands in about the teams of one race.</summary>
+public class MSG_Wrapper_SetupTeamsConfig
+{
+    /// <summary>One <see cref="PlayFabTeamStats.JsonEntry"/> per team, in team order.</summary>
+    public string playersJsonData = "";
+    /// <summary>One per team, in team order.</summary>
+    public short[] playersSkillLevel = [];
+    public RSPPlayerData[] playerData = [];
+    public RSPPlayerQualifyingData[] qualifyingResults = [];
+    public short gameModeID, tier, championshipID, eventID;
+}
+
+public class RSPPlayerData
+{
+    public string playerPlayfabID = "";
+    public bool isBot;
+    public short rivalTeamIndex, sponsorObjective, playerTeamIndex;
+    /// <summary>A <see cref="SessionStrategy.TyreOption"/>.</summary>
+    public short car1TyreOption, car2TyreOption;
+}
+
+public class RSPPlayerQualifyingData
+{
+    public string playerPlayfabID = "";
+    public short playerTeamIndex;
+    public short car1SelectionTyre, car2SelectionTyre;
+    public short car1QualifyingPower, car2QualifyingPower;
+    /// <summary>Places on the grid, from 1.</summary>
+    public short car1QualifyingPosition, car2QualifyingPosition;
+}
+
+/// <summary>The result of a race as the backend takes it.</summary>
+public class PlayfabPlayerResults
+{
+    public class TeamResults
+    {
+        public string ID = "";
+        public int D1Pos, D2Pos;
+        public short Q1, Q2;
+        public string R = "";
+        public short SP, FL, P;
+        public bool C;
+        public short PS;
+        public bool B;
+        public short S, Pits;
+    }
+
+    /// <summary>Game mode, championship, tier, event.</summary>
+    public short GM, Ch, T, E;
+    public TeamResults[] Results = [];
+}
+
+/// <summary>The options of a race among friends.</summary>
+public class PWFLobbyOptions : IEquatable<PWFLobbyOptions>
+{
+    public const float performanceMinRange = 0;
+    public const float performanceMaxRange = 6;
+
+    public bool friendsOnly = true;
+    public bool performanceEnabled = true;
+    public float performanceNormalized;
+    public bool virtualSafetyCarEnabled = true;
+
+    public PWFLobbyOptions Clone() => (PWFLobbyOptions)MemberwiseClone();
+
+    public bool Equals(PWFLobbyOptions? other) =>
+        other != null && friendsOnly == other.friendsOnly && performanceEnabled == other.performanceEnabled
+        && performanceNormalized == other.performanceNormalized
+        && virtualSafetyCarEnabled == other.virtualSafetyCarEnabled;
+
+    public override bool Equals(object? other) => Equals(other as PWFLobbyOptions);
+
+    public override int GetHashCode() =>
+        HashCode.Combine(friendsOnly, performanceEnabled, performanceNormalized, virtualSafetyCarEnabled);
+}
+
+public static class MultiplayerDebug
+{
+    public enum Speed
+    {
+        Paused,
+        Slow,
+        Normal,
+        Fast,
+        VeryFast,
+    }
+}

@@ -1,0 +1,101 @@
+using System.Text.Json;
+
+namespace VLTShared;
+
+/// <summary>What the two cars of a team bring to a race. The names are those of the teams JSON.</summary>
+public class TeamRaceStats
+{
+    public class CarRaceStats
+    {
+        /// <summary>Reliability, 0 to 100.</summary>
+        public int REL;
+        /// <summary>Where the car stands between the slowest and the fastest of its tier, 0 to 1.</summary>
+        public float PERF01;
+        /// <summary>Seconds of a pit stop.</summary>
+        public float PIT;
+        /// <summary>Fuel efficiency, 0 to 100.</summary>
+        public int FE;
+        /// <summary>The engine modes that the car has.</summary>
+        public int[] EM = [];
+        public string EngineId = "", DriverId = "";
+        public int PERF;
+        public float PITPCTSAVING;
+    }
+
+    public class DriverRaceStats
+    {
+        public int N;
+        /// <summary>Overall, overtaking, defending, smoothness.</summary>
+        public int OR, OV, DF, SM;
+        /// <summary>Race pace, qualifying, starts.</summary>
+        public int SP, QL, RS;
+    }
+
+    public CarRaceStats Car1Stats = new(), Car2Stats = new();
+    public int[] Car1Traits = [], Car2Traits = [];
+    public DriverRaceStats? Driver1Stats, Driver2Stats;
+    public int Q1, Q2;
+    public float FieldSpreadInSeconds;
+}
+
+/// <summary>Turns the teams JSON into the teams that line up.</summary>
+public static class PlayFabTeamStats
+{
+    /// <summary>One team in the teams JSON; its place there is the team's id.</summary>
+    public class JsonEntry
+    {
+        public string id = "";
+        /// <summary>Whether the game plays the team.</summary>
+        public bool B;
+        /// <summary>A <see cref="TeamRaceStats"/> as JSON of its own.</summary>
+        public string RaceDeck = "";
+    }
+
+    public class TeamsSetupConfig
+    {
+        public List<TeamSetupPlayer> players = [];
+    }
+
+    public class TeamSetupPlayer
+    {
+        public short ID;
+        public string playFabID = "";
+        public bool isBot;
+        public TeamRaceStats RaceDeck = new();
+        public RSPPlayerData playerData = new();
+
+        public short car1Tyre => playerData.car1TyreOption;
+
+        public short car2Tyre => playerData.car2TyreOption;
+    }
+
+    public static TeamsSetupConfig Convert(MSG_Wrapper_SetupTeamsConfig inConfig)
+    {
+        try
+        {
+            var entries = Json.Read<List<JsonEntry>>(inConfig.playersJsonData);
+            var config = new TeamsSetupConfig();
+            for (var i = 0; i < entries.Count; i++)
+            {
+                foreach (var record in inConfig.playerData)
+                {
+                    if (record.playerPlayfabID != entries[i].id) continue;
+                    config.players.Add(new TeamSetupPlayer
+                    {
+                        ID = (short)i,
+                        playFabID = entries[i].id,
+                        isBot = entries[i].B,
+                        RaceDeck = Json.Read<TeamRaceStats>(entries[i].RaceDeck),
+                        playerData = record,
+                    });
+                }
+            }
+            return config;
+        }
+        catch (Exception error) when (error is JsonException or NullReferenceException)
+        {
+            Debug.LogError($"Teams Config Error - {inConfig.playersJsonData}");
+            throw;
+        }
+    }
+}

@@ -1,0 +1,184 @@
+using System.Collections;
+using System.Globalization;
+using System.Runtime.CompilerServices;
+using System.Text;
+
+namespace VLTShared;
+
+public enum DebugLogLevel
+{
+    Log,
+    Warning,
+    AssertFail,
+    Error,
+}
+
+/// <summary>
+/// The simulation's log: every line goes to the one handler that the host registered, and is built only when somebody
+/// takes it. Each race has its own handler; threads without a race share one.
+/// </summary>
+public static class Debug
+{
+    public delegate void LogMessageHandler(DebugLogLevel level, string text);
+
+    public const string LOG_MESSAGE_PREFIX = " [Sim] ";
+    public const string LOG_DATE_FORMAT = "[dd/MM/yyyy HH:mm:ss,fff] ";
+
+#pragma warning disable CS0649, CS0169 // Hosts may look for it; nobody raises it.
+    public static LogMessageHandler? onDebugErrorLogged;
+#pragma warning restore CS0649, CS0169
+
+    private static LogMessageHandler? _handlerOutsideRaces;
+    private static readonly GameClock ClockOutsideRaces = new();
+
+    public static LogMessageHandler? onDebugLogged => SimContext.CurrentOrNone?.LogHandler ?? _handlerOutsideRaces;
+
+    /// <summary>Lines below this level are dropped before their text is built.</summary>
+    public static DebugLogLevel minimumLevel
+    {
+        get => SimContext.CurrentOrNone?.MinimumLogLevel ?? DebugLogLevel.Log;
+        set => SimContext.Current.MinimumLogLevel = value;
+    }
+
+    public static void RegisterDebugLogHandler(LogMessageHandler handler)
+    {
+        if (handler == null) throw new ArgumentException("RegisterDebugLogHandler -> Handler is Null");
+
+        if (SimContext.CurrentOrNone is { } context) context.LogHandler = handler;
+        else _handlerOutsideRaces = handler;
+    }
+
+    public static bool IsLogged(DebugLogLevel level) => onDebugLogged != null && level >= minimumLevel;
+
+    public static void Internal_Log(DebugLogLevel level, string text, bool format)
+    {
+        if (!IsLogged(level)) return;
+
+        if (format)
+        {
+            var builder = StringBuilderPool.Get();
+            var clock = SimContext.CurrentOrNone?.Clock ?? ClockOutsideRaces;
+            builder.Append(clock.GetLocalNow().ToString(LOG_DATE_FORMAT, CultureInfo.CurrentCulture))
+                .Append(Thread.CurrentThread.Name).Append(LOG_MESSAGE_PREFIX).Append(text);
+            text = builder.ToString();
+            StringBuilderPool.Return(builder);
+        }
+        onDebugLogged!(level, text);
+    }
+
+    public static void Log(string text) => Internal_Log(DebugLogLevel.Log, text, true);
+
+    /// <summary>Takes <c>$"…"</c> and fills it in only when the line is taken.</summary>
+    public static void Log(ref LogText<LogLine> text)
+    {
+        if (text.Taken) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
+    }
+
+    public static void Log(object? value) => Internal_Log(DebugLogLevel.Log, StringGetValueOf(value), true);
+
+    public static void Log(IList? values) => LogValues(DebugLogLevel.Log, values);
+
+    public static void LogFormat(string pattern, params ReadOnlySpan<object?> values) =>
+        LogPattern(DebugLogLevel.Log, pattern, values);
+
+    public static void LogWarning(string text) => Internal_Log(DebugLogLevel.Warning, text, true);
+
+    /// <inheritdoc cref="Log(ref LogText{LogLine})"/>
+    public static void LogWarning(ref LogText<WarningLine> text)
+    {
+        if (text.Taken) Internal_Log(DebugLogLevel.Warning, text.ToStringAndClear(), true);
+    }
+
+    public static void LogWarningFormat(string pattern, params ReadOnlySpan<object?> values) =>
+        LogPattern(DebugLogLevel.Warning, pattern, values);
+
+    public static void LogError(string text) => Internal_Log(DebugLogLevel.Error, text, true);
+
+    public static void LogError(IList? values) => LogValues(DebugLogLevel.Error, values);
+
+    public static void LogErrorFormat(string pattern, params ReadOnlySpan<object?> values) =>
+        LogPattern(DebugLogLevel.Error, pattern, values);
+
+    public static void LogError(Exception? error)
+    {
+        if (error == null) return;
+        Internal_Log(DebugLogLevel.Error, "-- > Error StackStrace < --", true);
+        Internal_Log(DebugLogLevel.Error, error.Message, false);
+        Internal_Log(DebugLogLevel.Error, error.StackTrace ?? "", false);
+    }
+
+    public static void Assert(bool condition)
+    {
+    }
+
+    public static void Assert(bool condition, string text)
+    {
+    }
+
+    public static void Assert(bool condition, string text, params ReadOnlySpan<object?> values)
+    {
+    }
+
+    public static string StringGetValueOf(object? value) => value?.ToString() ?? "Null";
+
+    private static void LogValues(DebugLogLevel level, IList? values)
+    {
+        if (values == null || values.Count == 0 || !IsLogged(level)) return;
+
+        var text = new StringBuilder();
+        foreach (var value in values) text.Append(StringGetValueOf(value));
+        Internal_Log(level, text.ToString(), true);
+    }
+
+    private static void LogPattern(DebugLogLevel level, string pattern, ReadOnlySpan<object?> values)
+    {
+        if (IsLogged(level)) Internal_Log(level, string.Format(CultureInfo.CurrentCulture, pattern, values), true);
+    }
+}
+
+public interface ILogLine
+{
+    static abstract DebugLogLevel Level { get; }
+}
+
+public readonly struct LogLine : ILogLine
+{
+    public static DebugLogLevel Level => DebugLogLevel.Log;
+}
+
+public readonly struct WarningLine : ILogLine
+{
+    public static DebugLogLevel Level => DebugLogLevel.Warning;
+}
+
+/// <summary>An interpolated text that is left unbuilt when nobody takes lines of its level.</summary>
+[InterpolatedStringHandler]
+public ref struct LogText<TLine> where TLine : ILogLine
+{
+    private DefaultInterpolatedStringHandler _text;
+
+    public LogText(int literalLength, int formattedCount, out bool taken)
+    {
+        Taken = taken = Debug.IsLogged(TLine.Level);
+        if (taken) _text = new DefaultInterpolatedStringHandler(literalLength, formattedCount);
+    }
+
+    public bool Taken { get; }
+
+    public void AppendLiteral(string text) => _text.AppendLiteral(text);
+
+    public void AppendFormatted<T>(T value) => _text.AppendFormatted(value);
+
+    public void AppendFormatted<T>(T value, string? format) => _text.AppendFormatted(value, format);
+
+    public void AppendFormatted(ReadOnlySpan<char> value) => _text.AppendFormatted(value);
+
+    public string ToStringAndClear() => _text.ToStringAndClear();
+}
+
+public sealed partial class SimContext
+{
+    public Debug.LogMessageHandler? LogHandler { get; set; }
+
+    public DebugLogLevel MinimumLogLevel { get; set; }
+}

@@ -1,0 +1,225 @@
+using System.Collections.Concurrent;
+using System.Reflection;
+using System.Xml;
+using System.Xml.Linq;
+using System.Xml.Serialization;
+
+namespace VLTShared;
+
+public enum RaceSessionLength
+{
+    Short = 0,
+    Medium = 1,
+    Long = 2,
+    Tutorial = 3,
+}
+
+/// <summary>The documents and blobs of one race as a host hands them in.</summary>
+public class SimulationDesignData
+{
+    public byte[]? trackData;
+    /// <summary>None in a dry race.</summary>
+    public byte[]? weatherData;
+    public byte[]? genericDesignData;
+    public byte[]? sessionLengthDesignData;
+    public byte[]? trackDesignData;
+    public byte[]? trackTyresDesignData;
+    public byte[]? raceTraitsDesignData;
+    /// <summary>What the rule set changes in the balance.</summary>
+    public byte[]? eventDesignData;
+}
+
+/// <summary>
+/// All balance values of the race. The generic document holds every one of them; the documents of the session length
+/// and of the rule set change some, value by value, and each circuit layout brings two of its own.
+/// </summary>
+[XmlRoot("DesignData")]
+public class DesignData
+{
+    [XmlElement("SessionData")] public SessionDesignData sessionData = new();
+    [XmlElement("CarStats")] public CarStatsDesignData carStatsData = new();
+    [XmlElement("DriverStats")] public DriverStatsDesignData driverStatsData = new();
+    [XmlElement("Tyre")] public TyreDesignData tyreData = new();
+    [XmlElement("EnergyRecoverySystem")] public ERSDesignData ERSDesignData = new();
+    [XmlElement("AttackModeSystem")] public AttackModeDesignData attackModeDesignData = new();
+    [XmlElement("FanBoost")] public FanBoostDesignData fanBoostDesignData = new();
+    [XmlElement("TeamModeBoost")] public TeamModeBoostDesignData teamModeBoostDesignData = new();
+    [XmlElement("CarPerformance")] public CarPerformanceDesignData carPerformance = new();
+    [XmlElement("CarChassis")] public CarChassisDesignData carChassis = new();
+    [XmlElement("VSC")] public VSCDesignData vscDesignData = new();
+    [XmlIgnore] public TrackLayoutDesignData trackLayoutDesignData = new();
+    [XmlIgnore] public TrackLayoutTyresDesignData trackLayoutTyresDesignData = new();
+    public RaceRules.RuleType[] raceRuleData = [];
+
+    private static readonly ConcurrentDictionary<Type, XmlSerializer> Readers = [];
+
+    public static DesignData instance => SimContext.Current.DesignData;
+
+    /// <summary>Puts all defaults in place.</summary>
+    public static void Start() => SimContext.Current.DesignData = new DesignData();
+
+    public void LoadBalanceData(MSG_Wrapper_SetupDesignDataConfig inConfig)
+    {
+        var data = inConfig.simulationDesignData;
+        LoadBalanceData(
+            (RaceSessionLength)inConfig.raceLengthType, data.genericDesignData, data.sessionLengthDesignData,
+            data.eventDesignData, data.trackDesignData, data.trackTyresDesignData);
+    }
+
+    public void LoadBalanceData(
+        RaceSessionLength inRaceLength, byte[]? inGeneric, byte[]? inSessionLength, byte[]? inRuleSet,
+        byte[]? inTrackLayout, byte[]? inTrackLayoutTyres)
+    {
+        if (inSessionLength != null) inGeneric = MergeGenericDesignData(inGeneric, inSessionLength);
+        if (inRuleSet != null) inGeneric = MergeGenericDesignData(inGeneric, inRuleSet);
+
+        LoadGenericDesignData(inGeneric);
+        var loaded = instance;
+        LoadBytes(inTrackLayout, ref loaded.trackLayoutDesignData);
+        LoadBytes(inTrackLayoutTyres, ref loaded.trackLayoutTyresDesignData);
+        if (HasExtraTyreLengths(inTrackLayoutTyres)) loaded.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
+        loaded.trackLayoutTyresDesignData.trackTyreData.RequireLaps(inRaceLength);
+    }
+
+    public void LoadGenericDesignData(byte[]? inGeneric)
+    {
+        var loaded = this;
+        LoadBytes(inGeneric, ref loaded);
+        SimContext.Current.DesignData = loaded;
+    }
+
+    /// <summary>
+    /// The first document with the second one's values written in. Only elements without children take part, each
+    /// found by its full path; a path that the first document lacks changes nothing.
+    /// </summary>
+    public static byte[] MergeGenericDesignData(byte[]? inOrigin, byte[] inChange)
+    {
+        var changes = new Dictionary<string, string>();
+        foreach (var leaf in GetLeaves(ReadDocument(inChange)))
+        {
+            var path = GetNodeFullName(leaf);
+            changes.Add(path, leaf.Value);
+            Debug.Log(path);
+        }
+
+        var merged = ReadDocument(inOrigin);
+        foreach (var leaf in GetLeaves(merged))
+        {
+            if (changes.TryGetValue(GetNodeFullName(leaf), out var value)) leaf.Value = value;
+        }
+
+        using var output = new MemoryStream();
+        merged.Save(output);
+        return output.ToArray();
+    }
+
+    public static string GetNodeFullName(XElement element) =>
+        string.Join('.', element.AncestorsAndSelf().Reverse().Select(part => part.Name.LocalName));
+
+    public static IEnumerable<XElement> GetLeaves(XDocument document) =>
+        document.Descendants().Where(element => !element.HasElements);
+
+    public static bool HasExtraTyreLengths(byte[]? inTrackLayoutTyres) =>
+        ReadDocument(inTrackLayoutTyres).Descendants().Any(element =>
+            element.Name.LocalName is "ShortRaceTyreData" or "MediumRaceTyreData" or "LongRaceTyreData");
+
+    public static void LoadBytes<T>(byte[]? inBytes, ref T outData) where T : class
+    {
+        using var reader = Open(inBytes);
+        outData = (T)Readers.GetOrAdd(typeof(T), type => new XmlSerializer(type)).Deserialize(reader)!;
+    }
+
+    /// <summary>Reads a document that is packaged with this library.</summary>
+    public static void Load<T>(string inResourceName, ref T outData) where T : class
+    {
+        using var resource = Assembly.GetExecutingAssembly().GetManifestResourceStream(inResourceName)
+            ?? throw new ArgumentException($"No resource {inResourceName} is packaged with the simulation.");
+        LoadBytes(Utility.ReadBytes(resource), ref outData);
+    }
+
+    /// <summary>As many laps as fill the session's length on this circuit.</summary>
+    public int GetLapCount()
+    {
+        var lapTime = trackLayoutDesignData.TrackData.lapTimeSeconds;
+        if (lapTime <= 0) lapTime = 90;
+        return SimMathf.Min(
+            sessionData.lapLimit, SimMathf.CeilToInt(sessionData.durationSeconds * sessionData.timeScale / lapTime));
+    }
+
+    public static XDocument ReadDocument(byte[]? inBytes)
+    {
+        using var reader = Open(inBytes);
+        return XDocument.Load(reader);
+    }
+
+    /// <summary>Documents also come over the network, so they may neither define entities nor fetch anything.</summary>
+    private static XmlReader Open(byte[]? bytes)
+    {
+        ArgumentNullException.ThrowIfNull(bytes);
+        return XmlReader.Create(
+            new MemoryStream(bytes),
+            new XmlReaderSettings { DtdProcessing = DtdProcessing.Prohibit, XmlResolver = null, CloseInput = true });
+    }
+}
+
+/// <summary>Looks up what the balance says about a tyre.</summary>
+public class DesignDataManager
+{
+    public static void Start() => DesignData.Start();
+
+    public static TyrePerformanceDesignData GetTyrePerformanceDesignData(TyreSet.Compound inCompound)
+    {
+        var tyres = DesignData.instance.trackLayoutTyresDesignData.trackTyreData;
+        return inCompound switch
+        {
+            TyreSet.Compound.Medium => tyres.mediumTyres,
+            TyreSet.Compound.Hard => tyres.hardTyres,
+            TyreSet.Compound.Intermediate => tyres.intermediatesTyres,
+            TyreSet.Compound.Wet => tyres.wetTyres,
+            TyreSet.Compound.AllWeather => tyres.allWeatherTyres,
+            _ => tyres.softTyres,
+        };
+    }
+
+    public static TyrePerformanceDesignData GetTyrePerformanceData(SessionStrategy.TyreOption inOption)
+    {
+        var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
+        // With two compounds the second one offered is the hardest.
+        var secondOption = RaceManager.instance.sessionManager.raceRules.tyreCompoundsAvailable == 2
+            ? offer.thirdTyreOption : offer.secondTyreOption;
+        return GetTyrePerformanceDesignData(inOption switch
+        {
+            SessionStrategy.TyreOption.Second => (TyreSet.Compound)secondOption,
+            SessionStrategy.TyreOption.Third => (TyreSet.Compound)offer.thirdTyreOption,
+            SessionStrategy.TyreOption.Intermediates => TyreSet.Compound.Intermediate,
+            SessionStrategy.TyreOption.Wets => TyreSet.Compound.Wet,
+            _ => (TyreSet.Compound)offer.firstTyreOption,
+        });
+    }
+
+    public static TyreCompoundDesignData GetCompoundData(TyreSet.Compound inCompound)
+    {
+        var tyres = DesignData.instance.tyreData;
+        switch (inCompound)
+        {
+            case TyreSet.Compound.HyperSoft: return tyres.hyperSofts;
+            case TyreSet.Compound.UltraSoft: return tyres.ultraSofts;
+            case TyreSet.Compound.SuperSoft: return tyres.superSofts;
+            case TyreSet.Compound.Soft: return tyres.softs;
+            case TyreSet.Compound.Medium: return tyres.mediums;
+            case TyreSet.Compound.Hard: return tyres.hards;
+            case TyreSet.Compound.SuperHard: return tyres.superHards;
+            case TyreSet.Compound.Intermediate: return tyres.inters;
+            case TyreSet.Compound.Wet: return tyres.wets;
+            case TyreSet.Compound.AllWeather: return tyres.allWeather;
+            default:
+                Debug.LogError("No XML data for tyre set!!");
+                return tyres.ultraSofts;
+        }
+    }
+}
+
+public sealed partial class SimContext
+{
+    public DesignData DesignData { get; set; } = new();
+}

@@ -1,0 +1,42 @@
+using System.Globalization;
+using System.Text;
+
+namespace VLTShared;
+
+/// <summary>Reads values that stand behind one another, parted by colons. The last one is read again at the end.</summary>
+public class StringReader
+{
+    public int readerPosition;
+
+    private string data = "";
+
+    public void SetData(string text) => (data, readerPosition) = (text, 0);
+
+    public void ClearData() => SetData("");
+
+    public void Read(StringBuilder builder)
+    {
+        var end = data.IndexOf(':', readerPosition);
+        if (end < 0)
+        {
+            builder.Append(data, readerPosition, data.Length - readerPosition);
+            return;
+        }
+        builder.Append(data, readerPosition, end - readerPosition);
+        readerPosition = end + 1;
+    }
+
+    // The texts are written by programs, so their numbers read the same on every machine.
+    public int ReadInt() => int.Parse(ReadString(), CultureInfo.InvariantCulture);
+
+    public float ReadFloat() => float.Parse(ReadString(), CultureInfo.InvariantCulture);
+
+    public double ReadDouble() => double.Parse(ReadString(), CultureInfo.InvariantCulture);
+
+    public string ReadString()
+    {
+        using var wrapper = GameUtility.GetBuilderSafe();
+        Read(wrapper.stringBuilder);
+        return wrapper.stringBuilder.ToString();
+    }
+}

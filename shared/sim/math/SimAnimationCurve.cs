@@ -1,0 +1,114 @@
+namespace VLTShared;
+
+public enum WeightedMode
+{
+    None = 0,
+    In = 1,
+    Out = 2,
+    Both = 3,
+}
+
+public enum WrapMode
+{
+    Default = 0,
+    Once = 1,
+    Clamp = 1,
+    Loop = 2,
+    PingPong = 4,
+    ClampForever = 8,
+}
+
+/// <summary>A point of a curve, and how steep the curve comes in and goes out.</summary>
+public struct SimKeyframe
+{
+    public float m_Time, m_Value, m_InTangent, m_OutTangent;
+    public int m_TangentMode;
+    public WeightedMode m_WeightedMode;
+    public float m_InWeight, m_OutWeight;
+
+    public SimKeyframe(float time, float value) : this(time, value, 0, 0)
+    {
+    }
+
+    public SimKeyframe(float time, float value, float inTangent, float outTangent) =>
+        (m_Time, m_Value, m_InTangent, m_OutTangent) = (time, value, inTangent, outTangent);
+
+    public SimKeyframe(float time, float value, float inTangent, float outTangent, float inWeight, float outWeight)
+        : this(time, value, inTangent, outTangent) =>
+        (m_InWeight, m_OutWeight, m_WeightedMode) = (inWeight, outWeight, WeightedMode.Both);
+
+    public float time { readonly get => m_Time; set => m_Time = value; }
+    public float value { readonly get => m_Value; set => m_Value = value; }
+    public float inTangent { readonly get => m_InTangent; set => m_InTangent = value; }
+    public float outTangent { readonly get => m_OutTangent; set => m_OutTangent = value; }
+    public float inWeight { readonly get => m_InWeight; set => m_InWeight = value; }
+    public float outWeight { readonly get => m_OutWeight; set => m_OutWeight = value; }
+    public WeightedMode weightedMode { readonly get => m_WeightedMode; set => m_WeightedMode = value; }
+    public int tangentMode { readonly get => m_TangentMode; set => m_TangentMode = value; }
+    public int tangentModeInternal { readonly get => m_TangentMode; set => m_TangentMode = value; }
+}
+
+/// <summary>A value over time: smooth between its keys, level before the first and after the last.</summary>
+public class SimAnimationCurve(params SimKeyframe[] keys)
+{
+    /// <summary>In order of time.</summary>
+    private SimKeyframe[] mFrames = keys;
+
+    public SimAnimationCurve() : this([])
+    {
+    }
+
+    public SimKeyframe[] keys
+    {
+        get => mFrames;
+        set => mFrames = value;
+    }
+
+    public int length => mFrames.Length;
+
+    public SimKeyframe this[int index] => mFrames[index];
+
+    public WrapMode preWrapMode { get; set; }
+
+    public WrapMode postWrapMode { get; set; }
+
+    public static SimAnimationCurve Constant(float timeStart, float timeEnd, float value) =>
+        Linear(timeStart, value, timeEnd, value);
+
+    public static SimAnimationCurve Linear(float timeStart, float valueStart, float timeEnd, float valueEnd)
+    {
+        var slope = (valueEnd - valueStart) / (timeEnd - timeStart);
+        return new(new SimKeyframe(timeStart, valueStart, 0, slope), new SimKeyframe(timeEnd, valueEnd, slope, 0));
+    }
+
+    public static SimAnimationCurve EaseInOut(float timeStart, float valueStart, float timeEnd, float valueEnd) =>
+        new(new SimKeyframe(timeStart, valueStart), new SimKeyframe(timeEnd, valueEnd));
+
+    public float Evaluate(float time)
+    {
+        if (mFrames.Length == 0) mFrames = [new SimKeyframe(0, 0), new SimKeyframe(1, 1)];
+
+        var last = mFrames.Length - 1;
+        var before = time <= mFrames[0].m_Time ? 0 : last;
+        while (before > 0 && mFrames[before].m_Time > time) before--;
+        var after = time >= mFrames[last].m_Time ? last : 0;
+        while (after < last && mFrames[after].m_Time < time) after++;
+
+        ref readonly var from = ref mFrames[before];
+        ref readonly var to = ref mFrames[after];
+        var t = SimMathf.InverseLerp(from.m_Time, to.m_Time, time);
+        var duration = to.m_Time - from.m_Time;
+        var t2 = t * t;
+        var t3 = t2 * t;
+        return from.m_Value * (2 * t3 - 3 * t2 + 1)
+            + from.m_OutTangent * duration * (t3 - 2 * t2 + t)
+            + to.m_InTangent * duration * (t3 - t2)
+            + to.m_Value * (3 * t2 - 2 * t3);
+    }
+
+    internal void SetKeys(SimKeyframe[] keys) => mFrames = keys;
+
+    internal SimKeyframe[] GetKeys() => mFrames;
+
+    internal SimKeyframe GetKey(int index) => mFrames[index];
+}

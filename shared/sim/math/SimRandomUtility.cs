@@ -1,0 +1,93 @@
+namespace VLTShared;
+
+/// <summary>
+/// The race's one source of chance. How many numbers each operation draws is part of what it does: a change there
+/// gives every seed another race.
+/// </summary>
+public static class SimRandomUtility
+{
+    public static Random globalRandomInstance => SimContext.Current.Random;
+
+    public static float GetRandom01() => GetRandom01(globalRandomInstance);
+
+    public static float GetRandom01(Random inRandom) => (float)inRandom.NextDouble();
+
+    public static bool GetCoinFlip() => GetRandom01() > 0.5f;
+
+    public static float GetRandom(float inMin, float inMax) => GetRandom(inMin, inMax, globalRandomInstance);
+
+    public static float GetRandom(float inMin, float inMax, Random inRandom)
+    {
+        var low = Math.Min(inMin, inMax);
+        return low + (inMax - low) * GetRandom01(inRandom);
+    }
+
+    /// <summary>A whole number below <paramref name="inMax"/>.</summary>
+    public static int GetRandom(int inMin, int inMax) => GetRandom(inMin, inMax, globalRandomInstance);
+
+    /// <inheritdoc cref="GetRandom(int, int)"/>
+    public static int GetRandom(int inMin, int inMax, Random inRandom) =>
+        inRandom.Next(Math.Min(inMin, inMax), inMax);
+
+    /// <summary>A whole number up to and including <paramref name="inMax"/>.</summary>
+    public static int GetRandomInc(int inMin, int inMax) => GetRandomInc(inMin, inMax, globalRandomInstance);
+
+    /// <inheritdoc cref="GetRandomInc(int, int)"/>
+    public static int GetRandomInc(int inMin, int inMax, Random inRandom) =>
+        (int)inRandom.NextInt64(Math.Min(inMin, inMax), inMax + 1L);
+
+    /// <summary>The mean of several draws: the more rolls, the closer to the middle.</summary>
+    public static float GetRandomDistribution(float inMinValue, float inMaxValue, int inNumberOfRolls) =>
+        GetRandomDistribution(inMinValue, inMaxValue, inNumberOfRolls, globalRandomInstance);
+
+    /// <inheritdoc cref="GetRandomDistribution(float, float, int)"/>
+    public static float GetRandomDistribution(float inMinValue, float inMaxValue, int inNumberOfRolls, Random inRandom)
+    {
+        var sum = 0f;
+        for (var roll = 0; roll < inNumberOfRolls; roll++) sum += GetRandom(inMinValue, inMaxValue, inRandom);
+        return sum / inNumberOfRolls;
+    }
+
+    public static float GetRandomNormallyDistributed(float inMean, float inStdDev) =>
+        inMean + inStdDev * GetRandomNormallyDistributedStd();
+
+    /// <summary>Draws again until the value lies in the range.</summary>
+    public static float GetClampedNormallyDistributed(float inMean, float inStdDev, float min, float max)
+    {
+        if (max - min < 2 * inStdDev)
+        {
+            Debug.LogWarningFormat(
+                "Generating normally distributed values between a range of {0}. This is not as big as the range {1} which contains 95% of data. This will be slow!!",
+                max - min, 4 * inStdDev);
+        }
+        while (true)
+        {
+            var value = GetRandomNormallyDistributedStd() * inStdDev + inMean;
+            if (value >= min && value <= max) return value;
+        }
+    }
+
+    /// <summary>One of evenly spaced values; both ends come half as often as the others.</summary>
+    public static float GetRandomRoundedToStep(float inMin, float inMax, int nSteps)
+    {
+        var step = SimMathf.Round(GetRandom01() * nSteps);
+        var low = Math.Min(inMin, inMax);
+        return low + (Math.Max(inMin, inMax) - low) * step / nSteps;
+    }
+
+    public static void Shuffle<T>(IList<T> inList)
+    {
+        for (var index = 0; index < inList.Count; index++)
+        {
+            var other = GetRandomInc(0, inList.Count - 1);
+            (inList[index], inList[other]) = (inList[other], inList[index]);
+        }
+    }
+
+    private static float GetRandomNormallyDistributedStd()
+    {
+        var u1 = Math.Max(GetRandom01(), float.Epsilon); // A drawn 0 has no logarithm.
+        var u2 = GetRandom01();
+        return SimMathf.Sqrt(-2 * SimMathf.Log(u1)) * SimMathf.Sin(6.2831855f * u2);
+    }
+}

@@ -1,0 +1,127 @@
+namespace VLTShared;
+
+/// <summary>
+/// The form of the messages that must be small: values in the order of <see cref="Serializer"/>, each in as many bits
+/// as the attribute of its field gives it.
+/// </summary>
+public static class BitSerializer
+{
+    [ThreadStatic] private static BitSerialization? _writer;
+    [ThreadStatic] private static BitDeserialization? _reader;
+
+    public static byte[] Serialize(object value) =>
+        (_writer ??= new()).Parse(value, SerializerHeaderGenerator.GetHeader(value));
+
+    public static byte[] Serialize(object value, SerializerType type) =>
+        (_writer ??= new()).Parse(value, SerializerHeaderGenerator.GetHeader(type));
+
+    /// <inheritdoc cref="Serializer.Deserialize{T}(T, byte[])"/>
+    public static T? Deserialize<T>(T target, byte[]? bytes) => bytes == null
+        ? default
+        : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(target));
+
+    /// <inheritdoc cref="Serializer.Deserialize{T}(T, byte[])"/>
+    public static T? Deserialize<T>(T? target, byte[]? bytes, SerializerType type) => bytes == null
+        ? default
+        : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(type));
+
+    internal static SerializerBitSize SizeOf(SerializerInstruction instruction) =>
+        instruction.attribute as SerializerBitSize
+        ?? throw new NotSupportedException($"{instruction} does not say how many bits it takes.");
+}
+
+internal sealed class BitSerialization : SerializerParser
+{
+    private readonly BitWriter _body = new(), _message = new();
+
+    protected override void Start() => _body.Reset();
+
+    protected override void Write(object value, SerializerInstruction instruction)
+    {
+        switch (instruction.type)
+        {
+            case SerializerInstructionType.ParseBoolean: _body.WriteBool((bool)value); return;
+            case SerializerInstructionType.ParseChar: _body.WriteChar((char)value); return;
+            case SerializerInstructionType.ParseByte: _body.WriteBytes([(byte)value]); return;
+            case SerializerInstructionType.ParseString: _body.WriteBytes(instruction.charset.GetBytes((string)value)); return;
+        }
+
+        var size = BitSerializer.SizeOf(instruction);
+        var bits = (int)size.GetBitCount();
+        var decimalBits = (int)size.GetDecimalBitCount();
+        var multiplier = (int)size.GetDecimalMultiplier();
+        switch (value)
+        {
+            case float number: _body.WriteFloat(bits, decimalBits, multiplier, number, size.IsSigned()); break;
+            case double number: _body.WriteDouble(bits, decimalBits, multiplier, number, size.IsSigned()); break;
+            case Enum: _body.WriteLong(bits, Convert.ToInt16(value), size.IsSigned()); break;
+            default: _body.WriteLong(bits, Convert.ToInt64(value), size.IsSigned()); break;
+        }
+    }
+
+    protected override int WriteCount(int count, SerializerInstruction instruction)
+    {
+        if (instruction.attribute is SerializerBitArraySize size) return size.GetArraySize();
+        _body.WriteShort(checked((short)count));
+        return count;
+    }
+
+    protected override void WriteBytes(ReadOnlySpan<byte> bytes) => _body.WriteBytes(bytes);
+
+    protected override byte[] Finish(List<short> missing)
+    {
+        _message.Reset();
+        _message.WriteBits((ulong)missing.Count, 32);
+        foreach (var position in missing) _message.WriteShort(position);
+        _message.Append(_body);
+        return _message.ToArray();
+    }
+}
+
+internal sealed class BitDeserialization : SerializerReader
+{
+    private readonly BitReader _reader = new();
+
+    /// <summary>An element takes a bit at least, or seventeen among the missing ones.</summary>
+    protected override int MaxCount => _reader.BitCount;
+
+    protected override void Start(byte[] bytes)
+    {
+        _reader.Setup(bytes);
+        var missing = _reader.ReadBits(32);
+        if (missing > (ulong)_reader.BitCount) throw new InvalidDataException($"The message is too short for {missing} missing values.");
+        for (var i = 0ul; i < missing; i++) Missing.Add(_reader.ReadShort());
+    }
+
+    protected override object Read(SerializerInstruction instruction)
+    {
+        switch (instruction.type)
+        {
+            case SerializerInstructionType.ParseBoolean: return _reader.ReadBool();
+            case SerializerInstructionType.ParseChar: return _reader.ReadChar();
+            case SerializerInstructionType.ParseByte: return _reader.ReadBytes()[0];
+            case SerializerInstructionType.ParseString: return instruction.charset.GetString(_reader.ReadBytes());
+        }
+
+        var size = BitSerializer.SizeOf(instruction);
+        var bits = (int)size.GetBitCount();
+        var decimalBits = (int)size.GetDecimalBitCount();
+        var multiplier = (int)size.GetDecimalMultiplier();
+        return instruction.type switch
+        {
+            SerializerInstructionType.ParseFloat => _reader.ReadFloat(bits, decimalBits, multiplier, size.IsSigned()),
+            SerializerInstructionType.ParseDouble => _reader.ReadDouble(bits, decimalBits, multiplier, size.IsSigned()),
+            SerializerInstructionType.ParseShort => (short)_reader.ReadLong(bits, size.IsSigned()),
+            SerializerInstructionType.ParseInt => (int)_reader.ReadLong(bits, size.IsSigned()),
+            SerializerInstructionType.ParseEnum =>
+                Enum.ToObject(instruction.targetClass!, (short)_reader.ReadLong(bits, size.IsSigned())),
+            _ => _reader.ReadLong(bits, size.IsSigned()),
+        };
+    }
+
+    protected override int ReadCount(SerializerInstruction instruction) =>
+        instruction.attribute is SerializerBitArraySize size ? size.GetArraySize() : _reader.ReadShort();
+
+    /// <summary>Blocks of bytes say their length themselves.</summary>
+    protected override byte[] ReadBytes(int count) => _reader.ReadBytes();
+}

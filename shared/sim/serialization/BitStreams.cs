@@ -1,0 +1,164 @@
+namespace VLTShared;
+
+/// <summary>
+/// Packs bits: numbers with their lowest bit first, bytes of texts with their highest. The first bit of the stream is
+/// the highest of the first byte.
+/// </summary>
+public sealed class BitWriter
+{
+    private byte[] _bytes = new byte[(int)BitSize.TCP_Packet];
+
+    public int BitCount { get; private set; }
+
+    public void Reset()
+    {
+        Array.Clear(_bytes, 0, (BitCount + 7) / 8);
+        BitCount = 0;
+    }
+
+    public byte[] ToArray() => _bytes[..((BitCount + 7) / 8)];
+
+    public void WriteBits(ulong value, int count)
+    {
+        if ((BitCount + count + 7) / 8 > _bytes.Length) Array.Resize(ref _bytes, _bytes.Length * 2);
+        for (; count > 0; count--, value >>= 1) WriteBool((value & 1) != 0);
+    }
+
+    public void WriteBool(bool value)
+    {
+        if (BitCount == _bytes.Length * 8) Array.Resize(ref _bytes, _bytes.Length * 2);
+        if (value) _bytes[BitCount >> 3] |= (byte)(0x80 >> (BitCount & 7));
+        BitCount++;
+    }
+
+    public void WriteLong(int bits, long value, bool signed)
+    {
+        if (signed) WriteBool(value > 0);
+        WriteBits((ulong)(value < 0 ? -value : value), bits);
+    }
+
+    /// <summary>A count or a position.</summary>
+    public void WriteShort(short value) => WriteLong(16, value, true);
+
+    public void WriteFloat(int bits, int decimalBits, int multiplier, float value, bool signed)
+    {
+        if (signed) WriteBool(value > 0);
+        var size = MathF.Abs(value);
+        var whole = MathF.Truncate(size);
+        WriteBits((ulong)whole, bits);
+        WriteBits((ulong)((size - whole) * multiplier), decimalBits);
+    }
+
+    public void WriteDouble(int bits, int decimalBits, int multiplier, double value, bool signed)
+    {
+        if (signed) WriteBool(value > 0);
+        var size = Math.Abs(value);
+        var whole = Math.Truncate(size);
+        WriteBits((ulong)whole, bits);
+        WriteBits((ulong)((size - whole) * multiplier), decimalBits);
+    }
+
+    public void WriteChar(char value)
+    {
+        WriteByte((byte)value);
+        WriteByte((byte)(value >> 8));
+    }
+
+    public void WriteBytes(ReadOnlySpan<byte> bytes)
+    {
+        if (bytes.Length > ushort.MaxValue) throw new ArgumentException($"{bytes.Length} bytes are too many for one message.");
+        WriteBits((ulong)bytes.Length, 16);
+        foreach (var value in bytes) WriteByte(value);
+    }
+
+    /// <summary>The bits of another stream, right behind the last one.</summary>
+    public void Append(BitWriter other)
+    {
+        for (var i = 0; i < other.BitCount; i++) WriteBool((other._bytes[i >> 3] & (0x80 >> (i & 7))) != 0);
+    }
+
+    private void WriteByte(byte value)
+    {
+        for (var mask = 0x80; mask > 0; mask >>= 1) WriteBool((value & mask) != 0);
+    }
+}
+
+/// <summary>The counterpart of <see cref="BitWriter"/>.</summary>
+public sealed class BitReader
+{
+    private byte[] _bytes = [];
+    private int _position;
+
+    public int BitCount => _bytes.Length * 8;
+
+    public void Setup(byte[] bytes)
+    {
+        _bytes = bytes;
+        _position = 0;
+    }
+
+    public ulong ReadBits(int count)
+    {
+        var value = 0ul;
+        for (var i = 0; i < count; i++)
+        {
+            if (ReadBool()) value |= 1ul << i;
+        }
+        return value;
+    }
+
+    public bool ReadBool()
+    {
+        if (_position >= BitCount) throw new EndOfStreamException("The message ends too early.");
+        var value = (_bytes[_position >> 3] & (0x80 >> (_position & 7))) != 0;
+        _position++;
+        return value;
+    }
+
+    public long ReadLong(int bits, bool signed)
+    {
+        var negative = signed && !ReadBool();
+        var value = (long)ReadBits(bits);
+        return negative ? -value : value;
+    }
+
+    public short ReadShort() => (short)ReadLong(16, true);
+
+    public float ReadFloat(int bits, int decimalBits, int multiplier, bool signed)
+    {
+        var negative = signed && !ReadBool();
+        float value = ReadBits(bits);
+        if (decimalBits > 0) value += ReadBits(decimalBits) / (float)multiplier;
+        return negative ? -value : value;
+    }
+
+    public double ReadDouble(int bits, int decimalBits, int multiplier, bool signed)
+    {
+        var negative = signed && !ReadBool();
+        double value = ReadBits(bits);
+        if (decimalBits > 0) value += ReadBits(decimalBits) / (double)multiplier;
+        return negative ? -value : value;
+    }
+
+    public char ReadChar()
+    {
+        var low = ReadByte();
+        return (char)(low | ReadByte() << 8);
+    }
+
+    public byte[] ReadBytes()
+    {
+        var count = (int)ReadBits(16);
+        if (count > (BitCount - _position) / 8) throw new EndOfStreamException($"The message ends within {count} bytes.");
+        var bytes = new byte[count];
+        for (var i = 0; i < count; i++) bytes[i] = ReadByte();
+        return bytes;
+    }
+
+    private byte ReadByte()
+    {
+        var value = 0;
+        for (var i = 0; i < 8; i++) value = value << 1 | (ReadBool() ? 1 : 0);
+        return (byte)value;
+    }
+}

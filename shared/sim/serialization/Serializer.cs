@@ -1,0 +1,125 @@
+using System.Text;
+
+namespace VLTShared;
+
+/// <summary>
+/// The binary form of messages and blobs: the numbers of the missing values, then all others one after the other,
+/// little-endian, without names or tags.
+/// </summary>
+public static class Serializer
+{
+    [ThreadStatic] private static Serialization? _writer;
+    [ThreadStatic] private static Deserialization? _reader;
+
+    public static byte[] Serialize(object value) =>
+        (_writer ??= new()).Parse(value, SerializerHeaderGenerator.GetHeader(value));
+
+    public static byte[] Serialize(object value, SerializerType type) =>
+        (_writer ??= new()).Parse(value, SerializerHeaderGenerator.GetHeader(type));
+
+    /// <summary>Fills the target and returns it; a value, array or list that travels alone comes back as a new one.</summary>
+    /// <exception cref="InvalidDataException">The bytes do not hold such an object.</exception>
+    /// <exception cref="EndOfStreamException">The bytes end too early.</exception>
+    public static T? Deserialize<T>(T target, byte[]? bytes) => bytes == null
+        ? default
+        : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(target));
+
+    /// <inheritdoc cref="Deserialize{T}(T, byte[])"/>
+    public static T? Deserialize<T>(T? target, byte[]? bytes, SerializerType type) => bytes == null
+        ? default
+        : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(type));
+}
+
+internal sealed class Serialization : SerializerParser
+{
+    private readonly MemoryStream _body = new(512);
+    private readonly BinaryWriter _writer;
+
+    public Serialization() => _writer = new BinaryWriter(_body, Encoding.UTF8);
+
+    protected override void Start() => _body.SetLength(0);
+
+    protected override void Write(object value, SerializerInstruction instruction)
+    {
+        switch (instruction.type)
+        {
+            case SerializerInstructionType.ParseShort: _writer.Write((short)value); break;
+            case SerializerInstructionType.ParseInt: _writer.Write((int)value); break;
+            case SerializerInstructionType.ParseLong: _writer.Write((long)value); break;
+            case SerializerInstructionType.ParseFloat: _writer.Write((float)value); break;
+            case SerializerInstructionType.ParseDouble: _writer.Write((double)value); break;
+            case SerializerInstructionType.ParseByte: _writer.Write((byte)value); break;
+            case SerializerInstructionType.ParseBoolean: _writer.Write((bool)value); break;
+            case SerializerInstructionType.ParseChar: _writer.Write((char)value); break;
+            case SerializerInstructionType.ParseEnum: _writer.Write(Convert.ToInt16(value)); break;
+            case SerializerInstructionType.ParseString:
+                var text = instruction.charset.GetBytes((string)value);
+                _writer.Write(text.Length);
+                _writer.Write(text);
+                break;
+        }
+    }
+
+    protected override int WriteCount(int count, SerializerInstruction instruction)
+    {
+        _writer.Write(count);
+        return count;
+    }
+
+    protected override void WriteBytes(ReadOnlySpan<byte> bytes) => _writer.Write(bytes);
+
+    protected override byte[] Finish(List<short> missing)
+    {
+        var bytes = new byte[4 + missing.Count * 2 + _body.Length];
+        using var output = new BinaryWriter(new MemoryStream(bytes));
+        output.Write(missing.Count);
+        foreach (var position in missing) output.Write(position);
+        output.Write(_body.GetBuffer(), 0, (int)_body.Length);
+        return bytes;
+    }
+}
+
+internal sealed class Deserialization : SerializerReader
+{
+    private BinaryReader _reader = null!;
+    private int _length;
+
+    /// <summary>An element takes a byte at least, or two among the missing ones.</summary>
+    protected override int MaxCount => _length;
+
+    protected override void Start(byte[] bytes)
+    {
+        _length = bytes.Length;
+        _reader = new BinaryReader(new MemoryStream(bytes), Encoding.UTF8);
+        var missing = _reader.ReadInt32();
+        if (missing > _length / 2) throw new InvalidDataException($"The message is too short for {missing} missing values.");
+        for (var i = 0; i < missing; i++) Missing.Add(_reader.ReadInt16());
+    }
+
+    protected override object Read(SerializerInstruction instruction) => instruction.type switch
+    {
+        SerializerInstructionType.ParseShort => _reader.ReadInt16(),
+        SerializerInstructionType.ParseInt => _reader.ReadInt32(),
+        SerializerInstructionType.ParseLong => _reader.ReadInt64(),
+        SerializerInstructionType.ParseFloat => _reader.ReadSingle(),
+        SerializerInstructionType.ParseDouble => _reader.ReadDouble(),
+        SerializerInstructionType.ParseByte => _reader.ReadByte(),
+        SerializerInstructionType.ParseBoolean => _reader.ReadBoolean(),
+        SerializerInstructionType.ParseChar => _reader.ReadChar(),
+        SerializerInstructionType.ParseEnum => Enum.ToObject(instruction.targetClass!, _reader.ReadInt16()),
+        SerializerInstructionType.ParseString => instruction.charset.GetString(ReadBytes(_reader.ReadInt32())),
+        _ => throw new NotSupportedException($"{instruction} is no single value."),
+    };
+
+    protected override int ReadCount(SerializerInstruction instruction) => _reader.ReadInt32();
+
+    protected override byte[] ReadBytes(int count)
+    {
+        if (count < 1) return [];
+        if (count > _length - _reader.BaseStream.Position)
+        {
+            throw new EndOfStreamException($"The message ends within {count} bytes.");
+        }
+        return _reader.ReadBytes(count);
+    }
+}

@@ -1,0 +1,151 @@
+using System.Collections;
+using System.Collections.Concurrent;
+using System.Reflection;
+using System.Text;
+
+namespace VLTShared;
+
+public enum SerializerInstructionType
+{
+    ParseShort,
+    ParseInt,
+    ParseLong,
+    ParseFloat,
+    ParseDouble,
+    ParseByte,
+    ParseBoolean,
+    ParseChar,
+    ParseString,
+    ParseEnum,
+    ParseArray,
+    ParseList,
+    ParseClass,
+}
+
+/// <summary>Marks a text that travels in ISO-8859-1 in place of UTF-8.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class SerializerCharsetISO_8859_1 : Attribute;
+
+/// <summary>How one value is written and read.</summary>
+public sealed class SerializerInstruction
+{
+    public SerializerInstructionType type;
+    /// <summary>None for the element of a list and for a value that travels alone.</summary>
+    public FieldInfo? field;
+    public Encoding charset = Encoding.UTF8;
+    /// <summary>The element of arrays and lists, the class of objects, the type of enumerations.</summary>
+    public Type? targetClass;
+    public SerializerInstruction? subInstruction;
+    public SerializerBitAttribute? attribute;
+
+    /// <summary>Bytes of arrays and lists travel in one block.</summary>
+    public bool isByteBased => subInstruction?.type == SerializerInstructionType.ParseByte;
+
+    /// <summary>The fields of an object. Looked up when it is met, so that a class may hold its own kind.</summary>
+    internal SerializerHeader TargetHeader => _targetHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
+
+    private SerializerHeader? _targetHeader;
+
+    public override string ToString() =>
+        $"{type} {field?.DeclaringType?.Name}.{field?.Name ?? "-"} ({targetClass?.Name ?? field?.FieldType.Name ?? "-"})";
+}
+
+/// <summary>The values of a class in the order in which they travel.</summary>
+public sealed class SerializerHeader
+{
+    public SerializerInstruction[] instructions = [];
+
+    /// <summary>False for a value, array or list that travels alone.</summary>
+    public bool hasFields => instructions.Length > 0 && instructions[0].field != null;
+
+    public override string ToString() => string.Join('\n', (object[])instructions);
+}
+
+/// <summary>Names a class to read and write; a bare list type takes its element from here.</summary>
+public sealed record SerializerType(Type? mainClass, Type? elementClass = null);
+
+/// <summary>
+/// Reads off a class what travels of it: its public fields in the order of their declaration, then those of its base.
+/// Sender and receiver come to the same list, so no message describes itself.
+/// </summary>
+public static class SerializerHeaderGenerator
+{
+    private static readonly ConcurrentDictionary<Type, SerializerHeader> Headers = [];
+
+    public static SerializerHeader GetHeader(object? value) => GetHeader(value?.GetType()
+        ?? throw new ArgumentException("[SerializerHeader] GetHeader -> Object is Invalid "));
+
+    public static SerializerHeader GetHeader(SerializerType type)
+    {
+        if (type.mainClass == null) throw new ArgumentException("[SerializerHeader] GetHeader -> SerializerType is Invalid ");
+        return GetHeader(type.mainClass.IsGenericTypeDefinition && type.elementClass != null
+            ? type.mainClass.MakeGenericType(type.elementClass)
+            : type.mainClass);
+    }
+
+    internal static SerializerHeader GetHeader(Type type) => Headers.GetOrAdd(type, GenerateHeader);
+
+    private static SerializerHeader GenerateHeader(Type type)
+    {
+        var alone = Describe(type, null);
+        return new SerializerHeader
+        {
+            instructions = alone.type == SerializerInstructionType.ParseClass
+                ? [.. GetFields(type).Select(field => Describe(field.FieldType, field))]
+                : [alone],
+        };
+    }
+
+    private static IEnumerable<FieldInfo> GetFields(Type type)
+    {
+        for (var owner = type; owner != null && owner != typeof(object); owner = owner.BaseType)
+        {
+            var fields = owner.GetFields(BindingFlags.Public | BindingFlags.Instance | BindingFlags.DeclaredOnly);
+            foreach (var field in fields.Where(field => !field.IsInitOnly).OrderBy(field => field.MetadataToken))
+            {
+                yield return field;
+            }
+        }
+    }
+
+    private static SerializerInstruction Describe(Type type, FieldInfo? field)
+    {
+        var instruction = new SerializerInstruction
+        {
+            type = GetInstructionType(type),
+            field = field,
+            targetClass = type,
+            attribute = field?.GetCustomAttribute<SerializerBitAttribute>(),
+        };
+        if (field?.GetCustomAttribute<SerializerCharsetISO_8859_1>() != null) instruction.charset = Encoding.Latin1;
+
+        if (instruction.type is SerializerInstructionType.ParseArray or SerializerInstructionType.ParseList)
+        {
+            var element = type.GetElementType() ?? type.GetGenericArguments()[0];
+            instruction.targetClass = element;
+            instruction.subInstruction = Describe(element, null);
+        }
+        return instruction;
+    }
+
+    private static SerializerInstructionType GetInstructionType(Type type)
+    {
+        if (type.IsEnum) return SerializerInstructionType.ParseEnum;
+        if (type.IsArray) return SerializerInstructionType.ParseArray;
+        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(List<>)) return SerializerInstructionType.ParseList;
+        return Type.GetTypeCode(type) switch
+        {
+            TypeCode.Int16 => SerializerInstructionType.ParseShort,
+            TypeCode.Int32 => SerializerInstructionType.ParseInt,
+            TypeCode.Int64 => SerializerInstructionType.ParseLong,
+            TypeCode.Single => SerializerInstructionType.ParseFloat,
+            TypeCode.Double => SerializerInstructionType.ParseDouble,
+            TypeCode.Byte => SerializerInstructionType.ParseByte,
+            TypeCode.Boolean => SerializerInstructionType.ParseBoolean,
+            TypeCode.Char => SerializerInstructionType.ParseChar,
+            TypeCode.String => SerializerInstructionType.ParseString,
+            TypeCode.Object => SerializerInstructionType.ParseClass,
+            _ => throw new NotSupportedException($"Values of type {type.Name} do not travel."),
+        };
+    }
+}

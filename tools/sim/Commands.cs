@@ -1,0 +1,150 @@
+using System.Reflection;
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>
+/// A command of <c>./sim</c>. Every class that implements this is one; it needs a constructor without arguments.
+/// </summary>
+public interface ISimCommand
+{
+    /// <summary>One or two words, such as "race" or "circuit draw".</summary>
+    string Name { get; }
+
+    /// <summary>What it does, in one line.</summary>
+    string Summary { get; }
+
+    /// <summary>The arguments and options, a line each.</summary>
+    string Usage { get; }
+
+    /// <returns>The exit code.</returns>
+    /// <exception cref="CommandError">The user can mend it; the message says how.</exception>
+    int Run(Arguments arguments);
+}
+
+/// <summary>Something that the user can mend: a missing file, an unknown circuit, a wrong option.</summary>
+public sealed class CommandError(string message) : Exception(message);
+
+public static class Commands
+{
+    private static readonly List<ISimCommand> All =
+    [
+        .. Assembly.GetExecutingAssembly().GetTypes()
+            .Where(type => type.IsAssignableTo(typeof(ISimCommand)) && !type.IsInterface && !type.IsAbstract)
+            .Select(type => (ISimCommand)Activator.CreateInstance(type)!)
+            .OrderBy(command => command.Name, StringComparer.Ordinal),
+    ];
+
+    public static int Run(string[] args)
+    {
+        if (args.Length == 0 || args is ["help"] or ["--help"] or ["-h"]) return ShowAll();
+        if (args[0] == "help") args = [.. args[1..], "--help"];
+
+        // "circuit draw" wins over "circuit".
+        var command = All.Find(c => args.Length > 1 && c.Name == $"{args[0]} {args[1]}") ?? All.Find(c => c.Name == args[0]);
+        if (command == null)
+        {
+            var kin = All.FindAll(c => c.Name.StartsWith(args[0] + " ", StringComparison.Ordinal));
+            return Fail(kin.Count > 0
+                ? $"'{args[0]}' needs one of: {string.Join(", ", kin.Select(c => c.Name[(args[0].Length + 1)..]))}."
+                : $"There is no command '{args[0]}'. './sim help' lists them all.");
+        }
+
+        var rest = args[command.Name.Split(' ').Length..];
+        if (rest.Contains("--help") || rest.Contains("-h"))
+        {
+            Console.WriteLine($"{command.Summary}\n\n  ./sim {command.Name} {command.Usage.Replace("\n", "\n      ")}");
+            return 0;
+        }
+
+        try
+        {
+            var arguments = new Arguments(rest);
+            var exitCode = command.Run(arguments);
+            arguments.RequireAllRead();
+            return exitCode;
+        }
+        catch (Exception error) when (error is CommandError or IOException or InvalidDataException or System.Text.Json.JsonException)
+        {
+            return Fail($"{error.Message}\n'./sim {command.Name} --help' shows how it is used.");
+        }
+    }
+
+    private static int ShowAll()
+    {
+        Console.WriteLine("Races and tools without a window.\n");
+        foreach (var command in All) Console.WriteLine($"  ./sim {command.Name,-16} {command.Summary}");
+        Console.WriteLine("\n'./sim help COMMAND' shows its options.");
+        return 0;
+    }
+
+    private static int Fail(string message)
+    {
+        Console.Error.WriteLine(message);
+        return 1;
+    }
+}
+
+/// <summary>What stands behind a command: options as "--name value" or "--flag", everything else by its place.</summary>
+public sealed class Arguments(string[] args)
+{
+    private readonly List<string> _rest = [.. args];
+
+    public bool Flag(string name) => _rest.Remove("--" + name);
+
+    public string Text(string name, string otherwise) => Text(name) ?? otherwise;
+
+    public string? Text(string name)
+    {
+        var at = _rest.IndexOf("--" + name);
+        if (at < 0) return null;
+        if (at + 1 == _rest.Count) throw new CommandError($"--{name} needs a value.");
+
+        var value = _rest[at + 1];
+        _rest.RemoveRange(at, 2);
+        return value;
+    }
+
+    public int Number(string name, int otherwise) => Number(name) ?? otherwise;
+
+    public int? Number(string name) => Text(name) is not { } text ? null
+        : int.TryParse(text, out var value) ? value
+        : throw new CommandError($"--{name} needs a whole number, not '{text}'.");
+
+    public float Float(string name, float otherwise) => Text(name) is not { } text ? otherwise
+        : float.TryParse(text, out var value) ? value
+        : throw new CommandError($"--{name} needs a number, not '{text}'.");
+
+    public T Choice<T>(string name, T otherwise) where T : struct, Enum =>
+        Text(name) is { } text ? ParseChoice<T>(name, text) : otherwise;
+
+    /// <summary>A venue, by its name or its number.</summary>
+    public Circuit.ECircuit Circuit(Circuit.ECircuit otherwise = VLTShared.Circuit.ECircuit.Tondela) =>
+        Text("circuit") is { } text ? ParseCircuit(text) : otherwise;
+
+    public static Circuit.ECircuit ParseCircuit(string text) => ParseChoice<Circuit.ECircuit>("circuit", text);
+
+    /// <summary>Arguments that are no options, in their order. Read the options first.</summary>
+    public string? Next()
+    {
+        if (_rest.Count == 0 || _rest[0].StartsWith("--", StringComparison.Ordinal)) return null;
+        var value = _rest[0];
+        _rest.RemoveAt(0);
+        return value;
+    }
+
+    public string Next(string what) => Next() ?? throw new CommandError($"Please name {what}.");
+
+    /// <summary>Complains about what no command asked for. Long commands call it before they start.</summary>
+    public void RequireAllRead()
+    {
+        if (_rest.Count > 0) throw new CommandError($"What does '{string.Join(' ', _rest)}' mean here?");
+    }
+
+    private static T ParseChoice<T>(string name, string text) where T : struct, Enum
+    {
+        if (Enum.TryParse<T>(text, true, out var value) && Enum.IsDefined(value) && value.ToString() != "Count") return value;
+        var names = Enum.GetNames<T>().Where(choice => choice != "Count");
+        throw new CommandError($"There is no {name} '{text}'. Choose one of: {string.Join(", ", names)}.");
+    }
+}
