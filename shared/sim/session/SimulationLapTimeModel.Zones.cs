@@ -1,0 +1,192 @@
+namespace VLTShared;
+
+public static partial class SimulationLapTimeModel
+{
+    /// <summary>A stretch of constant acceleration.</summary>
+    public sealed class ZoneData
+    {
+        public float mZoneDistance, mZoneInSpeed, mZoneOutSpeed;
+
+        public float distance => mZoneDistance;
+
+        public void Clear() => mZoneDistance = mZoneInSpeed = mZoneOutSpeed = 0;
+
+        public void SetZoneData(float distance, float inSpeed, float outSpeed)
+        {
+            if (distance < 0) Debug.LogWarning("Tried to create a zone with negative distance! Something is very wrong!");
+            (mZoneDistance, mZoneInSpeed, mZoneOutSpeed) = (distance, inSpeed, outSpeed);
+        }
+
+        public TimeSpan GetZoneTime() =>
+            Seconds(SimPhysicsUtility.GetTimeToTravelDistance(mZoneDistance, (mZoneInSpeed + mZoneOutSpeed) / 2));
+
+        public float CalculateSpeedAtDistance(float d) =>
+            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(d, RateFor(d), mZoneInSpeed, NoLimit, 0);
+
+        public TimeSpan CalculateTimeAtDistance(float d) =>
+            SimPhysicsUtility.GetTimeToTravelDistance(d, mZoneInSpeed, RateFor(d));
+
+        private float RateFor(float d)
+        {
+            if (d < 0 || d > mZoneDistance)
+                Debug.LogWarning($"Cannot find speed at a distance outsize the ZoneData. Distance into Zone requested={d}. Zone length={mZoneDistance}");
+            return SimPhysicsUtility.GetAccelerationNeededToReachTargetSpeed(mZoneInSpeed, mZoneOutSpeed, mZoneDistance);
+        }
+    }
+
+    /// <summary>How a stretch is driven: speed up, hold, brake.</summary>
+    public sealed class StraightZoneData
+    {
+        public enum ChangeSpeedType { accelerating, decelerating }
+
+        public float mStartSpeed, mTopSpeed, mEndSpeed, mTotalDistance, mAcceleration, mBraking;
+        public readonly ZoneData mAccelerationZone = new(), mConstSpeedZone = new(), mBrakingZone = new();
+
+        public float distance => mAccelerationZone.distance + mConstSpeedZone.distance + mBrakingZone.distance;
+        public float cornerEntrySpeed => mEndSpeed;
+
+        public void Clear()
+        {
+            mStartSpeed = mTopSpeed = mEndSpeed = mTotalDistance = mAcceleration = mBraking = 0;
+            ClearZones();
+        }
+
+        /// <summary>From one speed to another.</summary>
+        public void SetupStraightZoneData(float startSpeed, float endSpeed, float distance, CarStats stats)
+        {
+            mEndSpeed = endSpeed;
+            mTopSpeed = stats.topSpeed;
+            Allocate(startSpeed, distance, stats);
+        }
+
+        /// <summary>As fast as the car gets.</summary>
+        public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats)
+        {
+            mEndSpeed = SimMathf.Min(stats.topSpeed, SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
+                distance, stats.acceleration, startSpeed, stats.topSpeed, 0));
+            mTopSpeed = stats.topSpeed;
+            Allocate(startSpeed, distance, stats);
+        }
+
+        /// <summary>As fast as the car gets below a limit. A car that arrives faster than that gains speed still.</summary>
+        public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats, float limit)
+        {
+            if (startSpeed < limit)
+            {
+                mTopSpeed = SimMathf.Min(limit, stats.topSpeed);
+                mEndSpeed = SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
+                    distance, stats.acceleration, startSpeed, mTopSpeed, 0);
+            }
+            else
+            {
+                mTopSpeed = stats.topSpeed;
+                mEndSpeed = SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
+                    distance, stats.braking, startSpeed, stats.topSpeed, limit);
+            }
+            Allocate(startSpeed, distance, stats);
+        }
+
+        /// <summary>At one speed.</summary>
+        public void SetupStraightZoneData(float speed, float distance)
+        {
+            mStartSpeed = mEndSpeed = mTopSpeed = speed;
+            mTotalDistance = distance;
+            mAcceleration = mBraking = 0;
+            mAccelerationZone.SetZoneData(0, speed, speed);
+            mConstSpeedZone.SetZoneData(distance, speed, speed);
+            mBrakingZone.SetZoneData(0, speed, speed);
+        }
+
+        public void AllocateZones()
+        {
+            ClearZones();
+            mEndSpeed = Capped(mEndSpeed);
+            mStartSpeed = Capped(mStartSpeed);
+            float start = mStartSpeed, top = mTopSpeed;
+
+            // Neither more than full throttle reaches, nor less than full braking.
+            if (mEndSpeed > start) mEndSpeed = SimMathf.Min(mEndSpeed, Reached(mAcceleration));
+            mEndSpeed = SimMathf.Max(mEndSpeed, Reached(mBraking));
+
+            if (start > top)
+            {
+                var slowing = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, top, mBraking);
+                var braking = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(top, mEndSpeed, mBraking);
+                mAccelerationZone.SetZoneData(slowing, start, top);
+                mConstSpeedZone.SetZoneData(SimMathf.Max(mTotalDistance - (slowing + braking), 0), top, top);
+                mBrakingZone.SetZoneData(braking, top, mEndSpeed);
+                return;
+            }
+
+            var peak = SimMathf.Min(top, SimPhysicsUtility.GetPeakSpeedOverDistanceGivenBoundryConditions(
+                mTotalDistance, mAcceleration, mBraking, start, mEndSpeed));
+            mEndSpeed = SimMathf.Min(top, mEndSpeed);
+            var accelerating = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, peak, mAcceleration);
+            var brakes = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(peak, mEndSpeed, mBraking);
+            var holding = mTotalDistance - (accelerating + brakes);
+            if (accelerating < -1 || brakes < -1 || holding < -1)
+                Debug.LogError($"Managed to generate a negative distance. Braking distance: {brakes}, top speed distance {holding}, accel distance {accelerating}");
+            if (accelerating > 0) mAccelerationZone.SetZoneData(accelerating, start, peak);
+            if (holding > 0) mConstSpeedZone.SetZoneData(holding, peak, peak);
+            if (brakes > 0) mBrakingZone.SetZoneData(brakes, peak, mEndSpeed);
+        }
+
+        public TimeSpan GetTotalStraightTime() =>
+            mAccelerationZone.GetZoneTime() + mConstSpeedZone.GetZoneTime() + mBrakingZone.GetZoneTime();
+
+        public float CalculateSpeedAtDistance(float d)
+        {
+            CheckRange(d);
+            float accelerating = mAccelerationZone.distance, holding = mConstSpeedZone.distance;
+            if (d < accelerating) return mAccelerationZone.CalculateSpeedAtDistance(d);
+            if (d < accelerating + holding) return mConstSpeedZone.CalculateSpeedAtDistance(d - accelerating);
+            return mBrakingZone.CalculateSpeedAtDistance(d - (accelerating + holding));
+        }
+
+        public TimeSpan CalculateTimeAtDistance(float d)
+        {
+            CheckRange(d);
+            float accelerating = mAccelerationZone.distance, holding = mConstSpeedZone.distance;
+            if (d < accelerating) return mAccelerationZone.CalculateTimeAtDistance(d);
+            if (d < accelerating + holding)
+                return mAccelerationZone.GetZoneTime() + mConstSpeedZone.CalculateTimeAtDistance(d - accelerating);
+            return mAccelerationZone.GetZoneTime() + mConstSpeedZone.GetZoneTime()
+                + mBrakingZone.CalculateTimeAtDistance(d - (accelerating + holding));
+        }
+
+        private void Allocate(float startSpeed, float distance, CarStats stats)
+        {
+            mStartSpeed = startSpeed;
+            mTotalDistance = distance;
+            mAcceleration = stats.acceleration;
+            mBraking = -stats.braking;
+            AllocateZones();
+        }
+
+        /// <summary>Takes away what rounding put on top of the cap.</summary>
+        private float Capped(float speed)
+        {
+            if (speed <= mTopSpeed) return speed;
+            if (SimMathf.Approximately(speed, mTopSpeed, 0.01f)) return mTopSpeed;
+            if (speed == mEndSpeed || !SimMathf.Approximately(mEndSpeed, mTopSpeed, 0.01f))
+                Debug.LogWarning($"Cannot allocate a zone with start speed={mStartSpeed}, end speed ={mEndSpeed} and a top speed of {mTopSpeed}");
+            return speed;
+        }
+
+        private float Reached(float rate) =>
+            SimPhysicsUtility.GetCappedSpeedReachedOverDistance(mTotalDistance, rate, mStartSpeed, NoLimit, 0);
+
+        private void CheckRange(float d)
+        {
+            if (d < 0 || d > distance)
+                Debug.LogWarning($"Cannot find speed at a distance outsize the StraightZoneData. Distance into Zone requested={d}. Overall length={distance}");
+        }
+
+        private void ClearZones()
+        {
+            mAccelerationZone.Clear();
+            mConstSpeedZone.Clear();
+            mBrakingZone.Clear();
+        }
+    }
+}

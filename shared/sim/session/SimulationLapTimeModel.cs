@@ -1,0 +1,297 @@
+namespace VLTShared;
+
+/// <summary>
+/// Estimates how long a car needs between two gates without driving it: corners are cut into braking, holding and
+/// accelerating, and everything between is driven as fast as the car can. Good for comparing cars; a driven lap is longer.
+/// </summary>
+public static partial class SimulationLapTimeModel
+{
+    public static readonly float bodgeFactor = 1.1111112f;
+
+    private const float NoLimit = 1e6f;
+
+    public static TimeSpan EstimateLapTime(CarStats stats, CircuitScene circuit)
+    {
+        var gates = circuit.GetTrackPath().data.gates;
+        return CalculateTimeBetweenGates(gates[0], gates[^1], circuit, stats, false);
+    }
+
+    public static TimeSpan CalculateTimeBetweenGates(
+        PathData.Gate start, PathData.Gate end, CircuitScene circuit, CarStats stats, bool inclusiveOfLastGate)
+    {
+        var path = circuit.GetTrackPath().data;
+        if (path.gates.Count == 0) Debug.LogError("No gates on track!");
+        if (path.corners.Count == 0)
+            return Seconds(PathUtility.GetDistanceBetweenGates(path, start.id, end.id) / stats.topSpeed);
+
+        var profile = new StraightZoneData();
+        var speed = EstimateSpeedIntoGate(start, path, stats);
+        CalculateTimeFromGateToNextKeyGate(
+            start, speed, end, path, stats, profile, out var at, out var seconds, out speed);
+        var total = Seconds(seconds);
+        if (at == end) return total;
+
+        while (true)
+        {
+            CalculateTimeBetweenKeyGates(at, path, stats, ref speed, profile, out var next, out seconds);
+            if (next == null) break;
+            if (PathUtility.IsGateInBetweenOthersInclusive(at.id, next.id, end.id))
+            {
+                total += next.id == end.id
+                    ? Seconds(seconds)
+                    : CalculateTimeBetweenKeyGateAndEndGate(at, end, path, stats, speed, profile);
+                break;
+            }
+            total += Seconds(seconds);
+            at = next;
+        }
+        return Milliseconds(total.TotalMilliseconds * bodgeFactor);
+    }
+
+    public static float EstimateSpeedIntoGate(PathData.Gate gate, PathData path, CarStats stats)
+    {
+        if (path.corners.Count == 0) return stats.topSpeed;
+        if (gate.corner is { } corner) return SpeedInCorner(gate, corner, path, stats);
+
+        var before = path.corners.Find(candidate => candidate.nextStraight == gate.straight);
+        if (before == null || gate.straight is not { } straight) return stats.topSpeed;
+
+        var after = straight.nextCorner;
+        var profile = new StraightZoneData();
+        profile.SetupStraightZoneData(
+            GetClampedCorneringSpeed(stats, before), GetClampedCorneringSpeed(stats, after),
+            straight.length + Accelerating(path, before) + Braking(path, after), stats);
+        return profile.CalculateSpeedAtDistance(
+            PathUtility.GetDistanceBetweenGates(path, AccelerationGate(path, before), gate.id));
+    }
+
+    /// <summary>What driving through the pit lane costs, compared with staying on the track.</summary>
+    public static TimeSpan EstimateDriveThroughPenaltyTime(
+        CircuitScene circuit, float pitlaneSpeed, CarStats onTrack, CarStats? pitting = null)
+    {
+        var inPits = pitting ?? onTrack;
+        var track = circuit.GetTrackPath().data;
+        var entryGate = track.gates[circuit.pitlaneEntryTrackPathID];
+        var trackTime = CalculateTimeBetweenGates(
+            entryGate, track.gates[circuit.pitlaneExitTrackPathID], circuit, onTrack, false);
+
+        float halfEntry = circuit.pitlaneEntryPath.data.length / 2, halfExit = circuit.pitlaneExitPath.data.length / 2;
+        var profile = new StraightZoneData();
+        profile.SetupStraightZoneData(EstimateSpeedIntoGate(entryGate, track, inPits), halfEntry, inPits, pitlaneSpeed);
+        var pitTime = profile.GetTotalStraightTime();
+        profile.SetupStraightZoneData(pitlaneSpeed, halfEntry + circuit.pitlanePath.data.length + halfExit);
+        pitTime += profile.GetTotalStraightTime();
+        profile.SetupStraightZoneData(pitlaneSpeed, halfExit, inPits, inPits.topSpeed);
+        pitTime += profile.GetTotalStraightTime();
+
+        if (trackTime > pitTime)
+            Debug.LogWarning($"Calculated the pit lane time as: {pitTime.TotalSeconds}s, track time as {trackTime}s on track {circuit.name}");
+        Debug.Log($"Total time to travel down pit lane: {pitTime.TotalSeconds}s, total time to travel down main straight:{trackTime}s");
+        return pitTime - trackTime;
+    }
+
+    public static void CalculateTimeFromGateToNextKeyGate(
+        PathData.Gate gate, float speed, PathData.Gate limit, PathData path, CarStats stats, StraightZoneData profile,
+        out PathData.Gate reached, out float seconds, out float endSpeed)
+    {
+        var key = PathUtility.GetNextKeyGate(gate, path)!;
+        var endsAtLimit = PathUtility.IsGateInBetweenOthersInclusive(gate.id, key.id, limit.id);
+        reached = endsAtLimit ? limit : key;
+
+        profile.Clear();
+        var distance = PathUtility.GetDistanceBetweenGates(path, gate.id, reached.id);
+        if (gate.corner is { } corner)
+        {
+            switch (PathUtility.GetCornerGateZoneRegion(gate, path))
+            {
+                case PathUtility.ZoneType.Constant:
+                    profile.SetupStraightZoneData(speed, distance);
+                    break;
+                case PathUtility.ZoneType.Accelerating:
+                    profile.SetupStraightZoneData(speed, distance, stats);
+                    break;
+                default:
+                    profile.SetupStraightZoneData(speed, GetClampedCorneringSpeed(stats, corner), distance, stats);
+                    break;
+            }
+        }
+        else
+        {
+            var target = endsAtLimit
+                ? EstimateSpeedIntoGate(limit, path, stats)
+                : GetClampedCorneringSpeed(stats, gate.straight!.nextCorner);
+            profile.SetupStraightZoneData(speed, target, distance, stats);
+        }
+        seconds = (float)profile.GetTotalStraightTime().TotalSeconds;
+        endSpeed = profile.mEndSpeed;
+    }
+
+    public static void CalculateTimeBetweenKeyGates(
+        PathData.Gate key, PathData path, CarStats stats, ref float speed, StraightZoneData profile,
+        out PathData.Gate? next, out float seconds)
+    {
+        next = null;
+        seconds = 0;
+        if (key.corner is not { } corner)
+        {
+            Debug.LogWarning("Cannot process track section which does not start on a corner");
+            return;
+        }
+
+        profile.Clear();
+        int braking = BrakingGate(path, corner), accelerating = AccelerationGate(path, corner);
+        if (key.id == accelerating)
+        {
+            var following = corner.nextStraight?.nextCorner ?? path.corners[(corner.id + 1) % path.corners.Count];
+            var distance = (corner.nextStraight?.length ?? 0) + Accelerating(path, corner) + Braking(path, following);
+            profile.SetupStraightZoneData(speed, GetClampedCorneringSpeed(stats, following), distance, stats);
+            next = path.gates[BrakingGate(path, following)];
+        }
+        else if (key.id == braking)
+        {
+            profile.SetupStraightZoneData(
+                speed, PathUtility.GetDistanceBetweenGates(path, key.id, accelerating), stats,
+                GetClampedCorneringSpeed(stats, corner));
+            next = path.gates[accelerating];
+        }
+        else
+        {
+            Debug.LogWarning("Could not process a lap segement");
+            return;
+        }
+        seconds = (float)profile.GetTotalStraightTime().TotalSeconds;
+        speed = profile.mEndSpeed;
+    }
+
+    public static TimeSpan CalculateTimeBetweenKeyGateAndEndGate(
+        PathData.Gate key, PathData.Gate end, PathData path, CarStats stats, float speed, StraightZoneData profile)
+    {
+        const string notAdjacent = "Cannot estimate travel time as end gate does not lie adjacent to the key gate corner";
+
+        profile.Clear();
+        var straight = key.corner?.nextStraight;
+        if (end.corner == null && (straight == null || straight != end.straight)) Debug.LogError(notAdjacent);
+
+        var distance = PathUtility.GetDistanceBetweenGates(path, key.id, end.id);
+        if (end.corner != null && end.corner == key.corner)
+        {
+            if (key.gateType == PathData.GateType.BrakingZone)
+                profile.SetupStraightZoneData(speed, distance, stats, GetClampedCorneringSpeed(stats, key.corner));
+            else if (key.gateType == PathData.GateType.AccelerationZone)
+                profile.SetupStraightZoneData(speed, distance, stats);
+            return profile.GetTotalStraightTime();
+        }
+        if (end.corner != null && PathUtility.GetNextKeyGate(end, path)?.gateType != PathData.GateType.BrakingZone)
+        {
+            Debug.LogWarning(notAdjacent);
+            return TimeSpan.Zero;
+        }
+
+        var next = PathUtility.GetNextKeyGate(key, path)!;
+        profile.SetupStraightZoneData(
+            speed, GetClampedCorneringSpeed(stats, next.corner!),
+            PathUtility.GetDistanceBetweenGates(path, key.id, next.id), stats);
+        return profile.CalculateTimeAtDistance(distance);
+    }
+
+    public static float GetCornerSpeedChangeDistance(
+        PathData path, PathData.Corner corner, PathUtility.ZoneType zone, int endCapGateID)
+    {
+        int from, to;
+        switch (zone)
+        {
+            case PathUtility.ZoneType.Braking:
+                from = corner.startGateID;
+                to = BrakingGate(path, corner);
+                if (endCapGateID >= 0 && PathUtility.IsGateBeforeInclusive(endCapGateID, to, path.gates)) to = endCapGateID;
+                break;
+            case PathUtility.ZoneType.Accelerating:
+                from = AccelerationGate(path, corner);
+                to = corner.endGateID;
+                if (endCapGateID >= 0 && PathUtility.IsGateBeforeInclusive(endCapGateID, to, path.gates)) to = endCapGateID;
+                to = PathUtility.WrapIndex(to + 1, path.gates.Count);
+                break;
+            default:
+                return 0;
+        }
+        return PathUtility.GetDistanceBetweenGates(path, from, to);
+    }
+
+    public static float GetClampedCorneringSpeed(CarStats stats, PathData.Corner corner)
+    {
+        var speed = SimMathf.Min(SessionPerformance.GetSpeedForCorner(stats, corner), stats.topSpeed);
+        if (speed > 0) return speed;
+
+        Debug.LogWarning($"Cannot corner at zero speed!! CornerLength: {corner.length}, CornerType: {corner.type}, LSC {stats.lowSpeedCorners}, MSC {stats.mediumSpeedCorners}, HSC {stats.highSpeedCorners}");
+        return 1;
+    }
+
+    public static string? DebugEstimateLapTimes()
+    {
+        var session = RaceManager.instance.sessionManager;
+        if (session.circuit is not { } circuit || session.standings.Count == 0) return null;
+
+        TimeSpan fastest = TimeSpan.FromHours(100), slowest = TimeSpan.Zero, sum = TimeSpan.Zero;
+        foreach (var vehicle in session.standings)
+        {
+            var lap = EstimateLapTime(vehicle.performance.GetRacingPerformance(), circuit);
+            if (lap < fastest) fastest = lap;
+            if (lap > slowest) slowest = lap;
+            sum += lap;
+        }
+        var average = TimeSpan.FromMilliseconds(sum.TotalMilliseconds / session.standings.Count);
+        return $"Fastest Lap Time: {Clock(fastest)}\n Average lap time: {Clock(average)}\n Slowest Lap Time: {Clock(slowest)}";
+
+        static string Clock(TimeSpan time) => $"{time.Hours}:{time.Minutes}:{time.Seconds}";
+    }
+
+    /// <summary>The pit-lane speed at which driving through costs about this many seconds.</summary>
+    public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float targetCost)
+    {
+        const float tolerance = 0.5f;
+        float speed = 50, step = 1;
+        for (int direction = 0, tries = 0; tries < 200; tries++)
+        {
+            var cost = (float)EstimateDriveThroughPenaltyTime(circuit, speed, averageStats, averageStats).TotalSeconds;
+            if (SimMathf.Approximately(cost, targetCost, tolerance)) break;
+
+            var wanted = cost > targetCost ? 1 : -1;    // faster through the lane costs less
+            if (direction == -wanted) step /= 2;
+            direction = wanted;
+            speed = SimMathf.Max(speed + wanted * step, 1);
+        }
+        Debug.Log($"Speed Limit For {circuit.name} Pit Lane Found at: {speed}kmph for a pit lane drive through cost of {targetCost}s.");
+        return speed;
+    }
+
+    private static float SpeedInCorner(PathData.Gate gate, PathData.Corner corner, PathData path, CarStats stats)
+    {
+        var speed = GetClampedCorneringSpeed(stats, corner);
+        int braking = BrakingGate(path, corner), accelerating = AccelerationGate(path, corner);
+        if (braking != gate.id && !PathUtility.IsGateBeforeInclusive(braking, gate.id, path.gates))
+            return SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
+                PathUtility.GetDistanceBetweenGates(path, gate.id, braking), stats.braking, speed, stats.topSpeed, 0);
+        if (accelerating != gate.id && !PathUtility.IsGateBeforeInclusive(gate.id, accelerating, path.gates))
+            return SimPhysicsUtility.GetCappedSpeedReachedOverDistance(
+                PathUtility.GetDistanceBetweenGates(path, accelerating, gate.id), stats.acceleration, speed, stats.topSpeed, 0);
+        return speed;
+    }
+
+    private static int BrakingGate(PathData path, PathData.Corner corner) =>
+        PathUtility.GetCornerTransitionGateID(path, corner, PathUtility.ZoneType.Braking);
+
+    private static int AccelerationGate(PathData path, PathData.Corner corner) =>
+        PathUtility.GetCornerTransitionGateID(path, corner, PathUtility.ZoneType.Accelerating);
+
+    private static float Braking(PathData path, PathData.Corner corner) =>
+        GetCornerSpeedChangeDistance(path, corner, PathUtility.ZoneType.Braking, -1);
+
+    private static float Accelerating(PathData path, PathData.Corner corner) =>
+        GetCornerSpeedChangeDistance(path, corner, PathUtility.ZoneType.Accelerating, -1);
+
+    private static TimeSpan Seconds(double seconds) => Milliseconds(seconds * 1000);
+
+    /// <summary>Every part of an estimate counts in whole milliseconds.</summary>
+    private static TimeSpan Milliseconds(double milliseconds) =>
+        new((long)Math.Round(milliseconds, MidpointRounding.AwayFromZero) * TimeSpan.TicksPerMillisecond);
+}

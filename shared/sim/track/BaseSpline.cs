@@ -1,0 +1,244 @@
+namespace VLTShared;
+
+public enum SplineTypes { Open, Closed }
+
+public enum SplinePlaneTypes { XZ, XY, YZ }
+
+public struct PositionTangent
+{
+    public SimVector3 Position, Tangent;
+}
+
+public struct CurveFrame
+{
+    public SimVector3 Position, Tangent, Normal, Binormal;
+}
+
+/// <summary>
+/// A curve of cubic pieces, one per pair of vertices. It can be asked by a parameter from 0 to 1, and, once its table
+/// has been built, by metres from its start.
+/// </summary>
+public abstract class BaseSpline
+{
+    public sealed class ItemData
+    {
+        public SimVector3 Position;
+
+        /// <summary>The piece that starts at this vertex: A + B·t + C·t² + D·t³.</summary>
+        public SimVector3 A, B, C, D;
+
+        public float Length, AccumulatedLength;
+    }
+
+    public sealed class ArcLengthParametrization
+    {
+        public float[] sSample = [], tSample = [], tsSlope = [];
+        public float L;
+    }
+
+    private const float FlatCurve = 1e-5f;
+
+    // Five-point Gauss-Legendre: exact up to the ninth degree, plenty for the speed along a cubic.
+    private static readonly float[] Nodes = [0f, -0.5384693f, 0.5384693f, -0.9061798f, 0.9061798f];
+    private static readonly float[] Weights = [0.5688889f, 0.4786287f, 0.4786287f, 0.2369269f, 0.2369269f];
+
+    protected ArcLengthParametrization? _parametrization;
+    protected readonly List<ItemData> _data = [];
+    protected SplineTypes _type;
+    protected bool _recalcSegmentsLength = true;
+    protected SplinePlaneTypes _creationPlane;
+
+    public abstract SplineTypes SplineType { get; set; }
+    public abstract void AddVertexFirst(SimVector3 p);
+    public abstract void AddVertexLast(SimVector3 p);
+    public abstract void RemoveVertex(int index);
+    public abstract void Clear();
+    public abstract void InsertBefore(int index, SimVector3 p);
+    public abstract void InsertAfter(int index, SimVector3 p);
+    public abstract SimVector3 GetVertex(int index);
+    public abstract void SetVertex(int index, SimVector3 p);
+
+    public int VertexCount => _data.Count;
+    public int SegmentCount => _type == SplineTypes.Open ? _data.Count - 1 : _data.Count;
+    public bool Valid => _data.Count > 1;
+
+    public SimVector3 EvalPosition(float t)
+    {
+        var (item, u) = Locate(t);
+        return PositionAt(item, u);
+    }
+
+    public void EvalPosition(float t, out SimVector3 position) => position = EvalPosition(t);
+
+    public SimVector3 EvalTangent(float t)
+    {
+        var (item, u) = Locate(t);
+        return FirstDerivative(item, u).normalized;
+    }
+
+    public void EvalTangent(float t, out SimVector3 tangent) => tangent = EvalTangent(t);
+
+    public PositionTangent EvalPositionTangent(float t)
+    {
+        var (item, u) = Locate(t);
+        return new() { Position = PositionAt(item, u), Tangent = FirstDerivative(item, u).normalized };
+    }
+
+    public void EvalPositionTangent(float t, out PositionTangent result) => result = EvalPositionTangent(t);
+
+    public void EvalFrame(float t, out CurveFrame frame)
+    {
+        var (item, u) = Locate(t);
+        var d1 = FirstDerivative(item, u);
+        var d2 = SecondDerivative(item, u);
+        frame.Position = PositionAt(item, u);
+        frame.Tangent = d1.normalized;
+        frame.Normal = (SimVector3.Dot(d1, d1) * d2 - SimVector3.Dot(d1, d2) * d1).normalized;
+        frame.Binormal = SimVector3.Cross(frame.Tangent, frame.Normal);
+    }
+
+    public float EvalCurvature(float t)
+    {
+        var (item, u) = Locate(t);
+        var d1 = FirstDerivative(item, u);
+        var squaredSpeed = SimVector3.Dot(d1, d1);
+        if (squaredSpeed < FlatCurve) return 0;
+        return SimVector3.Cross(d1, SecondDerivative(item, u)).magnitude / SimMathf.Pow(squaredSpeed, 1.5f);
+    }
+
+    public float EvalTorsion(float t)
+    {
+        var (item, u) = Locate(t);
+        var binormal = SimVector3.Cross(FirstDerivative(item, u), SecondDerivative(item, u));
+        var squared = SimVector3.Dot(binormal, binormal);
+        return squared < FlatCurve ? 0 : SimVector3.Dot(binormal, 6 * item.D) / squared;
+    }
+
+    public SimVector3 EvalPositionParametrized(float s) => EvalPosition(GetApproximateTimeParameter(s));
+    public SimVector3 EvalTangentParametrized(float s) => EvalTangent(GetApproximateTimeParameter(s));
+    public PositionTangent EvalPositionTangentParametrized(float s) => EvalPositionTangent(GetApproximateTimeParameter(s));
+    public void EvalFrameParametrized(float s, out CurveFrame frame) => EvalFrame(GetApproximateTimeParameter(s), out frame);
+    public float EvalCurvatureParametrized(float s) => EvalCurvature(GetApproximateTimeParameter(s));
+    public float EvalTorsionParametrized(float s) => EvalTorsion(GetApproximateTimeParameter(s));
+
+    public float CalcTotalLength()
+    {
+        if (!Valid) return 0;
+        RecalcSegmentsLength();
+        return _data[SegmentCount - 1].AccumulatedLength;
+    }
+
+    public float LengthToTime(float s) => LengthToTime(s, 32, 1e-5f);
+
+    /// <summary>The parameter at which the curve is s metres long: Newton's steps, kept within bounds by halving.</summary>
+    public float LengthToTime(float s, int iterations, float tolerance)
+    {
+        if (!Valid) return 0;
+        var total = CalcTotalLength();
+        if (s <= 0) return 0;
+        if (s >= total) return 1;
+
+        var segment = FirstSegmentEndingAfter(s);
+        var item = _data[segment];
+        if (segment > 0) s -= _data[segment - 1].AccumulatedLength;
+
+        float u = s / item.Length, lower = 0, upper = 1;
+        for (var i = 0; i < iterations; i++)
+        {
+            var difference = SegmentLength(item, 0, u) - s;
+            if (SimMathf.Abs(difference) <= tolerance) break;
+
+            var candidate = u - difference / FirstDerivative(item, u).magnitude;
+            if (difference > 0)
+            {
+                if (candidate <= lower) candidate = (lower + u) / 2;
+                upper = u;
+            }
+            else
+            {
+                if (candidate >= upper) candidate = (upper + u) / 2;
+                lower = u;
+            }
+            u = candidate;
+        }
+        return (u + segment) / SegmentCount;
+    }
+
+    /// <summary>Builds the table from metres to parameter; returns the length, or -1 for less than two vertices.</summary>
+    public float ParametrizeByArcLength(int pointCount)
+    {
+        if (!Valid) return -1;
+
+        var length = CalcTotalLength();
+        float[] s = new float[pointCount + 1], t = new float[pointCount + 1], slope = new float[pointCount + 1];
+        for (var i = 1; i <= pointCount; i++)
+        {
+            var last = i == pointCount;
+            s[i] = last ? length : length / pointCount * i;
+            t[i] = last ? 1 : LengthToTime(s[i]);
+            slope[i] = (t[i] - t[i - 1]) / (s[i] - s[i - 1]);
+        }
+        _parametrization = new() { sSample = s, tSample = t, tsSlope = slope, L = length };
+        return length;
+    }
+
+    protected abstract void UpdateSegment(int index);
+
+    private float GetApproximateTimeParameter(float s)
+    {
+        var table = _parametrization ?? throw new InvalidOperationException("The spline has no arc-length table yet.");
+        if (s <= 0) return 0;
+        if (s >= table.L) return 1;
+
+        var found = Array.BinarySearch(table.sSample, s);
+        var k = found >= 0 ? Math.Max(found, 1) : ~found;
+        return table.tSample[k - 1] + table.tsSlope[k] * (s - table.sSample[k - 1]);
+    }
+
+    private int FirstSegmentEndingAfter(float s)
+    {
+        int low = 0, high = SegmentCount - 1;
+        while (low < high)
+        {
+            var middle = (low + high) / 2;
+            if (_data[middle].AccumulatedLength > s) high = middle;
+            else low = middle + 1;
+        }
+        return low;
+    }
+
+    private (ItemData Item, float Time) Locate(float t)
+    {
+        var count = SegmentCount;
+        if (t <= 0) return (_data[0], 0);
+        if (t >= 1) return (_data[count - 1], 1);
+
+        var segment = Math.Min((int)(count * t), count - 1);
+        return (_data[segment], (t - (float)segment / count) / (1f / count));
+    }
+
+    private void RecalcSegmentsLength()
+    {
+        if (!_recalcSegmentsLength) return;
+        var running = 0f;
+        for (var i = 0; i < SegmentCount; i++)
+        {
+            var item = _data[i];
+            item.Length = SegmentLength(item, 0, 1);
+            running = item.AccumulatedLength = running + item.Length;
+        }
+        _recalcSegmentsLength = false;
+    }
+
+    private static float SegmentLength(ItemData item, float from, float to)
+    {
+        float half = (float)((to - (double)from) / 2), middle = (float)((to + (double)from) / 2), sum = 0;
+        for (var i = 0; i < Nodes.Length; i++)
+            sum += Weights[i] * FirstDerivative(item, half * Nodes[i] + middle).magnitude;
+        return half * sum;
+    }
+
+    private static SimVector3 PositionAt(ItemData item, float t) => item.A + t * (item.B + t * (item.C + t * item.D));
+    private static SimVector3 FirstDerivative(ItemData item, float t) => item.B + t * (2 * item.C + 3 * t * item.D);
+    private static SimVector3 SecondDerivative(ItemData item, float t) => 2 * item.C + 6 * t * item.D;
+}

@@ -1,0 +1,226 @@
+namespace VLTShared;
+
+/// <summary>
+/// A circuit as it travels: in binary or as JSON. The records' short names and the order of their fields are the format.
+/// </summary>
+public static class CircuitConverter
+{
+    public class CircuitData
+    {
+        public CircuitScene.PolePositionLocation a;
+        public SimplePathData[]? b;
+        public SimplePathData? c, d, e;
+        public SimplePathData[]? f;
+        public SimpleGarageData[]? j;
+        public SimpleMatrix4x4? m;
+
+        /// <summary>Fills the scene; missing pieces throw and leave it half filled.</summary>
+        public void Parse(CircuitScene scene)
+        {
+            scene.polePositionLocation = a;
+            scene.trackLayoutPath = ParsePaths(b);
+            Required(c).Parse(scene.pitlanePath);
+            Required(d).Parse(scene.pitlaneEntryPath);
+            Required(e).Parse(scene.pitlaneExitPath);
+            scene.crashPaths = ParsePaths(f);
+            scene.teamPitGarages = Array.ConvertAll(Required(j), garage => garage.Parse());
+            Required(m).Parse(ref scene.matrix);
+        }
+    }
+
+    public class SimplePathData
+    {
+        public bool a, b = true;
+        public Circuit.TrackLayout c;
+        public bool d;
+        public float e;
+        public bool f;
+        public float g;
+        public bool h;
+        public PathData.GateParticleType[]? i = [];
+        public SimpleSplineData[]? j;
+        public PathData.Type k;
+        public SimpleMatrix4x4? z;
+        public int l;
+        public SimpleAttackMode[]? m;
+
+        public SimplePathData() { }
+
+        public SimplePathData(PathDataComponent component)
+        {
+            var path = component.data;
+            a = path.isCrashLane;
+            b = path.crashLaneForAnyLayout;
+            c = (Circuit.TrackLayout)path.crashSplineForLayout;
+            d = path.crashHasMaxRotation;
+            e = path.crashMaxRotationValue;
+            f = path.crashHasMinRotation;
+            g = path.crashMinRotationValue;
+            h = path.setParticleTypePerGate;
+            i = path.gateParticleType;
+            j = ConvertSplineData(path.splines);
+            k = path.type;
+            z = new(component.matrix);
+            l = path.startGateID;
+            m = Array.ConvertAll(path.attackModeData, zone => new SimpleAttackMode(zone));
+        }
+
+        public PathDataComponent Parse() => Parse(new());
+
+        public PathDataComponent Parse(PathDataComponent component)
+        {
+            var path = component.data;
+            path.isCrashLane = a;
+            path.crashLaneForAnyLayout = b;
+            path.crashSplineForLayout = (int)c;
+            path.crashHasMaxRotation = d;
+            path.crashMaxRotationValue = e;
+            path.crashHasMinRotation = f;
+            path.crashMinRotationValue = g;
+            path.setParticleTypePerGate = h;
+            path.gateParticleType = i ?? [];
+            path.splines = Array.ConvertAll(Required(j), spline => spline.Parse());
+            path.type = k;
+            Required(z).Parse(ref component.mMatrix);
+            path.startGateID = l;
+            path.attackModeData = SimpleAttackMode.Parse(m);
+            return component;
+        }
+    }
+
+    public class SimpleGarageData
+    {
+        public TeamPitGarage.Direction a = TeamPitGarage.Direction.AntiClockwise;
+        public SimplePathData? b, c;
+        public SimplePathData[]? d, e;
+
+        public SimpleGarageData() { }
+
+        public SimpleGarageData(TeamPitGarage garage)
+        {
+            a = garage.direction;
+            b = new(garage.pitboxEntryPath);
+            c = new(garage.pitboxExitPath);
+            d = ConvertPathData(garage.garageEntryPath);
+            e = ConvertPathData(garage.garageExitPath);
+        }
+
+        public TeamPitGarage Parse() => new()
+        {
+            direction = a,
+            pitboxEntryPath = Required(b).Parse(),
+            pitboxExitPath = Required(c).Parse(),
+            garageEntryPath = ParsePaths(d),
+            garageExitPath = ParsePaths(e),
+        };
+    }
+
+    public class SimpleSplineData
+    {
+        public SimpleVector3[]? p;
+        public float l;
+
+        public SimpleSplineData() { }
+
+        public SimpleSplineData(PathData.SplineData spline)
+        {
+            p = [.. spline.points.Select(TruncateVector3)];
+            l = spline.length;
+        }
+
+        public PathData.SplineData Parse() =>
+            new() { points = [.. Required(p).Select(point => point.Parse())], length = l };
+    }
+
+    public class SimpleVector3
+    {
+        public float x, y, z;
+
+        public SimpleVector3() { }
+        public SimpleVector3(float x, float y, float z) => (this.x, this.y, this.z) = (x, y, z);
+
+        public SimVector3 Parse() => new(x, y, z);
+    }
+
+    public class SimpleAttackMode
+    {
+        public int s, e;
+        public float i;
+
+        public SimpleAttackMode() { }
+
+        public SimpleAttackMode(PathData.AttackMode zone) =>
+            (s, e, i) = (zone.startGateID, zone.endGateID, zone.side);
+
+        public static PathData.AttackMode[] Parse(SimpleAttackMode[]? records) => Array.ConvertAll(
+            records ?? [], zone => new PathData.AttackMode { startGateID = zone.s, endGateID = zone.e, side = zone.i });
+    }
+
+    /// <summary>Row by row.</summary>
+    public class SimpleMatrix4x4
+    {
+        public float a, b, c, d, e, f, g, h, i, j, k, l, m, n, o, p;
+
+        public SimpleMatrix4x4() { }
+
+        public SimpleMatrix4x4(Matrix4x4 from)
+        {
+            (a, b, c, d) = (from.m00, from.m01, from.m02, from.m03);
+            (e, f, g, h) = (from.m10, from.m11, from.m12, from.m13);
+            (i, j, k, l) = (from.m20, from.m21, from.m22, from.m23);
+            (m, n, o, p) = (from.m30, from.m31, from.m32, from.m33);
+        }
+
+        public Matrix4x4 Parse(ref Matrix4x4 matrix)
+        {
+            (matrix.m00, matrix.m01, matrix.m02, matrix.m03) = (a, b, c, d);
+            (matrix.m10, matrix.m11, matrix.m12, matrix.m13) = (e, f, g, h);
+            (matrix.m20, matrix.m21, matrix.m22, matrix.m23) = (i, j, k, l);
+            (matrix.m30, matrix.m31, matrix.m32, matrix.m33) = (m, n, o, p);
+            return matrix;
+        }
+    }
+
+    public static void ParseCircuit(MSG_Wrapper_SetupDesignDataConfig config, CircuitScene scene) =>
+        Fill(scene, () => Serializer.Deserialize<CircuitData>(new CircuitData(), config.simulationDesignData!.trackData!));
+
+    public static void ParseCircuit(string json, CircuitScene scene) => Fill(scene, () => Json.Read<CircuitData>(json));
+
+    public static SimplePathData ConvertPathData(PathDataComponent component) => new(component);
+
+    public static SimplePathData[] ConvertPathData(PathDataComponent[] components) =>
+        Array.ConvertAll(components, ConvertPathData);
+
+    public static SimpleSplineData[] ConvertSplineData(PathData.SplineData[] splines) =>
+        Array.ConvertAll(splines, spline => new SimpleSplineData(spline));
+
+    public static SimpleVector3 TruncateVector3(SimVector3 vector) =>
+        new(Truncate(vector.x), Truncate(vector.y), Truncate(vector.z));
+
+    public static SimpleVector3 TruncateVector3(SimVector3 vector, SimVector3 minus) => TruncateVector3(vector - minus);
+
+    /// <summary>Millimetres are enough for a track.</summary>
+    public static float Truncate(float value) => HasMoreThen3Decimals(value) ? (int)(value * 1000) / 1000f : value;
+
+    public static bool HasMoreThen3Decimals(float value) => value * 1000 % 1 != 0;
+
+    private static void Fill(CircuitScene scene, Func<CircuitData?> read)
+    {
+        try
+        {
+            Required(read()).Parse(scene);
+            scene.loadFailure = null;
+        }
+        catch (Exception error)
+        {
+            scene.loadFailure = $"The circuit data is damaged: {error.Message}";
+            Debug.LogError(error);
+        }
+    }
+
+    private static PathDataComponent[] ParsePaths(SimplePathData[]? paths) =>
+        Array.ConvertAll(Required(paths), path => path.Parse());
+
+    private static T Required<T>(T? part) where T : class =>
+        part ?? throw new InvalidDataException($"A {typeof(T).Name} is missing.");
+}

@@ -1,0 +1,243 @@
+namespace VLTShared;
+
+/// <summary>
+/// The circuit of one race: its paths, starting places and garages. Paths and garages are only read once they are
+/// prepared, and races on the same circuit share them; layout, grid and garage assignment are the race's own.
+/// </summary>
+public class CircuitScene
+{
+    public enum PolePositionLocation { Left, Right }
+
+    /// <summary>Grid boxes stand this far from the centre line, in metres.</summary>
+    private const float GridOffset = 5;
+
+    public static readonly int gridBoxCount = 20;
+
+    public PolePositionLocation polePositionLocation;
+    public PathDataComponent[] trackLayoutPath = [];
+    public PathDataComponent pitlanePath = new(), pitlaneEntryPath = new(), pitlaneExitPath = new();
+    public PathDataComponent[] crashPaths = [];
+
+    /// <summary>In the order of the teams; the last one is the safety car's.</summary>
+    public TeamPitGarage[] teamPitGarages = [];
+    public Matrix4x4 matrix = Matrix4x4.identityMatrix;
+
+    /// <summary>The gates of the lap where the pit lane comes back, where it leaves, and ten gates before that.</summary>
+    public int pitlaneExitTrackPathID, pitlaneEntryTrackPathID, safetyCarEndGateID;
+
+    private int[] mCrashPathsTrackPathIDs = [], mCrashPathFirstIDOutsideOfTrackBounds = [];
+    private bool[] mIsCrashPathValidForCurrentLayout = [];
+    private SimVector2 mLayoutMaxX, mLayoutMaxY;
+    private readonly GridBox[] mGridBoxes = new GridBox[gridBoxCount];
+    private string mCircuitName = "";
+    private Circuit.TrackLayout mTrackLayout;
+    private readonly Dictionary<Team, TeamPitGarage> mTeamPitGaragesByTeam = [];
+    private int mTeamPitGarageCount;
+
+    public CircuitScene()
+    {
+        for (var i = 0; i < gridBoxCount; i++) mGridBoxes[i] = new();
+    }
+
+    /// <summary>Why the circuit can't be raced on; none when it can.</summary>
+    public string? loadFailure { get; internal set; } = "No circuit has been loaded.";
+
+    public string name { get => mCircuitName; set => mCircuitName = value; }
+    public Circuit.TrackLayout trackLayout => mTrackLayout;
+    public int[] crashPathFirstIDOutsideOfTrackBounds => mCrashPathFirstIDOutsideOfTrackBounds;
+    public SimVector2 maxLayoutDimensionsX => mLayoutMaxX;
+    public SimVector2 maxLayoutDimensionsY => mLayoutMaxY;
+
+    public void Initialize()
+    {
+        pitlanePath = new();
+        pitlaneEntryPath = new();
+        pitlaneExitPath = new();
+    }
+
+    public void PrepareCircuitData(int layout)
+    {
+        if (layout >= trackLayoutPath.Length)
+        {
+            // The session falls back to the first layout as well.
+            Debug.LogError($"No Layout Path Exists for {layout}");
+            layout = 0;
+        }
+
+        trackLayoutPath[layout].Prepare(false);
+        pitlanePath.Prepare(false);
+        pitlaneEntryPath.Prepare(true);
+        pitlaneExitPath.Prepare(true);
+        foreach (var path in crashPaths) path.Prepare(false);
+        MeasureLayout(trackLayoutPath[layout].data);
+
+        foreach (var garage in teamPitGarages) garage.Prepare();
+        mTeamPitGarageCount = teamPitGarages.Length;
+        foreach (var garage in teamPitGarages) garage.ValidateDirection(this);
+    }
+
+    /// <summary>Takes over the prepared paths of another race on the same circuit.</summary>
+    public void ShareCircuitData(CircuitScene prepared)
+    {
+        polePositionLocation = prepared.polePositionLocation;
+        trackLayoutPath = prepared.trackLayoutPath;
+        pitlanePath = prepared.pitlanePath;
+        pitlaneEntryPath = prepared.pitlaneEntryPath;
+        pitlaneExitPath = prepared.pitlaneExitPath;
+        crashPaths = prepared.crashPaths;
+        teamPitGarages = prepared.teamPitGarages;
+        mTeamPitGarageCount = prepared.mTeamPitGarageCount;
+        matrix = prepared.matrix;
+        mLayoutMaxX = prepared.mLayoutMaxX;
+        mLayoutMaxY = prepared.mLayoutMaxY;
+        loadFailure = prepared.loadFailure;
+    }
+
+    public PathDataComponent GetTrackPath() => trackLayoutPath[(int)mTrackLayout];
+
+    public void SetTrackLayout(Circuit.TrackLayout layout, bool ignoreInvalid)
+    {
+        mTrackLayout = layout;
+        if ((int)layout >= trackLayoutPath.Length)
+        {
+            mTrackLayout = Circuit.TrackLayout.TrackA;
+            if (ignoreInvalid)
+            {
+                Debug.LogError("Error Setting Track Layout");
+                return;
+            }
+        }
+        SetPathIDs();
+    }
+
+    private void SetPathIDs()
+    {
+        var track = GetTrackPath().data;
+        pitlaneExitTrackPathID = NextTrackGate(track, pitlaneExitPath.data.GetLastGate().position);
+        pitlaneEntryTrackPathID = NextTrackGate(track, pitlaneEntryPath.data.GetFirstGate().position);
+        safetyCarEndGateID = PathUtility.WrapIndex(pitlaneEntryTrackPathID - 10, track.gateCount);
+
+        mCrashPathsTrackPathIDs = new int[crashPaths.Length];
+        mCrashPathFirstIDOutsideOfTrackBounds = new int[crashPaths.Length];
+        mIsCrashPathValidForCurrentLayout = new bool[crashPaths.Length];
+        for (var i = 0; i < crashPaths.Length; i++)
+        {
+            var lane = crashPaths[i].data;
+            var outside = PathUtility.GetFirstGateIDFurtherAwayThanWidth(lane, track);
+            mCrashPathsTrackPathIDs[i] = PathUtility.GetClosestTrackGateID(lane, track, false);
+            mCrashPathFirstIDOutsideOfTrackBounds[i] = outside;
+            mIsCrashPathValidForCurrentLayout[i] =
+                (lane.crashLaneForAnyLayout || lane.crashSplineForLayout == (int)mTrackLayout) && outside != 0;
+        }
+    }
+
+    /// <summary>Boxes on alternating sides, each 1.4 car lengths behind the one before.</summary>
+    public void CalculateGridPositions()
+    {
+        var track = GetTrackPath().data;
+        var step = 1.4f * VehicleConstants.vehicleLength;
+        var side = polePositionLocation == PolePositionLocation.Left ? 1 : -1;
+        var center = new PathSpline.SplinePosition { id = -1 };
+
+        var position = track.gates[track.startGateID].position;
+        for (var i = 0; i < gridBoxCount; i++, side = -side)
+        {
+            var (previous, _) = PathController.FindGatesAround(track, position);
+            var gate = track.gates[previous];
+            position -= gate.normal * step;
+
+            // The step can lead over the gate behind; the search has to begin there.
+            (previous, _) = PathController.FindGatesAround(track, position);
+            gate = track.gates[previous];
+            track.centerLineSpline.FindSplinePositionForPoint(
+                position, gate.centerLineStart, gate.centerLineEnd, ref center, -1);
+            mGridBoxes[i].Setup(
+                matrix.MultiplyPoint3x4(center.position + center.right * (side * GridOffset)),
+                matrix.MultiplyPoint3x4(center.forward));
+        }
+    }
+
+    /// <param name="gridPosition">Counted from 1.</param>
+    public GridBox GetGridBox(int gridPosition) => mGridBoxes[gridPosition - 1];
+
+    public void ClearPitGarageTeamAssignment() => mTeamPitGaragesByTeam.Clear();
+
+    public void AssignTeamToPitGarage(int index, Team team) => mTeamPitGaragesByTeam[team] = teamPitGarages[index];
+
+    public TeamPitGarage? GetTeamPitGarage(Team team)
+    {
+        if (mTeamPitGaragesByTeam.TryGetValue(team, out var garage)) return garage;
+        Debug.LogError($"Failed to find TeamPitGarage for team {team.name}");
+        return null;
+    }
+
+    public TeamPitGarage GetGarageForSafetyCar() => teamPitGarages[^1];
+
+    public int ValidCrashLanesCount()
+    {
+        var count = 0;
+        foreach (var valid in mIsCrashPathValidForCurrentLayout)
+            if (valid) count++;
+        return count;
+    }
+
+    public bool HasCrashLanes() => ValidCrashLanesCount() > 0;
+
+    public PathDataComponent? GetRandomCrashLane(out int index, Vehicle vehicle, int laneIndex)
+    {
+        index = 0;
+        if (laneIndex != -1)
+        {
+            index = laneIndex;
+            return crashPaths[laneIndex];
+        }
+        if (crashPaths.Length == 0) return null;
+
+        var from = SimRandomUtility.GetRandom(0, crashPaths.Length);
+        PathDataComponent? found = null;
+        for (var i = 0; i < crashPaths.Length; i++)
+        {
+            if (!mIsCrashPathValidForCurrentLayout[i]) continue;
+            found = crashPaths[i];
+            index = i;
+            if (i >= from) break;
+        }
+        return found;
+    }
+
+    /// <summary>The first run-off ahead of a car, or the first of the next lap.</summary>
+    public PathDataComponent? GetClosedCrashLane(out int index, Vehicle? vehicle)
+    {
+        index = 0;
+        if (crashPaths.Length == 0) return null;
+        if (vehicle == null)
+        {
+            index = SimRandomUtility.GetRandom(0, crashPaths.Length);
+            return crashPaths[index];
+        }
+
+        var next = vehicle.pathController.GetNextGate()?.id ?? -1;
+        var ahead = -1;
+        for (var i = 0; i < crashPaths.Length; i++)
+        {
+            if (!mIsCrashPathValidForCurrentLayout[i]) continue;
+            var gate = mCrashPathsTrackPathIDs[i];
+            if (gate > next && (ahead < 0 || gate < mCrashPathsTrackPathIDs[ahead])) ahead = i;
+            if (gate < mCrashPathsTrackPathIDs[index]) index = i;
+        }
+        if (ahead >= 0) index = ahead;
+        return crashPaths[index];
+    }
+
+    private void MeasureLayout(PathData track)
+    {
+        foreach (ref var sample in track.racingLineSpline.splinePositions.AsSpan())
+        {
+            mLayoutMaxX = new(Math.Min(mLayoutMaxX.x, sample.position.x), Math.Max(mLayoutMaxX.y, sample.position.x));
+            mLayoutMaxY = new(Math.Min(mLayoutMaxY.x, sample.position.z), Math.Max(mLayoutMaxY.y, sample.position.z));
+        }
+    }
+
+    private static int NextTrackGate(PathData track, SimVector3 position) =>
+        PathController.FindGatesAround(track, position).Next;
+}

@@ -1,0 +1,92 @@
+namespace VLTShared;
+
+/// <summary>Who crossed a gate of the lap, and when: the source of all gaps.</summary>
+public class GateInfo
+{
+    public struct GateStandingsData
+    {
+        public RacingVehicle vehicle;
+        public float time;
+    }
+
+    /// <summary>The crossings of one lap, in their order.</summary>
+    public struct LapData
+    {
+        public GateStandingsData[] entries;
+        public int index;
+        public bool[] carsCrossed;
+    }
+
+    private readonly float[] mVehicleSessionTime = new float[VehicleManager.maxVehicleCount];
+    private LapData[]? mLapData;
+    private int mHighestLap;
+
+    public GateInfo() => Array.Fill(mVehicleSessionTime, float.MaxValue);
+
+    public int highestLap => mHighestLap;
+    public LapData[]? lapData => mLapData;
+
+    public void Reset() => mLapData = null;
+
+    public void OnSessionStart(int vehicleCount, int lapCount)
+    {
+        mLapData = new LapData[lapCount + 1];
+        for (var i = 0; i < mLapData.Length; i++)
+            mLapData[i] = new()
+            {
+                entries = new GateStandingsData[vehicleCount],
+                carsCrossed = new bool[VehicleManager.maxVehicleCount],
+            };
+    }
+
+    public void PostSessionTime(RacingVehicle vehicle) =>
+        PostSessionTime(vehicle, vehicle.timer.lap, vehicle.timer.sessionTime);
+
+    public void PostSessionTime(RacingVehicle vehicle, int lap, float sessionTime)
+    {
+        var timer = vehicle.timer;
+        if (!timer.hasCrossedStartLine || timer.hasSeenChequeredFlag) return;
+
+        mVehicleSessionTime[vehicle.id] = sessionTime;
+        mHighestLap = Math.Max(mHighestLap, lap);
+        if (mLapData == null) return;
+        if (lap >= mLapData.Length)
+        {
+            Debug.LogWarning("Lap count is bigger than the number of registered laps, a vehicle possibly managed to do an extra lap after the race has finished");
+            lap = mLapData.Length - 1;
+        }
+
+        ref var crossings = ref mLapData[lap];
+        if (crossings.carsCrossed[vehicle.id]) return;
+        crossings.carsCrossed[vehicle.id] = true;
+        var place = crossings.index++;
+        crossings.entries[place] = new() { vehicle = vehicle, time = sessionTime };
+
+        if (place == 0)
+        {
+            timer.SetGapToLeader(0);
+            timer.SetGapToAhead(0);
+            return;
+        }
+        ref var ahead = ref crossings.entries[place - 1];
+        var gap = sessionTime - ahead.time;
+        timer.SetGapToAhead(gap);
+        ahead.vehicle.timer.SetGapToBehind(gap);
+        timer.SetGapToLeader(sessionTime - crossings.entries[0].time);
+    }
+
+    public float GetTimeGapBetweenVehicles(Vehicle vehicle1, Vehicle vehicle2) =>
+        GetTimeGapBetweenVehicles(GetVehicleSessionTime(vehicle1), vehicle2);
+
+    public float GetTimeGapBetweenVehicles(float time1, Vehicle vehicle)
+    {
+        var time2 = GetVehicleSessionTime(vehicle);
+        if (time1 == float.MaxValue || time2 == float.MaxValue) return float.MaxValue;
+        if (SimMathf.Approximately(time1, 0) || SimMathf.Approximately(time2, 0)) return float.MaxValue;
+        return SimMathf.Abs(time1 - time2);
+    }
+
+    /// <summary>The largest float for a car that has not been here, and for the safety car.</summary>
+    public float GetVehicleSessionTime(Vehicle vehicle) =>
+        vehicle is RacingVehicle ? mVehicleSessionTime[vehicle.id] : float.MaxValue;
+}

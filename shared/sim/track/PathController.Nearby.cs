@@ -1,0 +1,160 @@
+namespace VLTShared;
+
+// The cars around this one, and how it stands to each of them.
+public partial class PathController
+{
+    /// <summary>Where this car is, seen from another.</summary>
+    public enum PathPosition { NotOnComparablePath, Behind, Ahead, Beside }
+
+    /// <summary>Cars this many gates away still count as near.</summary>
+    private const int NearbyGates = 10;
+
+    /// <summary>A car within this time of the one ahead may attack it, in seconds.</summary>
+    private const float AttackGap = 1.5f;
+
+    // The safety car's id is that of the first race car, so it has a slot of its own behind them.
+    private const int Slots = VehicleManager.maxVehicleCount + 1;
+
+    public Vehicle? vehicleAheadOnPath, vehicleBehindOnPath;
+
+    private readonly Vehicle[] mNearbyObstacles = new Vehicle[Slots];
+    private int mNearbyObstacleCount;
+    private readonly float[] mDistanceToVehicle = new float[Slots];
+    private readonly PathPosition[] mPathPositionToObstacle = new PathPosition[Slots];
+    private readonly bool[] mIsOnComparablePath = new bool[Slots], mIsInOvertakeZoneOf = new bool[Slots];
+    private int _slot;
+
+    public Vehicle GetNearbyObstacle(int index) => mNearbyObstacles[index];
+    public int GetNearbyObstacleCount() => mNearbyObstacleCount;
+
+    /// <summary>Metres along the path, positive when the other car is ahead.</summary>
+    public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistanceToVehicle[vehicle.pathController._slot];
+
+    public bool IsBehindVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Behind;
+    public bool IsAheadOfVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Ahead;
+    public bool IsBesideVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Beside;
+    public bool IsOnComparablePath(Vehicle vehicle) => mIsOnComparablePath[vehicle.pathController._slot];
+    public bool IsInOvertakeZoneOf(Vehicle vehicle) => mIsInOvertakeZoneOf[vehicle.pathController._slot];
+
+    public void FindNearbyObstacles()
+    {
+        mNearbyObstacleCount = 0;
+        Array.Clear(mPathPositionToObstacle);
+        Array.Clear(mIsOnComparablePath);
+        Array.Clear(mIsInOvertakeZoneOf);
+
+        var gate = mCurrentPath.previousGateId;
+        var gateInfo = _race.sessionManager.GetGateTimer(gate);
+        var ownTime = gateInfo.GetVehicleSessionTime(mVehicle);
+        var data = mCurrentPath.data;
+        var min = PathUtility.CalculatePathIndex(gate - NearbyGates, data.gateCount, data.type);
+        var max = PathUtility.CalculatePathIndex(gate + NearbyGates, data.gateCount, data.type);
+
+        var cars = _race.vehicleManager;
+        for (var i = 0; i < cars.vehicleCount; i++)
+        {
+            var car = cars.GetVehicle(i)!;
+            if (!ShouldAddObstacle(car, min, max)) continue;
+            mNearbyObstacles[mNearbyObstacleCount++] = car;
+            if (!CalculateIsOnComparablePath(car)) continue;
+
+            var slot = car.pathController._slot;
+            var distance = mDistanceToVehicle[slot];
+            mIsOnComparablePath[slot] = true;
+            mPathPositionToObstacle[slot] =
+                SimMathf.Abs(distance) < VehicleConstants.vehicleLength ? PathPosition.Beside
+                : distance < 0 ? PathPosition.Ahead
+                : PathPosition.Behind;
+            if (mPathPositionToObstacle[slot] == PathPosition.Behind)
+                mIsInOvertakeZoneOf[slot] = CalculateIsInOvertakeZoneOf(car, gateInfo, ownTime);
+        }
+
+        if (_race.sessionManager.flag == SessionManager.Flag.SafetyCar && cars.safetyVehicle is { } safetyCar
+            && ShouldAddObstacle(safetyCar, min, max))
+            mNearbyObstacles[mNearbyObstacleCount++] = safetyCar;
+
+        UpdateDistancesToObstacles();
+    }
+
+    public bool ShouldAddObstacle(Vehicle obstacle, int minGateID, int maxGateID)
+    {
+        if (obstacle == mVehicle) return false;
+
+        var other = obstacle.pathController;
+        var crossing = IsCrossing(other);
+        if (other.mCurrentPathType != mCurrentPathType && !crossing) return false;
+        if (other._car is { } car && (car.IsInvisibleBot() || car.timer.hasSeenChequeredFlag)) return false;
+
+        var gate = (crossing ? other.mPath[(int)PathType.Track] : other.mCurrentPath).previousGateId;
+        return PathUtility.IsGateInBetweenOthersInclusive(minGateID, maxGateID, gate);
+    }
+
+    public void UpdateDistancesToObstacles()
+    {
+        vehicleAheadOnPath = vehicleBehindOnPath = null;
+        if (mNearbyObstacleCount == 0) return;
+
+        float nearestAhead = float.MaxValue, nearestBehind = -float.MaxValue;
+        var data = mCurrentPath.data;
+        for (var i = 0; i < mNearbyObstacleCount; i++)
+        {
+            var obstacle = mNearbyObstacles[i];
+            var distance = CalculatePathDistanceToVehicle(mCurrentPath, data, obstacle, data.length);
+            mDistanceToVehicle[obstacle.pathController._slot] = distance;
+            if (distance >= 0 && distance < nearestAhead)
+            {
+                nearestAhead = distance;
+                vehicleAheadOnPath = obstacle;
+            }
+            else if (distance < 0 && distance > nearestBehind)
+            {
+                nearestBehind = distance;
+                vehicleBehindOnPath = obstacle;
+            }
+        }
+    }
+
+    /// <summary>The shorter way round the lap, positive when the other car is ahead.</summary>
+    public float CalculatePathDistanceToVehicle(Path path, PathData pathData, Vehicle vehicle, float pathLength)
+    {
+        var other = vehicle.pathController;
+        if (other.mCurrentPathType != mCurrentPathType && !IsCrossing(other)) return float.MaxValue;
+
+        float own = path.racingLinePosition.pathDistance, its = other.mCurrentPath.racingLinePosition.pathDistance;
+        var difference = SimMathf.Abs(own - its);
+        if (difference <= 0.0001f) return 0;
+
+        var around = pathLength - difference;
+        if (own > its) return difference < around ? -difference : around;
+        return difference > around ? -around : difference;
+    }
+
+    public bool CalculateIsOnComparablePath(Vehicle vehicle) =>
+        mCurrentPathType == PathType.Track && vehicle.pathController.mCurrentPathType == PathType.Track;
+
+    public bool CalculateIsInOvertakeZoneOf(Vehicle vehicleAhead, GateInfo gateInfo, float ownGateTime)
+    {
+        var slot = vehicleAhead.pathController._slot;
+        var distance = mDistanceToVehicle[slot];
+        if (!mIsOnComparablePath[slot] || distance <= 0) return false;
+
+        var session = _race.sessionManager;
+        if (session.hasSessionEnded) return false;
+        if (session.sessionType == SessionDetails.SessionType.Race)
+            return ownGateTime < float.MaxValue
+                && gateInfo.GetTimeGapBetweenVehicles(ownGateTime, vehicleAhead) < AttackGap;
+
+        const float closingTime = 0.5f, closeInLengths = 6;
+        if (vehicleAhead.pathController.IsOnStraight() && vehicleAhead.speed < mVehicle.speed
+            && (distance - VehicleConstants.vehicleLength) / (mVehicle.speed - vehicleAhead.speed) < closingTime) return true;
+        return distance < closeInLengths * VehicleConstants.vehicleLength;
+    }
+
+    /// <summary>Cars leaving for or coming from the pits are still in the way on the track.</summary>
+    private bool IsCrossing(PathController other) =>
+        mCurrentPathType == PathType.Track && other.IsPotentialObstacleToMainTrackPath();
+
+    private PathPosition Relation(Vehicle vehicle) => mPathPositionToObstacle[vehicle.pathController._slot];
+
+    private static int SlotOf(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : VehicleManager.maxVehicleCount;
+}

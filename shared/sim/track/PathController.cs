@@ -1,0 +1,436 @@
+namespace VLTShared;
+
+/// <summary>
+/// Knows on which path a car is, which gates it has passed and how far it is off the racing line, and turns passed gates
+/// into the race's events. It does not move the car.
+/// </summary>
+public partial class PathController
+{
+    public enum PathType
+    {
+        Track, Pitlane, PitlaneEntry, PitlaneExit, PitboxEntry, PitboxExit, GarageEntry, GarageExit, CrashLane, Count,
+    }
+
+    /// <summary>A car's place on one kind of path.</summary>
+    public sealed class Path
+    {
+        public PathType pathType;
+        public Vehicle vehicle = null!;
+        public int crashPathID;
+        public int previousGateId = -1, nextGateId = -1;
+        public PathSpline.SplinePosition racingLinePosition = new() { id = -1 };
+
+        /// <summary>Offset from the racing line in path widths, positive to the right.</summary>
+        public float pathSpace;
+
+        private PathData? _data;
+        private PathSpline.SplinePosition _centerLinePosition = new() { id = -1 };
+        private bool _centerLineIsOld;
+
+        public PathData data
+        {
+            get => _data ??= Resolve();
+            internal set => _data = value;
+        }
+
+        /// <summary>Only worked out when somebody asks: cars steer by the racing line.</summary>
+        public ref readonly PathSpline.SplinePosition centerLinePosition
+        {
+            get
+            {
+                if (_centerLineIsOld) ProjectOntoCenterLine();
+                return ref _centerLinePosition;
+            }
+        }
+
+        public void CopyPath(Path other)
+        {
+            pathType = other.pathType;
+            vehicle = other.vehicle;
+            _data = other._data;
+        }
+
+        public void UpdateClosestCrashLane(int laneIndex)
+        {
+            if (pathType != PathType.CrashLane) return;
+            _data = vehicle.race.circuitScene.GetRandomCrashLane(out crashPathID, vehicle, laneIndex)!.data;
+        }
+
+        internal void ForgetPositions()
+        {
+            racingLinePosition.id = -1;
+            _centerLinePosition.id = -1;
+        }
+
+        internal void OnMoved() => _centerLineIsOld = true;
+
+        private void ProjectOntoCenterLine()
+        {
+            _centerLineIsOld = false;
+            var gate = data.gates[previousGateId];
+            var line = racingLinePosition;
+            data.centerLineSpline.FindSplinePositionForPoint(
+                line.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition, _centerLinePosition.id);
+
+            // Moved along the road until it lies straight beside the point on the racing line.
+            var along = SimVector3.Dot(line.position - _centerLinePosition.position, line.forward);
+            _centerLinePosition.position += line.forward * along;
+            _centerLinePosition.forward = line.forward;
+            _centerLinePosition.right = line.right;
+        }
+
+        private PathData Resolve()
+        {
+            var race = vehicle.race;
+            var circuit = race.circuitScene;
+            switch (pathType)
+            {
+                case PathType.Track:
+                    var layout = race.sessionManager.eventDetails.circuit.trackLayout;
+                    if (circuit.trackLayout != layout) circuit.SetTrackLayout(layout, false);
+                    return circuit.GetTrackPath().data;
+                case PathType.Pitlane: return circuit.pitlanePath.data;
+                case PathType.PitlaneEntry: return circuit.pitlaneEntryPath.data;
+                case PathType.PitlaneExit: return circuit.pitlaneExitPath.data;
+                case PathType.CrashLane:
+                    return circuit.GetRandomCrashLane(out crashPathID, vehicle, -1)?.data
+                        ?? throw new InvalidOperationException("This circuit has no crash lane.");
+            }
+
+            var garage = vehicle is RacingVehicle car
+                ? circuit.GetTeamPitGarage(car.driver.GetTeam()!)!
+                : circuit.GetGarageForSafetyCar();
+            return pathType switch
+            {
+                PathType.PitboxEntry => garage.pitboxEntryPath.data,
+                PathType.PitboxExit => garage.pitboxExitPath.data,
+                PathType.GarageEntry => garage.GetGarageEntryForVehicle(vehicle).data,
+                PathType.GarageExit => garage.GetGarageExitForVehicle(vehicle).data,
+                _ => throw new ArgumentOutOfRangeException(nameof(pathType), pathType, null),
+            };
+        }
+    }
+
+    private readonly Path[] mPath = new Path[(int)PathType.Count];
+    private readonly List<int> mGateIDsPassedWhileOffTrack = new(32);
+    private Vehicle mVehicle = null!;
+    private RacingVehicle? _car;
+    private RaceManager _race = null!;
+    private Path mCurrentPath = null!;
+    private PathType mCurrentPathType;
+    private int mCurrentPathTypeInt = -1;
+    private int mNextBrakingGateId = -1;
+    private float mDistanceSinceLastGate;
+
+    public Vehicle vehicle => mVehicle;
+    public PathType currentPathType => mCurrentPathType;
+    public PathData.Gate? nextBrakingGate =>
+        mNextBrakingGateId == -1 ? null : mCurrentPath.data.gates[mNextBrakingGateId];
+    public ref readonly PathSpline.SplinePosition racingLinePosition => ref mCurrentPath.racingLinePosition;
+    public ref readonly PathSpline.SplinePosition centerLinePosition => ref mCurrentPath.centerLinePosition;
+    public float distanceSinceLastGate => mDistanceSinceLastGate;
+
+    public void Start(Vehicle vehicle)
+    {
+        mVehicle = vehicle;
+        _car = vehicle as RacingVehicle;
+        _race = vehicle.race;
+        _slot = SlotOf(vehicle);
+        for (var type = 0; type < mPath.Length; type++)
+            mPath[type] = new() { pathType = (PathType)type, vehicle = vehicle };
+        SetCurrentPath(PathType.Track);
+    }
+
+    /// <summary>Puts the car on another path, or finds its place on the same one anew.</summary>
+    public void SetCurrentPath(PathType type)
+    {
+        if (mCurrentPathTypeInt == (int)PathType.Track) mGateIDsPassedWhileOffTrack.Clear();
+
+        mCurrentPathType = type;
+        mCurrentPathTypeInt = (int)type;
+        var path = mCurrentPath = mPath[(int)type];
+        UpdatePathToNearestGate(path, mVehicle.transform.position, null);
+        if (path.nextGateId == -1)
+        {
+            path.previousGateId = path.data.gateCount - 2;
+            path.nextGateId = path.data.gateCount - 1;
+        }
+
+        if (path.data.gates[path.nextGateId].gateType == PathData.GateType.BrakingZone)
+            mNextBrakingGateId = path.nextGateId;
+        else
+            FindNextBrakingGate();
+
+        path.ForgetPositions();
+        UpdatePathPositionData();
+        FindNearbyObstacles();
+        mVehicle.OnEnterPath();
+    }
+
+    public void SimulationUpdate()
+    {
+        mDistanceSinceLastGate += mVehicle.speed * GameTimer.baseSimulationDeltaTime;
+        UpdateDistancesToObstacles();
+        CheckForPassedGate();
+    }
+
+    public void UpdatePathPositionData() => CalculatePathPositionData(mCurrentPath, mVehicle.transform.position);
+
+    public static void CalculatePathPositionData(Path path, SimVector3 position)
+    {
+        var data = path.data;
+        var gate = data.gates[path.previousGateId];
+        ref var line = ref path.racingLinePosition;
+        data.racingLineSpline.FindSplinePositionForPoint(
+            position, gate.racingLineStart, gate.racingLineEnd, ref line, line.id);
+        path.OnMoved();
+
+        // What is left of the offset once the part along the line is taken away.
+        var offset = position - line.position;
+        offset -= line.forward * SimVector3.Dot(offset, line.forward);
+        var space = offset.magnitude / data.width;
+        path.pathSpace = SimVector3.Dot(offset, line.right) < 0 ? -space : space;
+    }
+
+    public static void UpdatePathToNearestGate(Path path, SimVector3 position, Vehicle? vehicle)
+    {
+        path.previousGateId = path.nextGateId = -1;
+        CalculatePreviousAndNextGate(path, position, out path.previousGateId, out path.nextGateId, vehicle);
+    }
+
+    /// <param name="vehicle">A car in the pit lane is looked for only on the stretch of track beside it.</param>
+    public static void CalculatePreviousAndNextGate(
+        Path path, SimVector3 position, out int previous, out int next, Vehicle? vehicle)
+    {
+        if (path.pathType == PathType.Track && vehicle != null && vehicle.pathController.IsOnPitlanePath())
+        {
+            var circuit = vehicle.race.circuitScene;
+            (previous, next) = FindGatesAround(
+                path.data, position, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
+        }
+        else
+        {
+            (previous, next) = FindGatesAround(path.data, position);
+        }
+    }
+
+    public static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position) =>
+        FindGatesAround(path, position, 0, path.gates.Count - 1);
+
+    private static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position, int first, int last)
+    {
+        var nearest = first;
+        var nearestDistance = float.MaxValue;
+        for (var i = first; ; i = i + 1 < path.gates.Count ? i + 1 : 0)
+        {
+            var distance = (position - path.gates[i].position).sqrMagnitude;
+            if (distance < nearestDistance)
+            {
+                nearestDistance = distance;
+                nearest = i;
+            }
+            if (i == last) break;
+        }
+
+        if (HasPassed(position, path.gates[nearest]))
+            return (nearest, PathUtility.CalculatePathIndex(nearest + 1, path.gates.Count, path.type));
+        if (path.type == PathData.Type.Loop) return (PathUtility.WrapIndex(nearest - 1, path.gates.Count), nearest);
+        return nearest <= 1 ? (0, 1) : (nearest - 1, nearest);
+    }
+
+    public static int FindNextGate(Path path, int gateId) =>
+        PathUtility.CalculatePathIndex(gateId + 1, path.data.gates.Count, path.data.type);
+
+    public void FindNextBrakingGate() =>
+        mNextBrakingGateId = mCurrentPath.data.FindNextGateOfType(GetNextGate(), PathData.GateType.BrakingZone)?.id ?? -1;
+
+    public void EnterPitlane()
+    {
+        if (_car != null && _race.sessionManager.sessionType == SessionDetails.SessionType.Qualifying)
+            _car.timer.MarkCurrentLapAsInLap();
+        SetCurrentPath(PathType.PitlaneEntry);
+    }
+
+    public void UpdateClosestCrashLane(int laneIndex) => GetPath(PathType.CrashLane).UpdateClosestCrashLane(laneIndex);
+
+    public Path GetPath(PathType type) => mPath[(int)type];
+    public Path GetCurrentPath() => mCurrentPath;
+    public PathData GetCurrentPathData() => mCurrentPath.data;
+    public PathData GetPathData(PathType type) => mPath[(int)type].data;
+    public PathData.Gate? GetPreviousGate() => GateOrNone(mCurrentPath.previousGateId);
+    public PathData.Gate? GetNextGate() => GateOrNone(mCurrentPath.nextGateId);
+
+    public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
+    public bool IsOnGaragePath() => mCurrentPathType is PathType.GarageEntry or PathType.GarageExit;
+    public bool IsPotentialObstacleToMainTrackPath() => mCurrentPathType is PathType.PitlaneEntry or PathType.PitlaneExit;
+
+    public float GetPathSpaceWidth(float width) => width / mCurrentPath.data.width;
+
+    public SimVector3 ConvertPathSpaceToWorldSpace(Path path, float pathSpace) =>
+        path.racingLinePosition.position + path.racingLinePosition.right * (path.data.width * pathSpace);
+
+    public float GetDistanceAlongPath(PathType type)
+    {
+        var path = mPath[(int)type];
+        var distance = path.racingLinePosition.pathDistance;
+        // Just past the line a car can still project onto the end of the lap.
+        return path.previousGateId == 0 && distance > path.data.racingLineSpline.length / 2 ? 0 : distance;
+    }
+
+    public float GetDistanceAlongPath01(PathType type) =>
+        SimMathf.Clamp01(GetDistanceAlongPath(type) / mPath[(int)type].data.racingLineSpline.length);
+
+    /// <summary>Metres raced, counted in whole gates.</summary>
+    public float GetRaceDistanceUsingGates()
+    {
+        var track = mPath[(int)PathType.Track];
+        var distance = track.data.length * _car!.timer.lap;
+        if (_car.timer.hasCrossedStartLine)
+            distance += SimMathf.Clamp01((float)track.nextGateId / track.data.gateCount) * track.data.length;
+        return distance;
+    }
+
+    public float GetRaceDistanceUsingGates01() =>
+        RaceShare((float)mCurrentPath.nextGateId / mPath[(int)PathType.Track].data.gateCount);
+
+    public float GetRaceDistanceTraveled01() => SimMathf.Clamp01(RaceShare(GetDistanceAlongPath01(PathType.Track)));
+
+    public bool IsInCorner() => GetPreviousGate()?.corner != null;
+    public PathData.Corner? GetCurrentCorner() => GetPreviousGate()?.corner;
+    public float GetCurrentCornerRadius() => GetPreviousGate()?.corner?.radius ?? 0;
+    public bool IsOnStraight() => GetPreviousGate()?.straight != null;
+    public PathData.Straight? GetCurrentStraight() => GetPreviousGate()?.straight;
+    public bool IsInDraftingZone() => GetPreviousGate()?.distanceToCorner > CloseToCorner;
+
+    public bool IsOvertakeZoneOfCurrentStraight() =>
+        GetPreviousGate() is { straight: { } straight } gate && gate.id != straight.startGateID
+        && gate.distanceToCorner > CloseToCorner;
+
+    private const float CloseToCorner = 100;
+
+    private PathData.Gate? GateOrNone(int id) => id == -1 ? null : mCurrentPath.data.gates[id];
+
+    private float RaceShare(float lapShare)
+    {
+        var laps = _race.sessionManager.lapCount;
+        var done = (float)Math.Min(_car!.timer.lap, laps);
+        if (_car.timer.hasCrossedStartLine) done += SimMathf.Clamp01(lapShare);
+        return done / laps;
+    }
+
+    private static bool HasPassed(SimVector3 position, PathData.Gate gate) =>
+        SimVector3.Dot(position - gate.position, gate.normal) > 0;
+
+    private void CheckForPassedGate()
+    {
+        int type;
+        do
+        {
+            type = mCurrentPathTypeInt;
+            var path = mCurrentPath;
+            if (!HasPassed(mVehicle.transform.position, path.data.gates[path.nextGateId])) break;
+
+            FindNearbyObstacles();
+            OnGatePassed(path);
+            var next = FindNextGate(path, path.nextGateId);
+            if (next == path.nextGateId) continue;
+            path.previousGateId = path.nextGateId;
+            path.nextGateId = next;
+        }
+        // A gate can lead onto another path, where the car may have passed a gate as well.
+        while (mCurrentPathTypeInt > type);
+
+        if (_car != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBeside(_car);
+    }
+
+    /// <summary>Lap and sector times go on while a car is in the pits: it passes the gates of the track beside it.</summary>
+    private void ReportTrackGatesBeside(RacingVehicle car)
+    {
+        if (_race.sessionManager.sessionType != SessionDetails.SessionType.Race && !IsPotentialObstacleToMainTrackPath()) return;
+        if (car.behaviourManager.isOutOfRace) return;
+
+        var track = mPath[(int)PathType.Track];
+        var position = car.transform.position;
+        var before = track.nextGateId;
+        UpdatePathToNearestGate(track, position, car);
+        CalculatePathPositionData(track, position);
+        var next = track.nextGateId;
+        if (next == before) return;
+
+        for (var gate = _race.circuitScene.pitlaneEntryTrackPathID; gate != next; gate = FindNextGate(track, gate))
+        {
+            if (mGateIDsPassedWhileOffTrack.Contains(gate)) continue;
+            track.nextGateId = gate;
+            OnTrackGatePassed(track);
+            mGateIDsPassedWhileOffTrack.Add(gate);
+        }
+        track.nextGateId = next;
+    }
+
+    private void OnGatePassed(Path path)
+    {
+        var gate = path.data.gates[path.nextGateId];
+        if (path.pathType == PathType.Track) OnTrackGatePassed(path);
+        if (path.pathType != mCurrentPathType) return;
+
+        mVehicle.OnEnterGate(gate.id, gate.gateType);
+        if (gate.gateType == PathData.GateType.BrakingZone) FindNextBrakingGate();
+        if (gate.id == path.data.gates.Count - 1) OnLastGateOnPathPassed();
+        if (gate.straight?.startGateID == gate.id) mVehicle.OnEnterStraight(gate.straight);
+        if (gate.corner?.startGateID == gate.id) mVehicle.OnEnterCorner(gate.corner);
+        mDistanceSinceLastGate = 0;
+    }
+
+    private void OnTrackGatePassed(Path path)
+    {
+        var gate = path.data.gates[path.nextGateId];
+        var endsLap = gate.id == 0 && gate.gateType == PathData.GateType.Sector;
+        if (_car == null)
+        {
+            if (endsLap) mVehicle.OnLapEnd?.Invoke();
+            return;
+        }
+
+        var timer = _car.timer;
+        timer.UpdateDistanceTraveled(path);
+        if (gate.isSpeedTrap && mCurrentPathType == PathType.Track) _car.LogSpeedTrapSpeed();
+        timer.OnPassingGate(gate.id);
+
+        if (endsLap || (!timer.hasCrossedStartLine && gate.id == path.data.startGateID))
+        {
+            timer.OnCrossingStartFinishLine();
+            if (endsLap) mVehicle.OnLapEnd?.Invoke();
+        }
+        else if (gate.gateType == PathData.GateType.Sector)
+        {
+            timer.OnSectorEnd();
+        }
+    }
+
+    private void OnLastGateOnPathPassed()
+    {
+        switch (mCurrentPathType)
+        {
+            case PathType.Pitlane:
+                SetCurrentPath(PathType.PitlaneExit);
+                break;
+            case PathType.PitlaneEntry:
+                _car?.timer.OnEnterPitlane();
+                mVehicle.pathState.ChangeState(PathStateManager.StateType.Pitlane);
+                break;
+            case PathType.PitboxExit or PathType.GarageExit:
+                mVehicle.pathState.ChangeState(PathStateManager.StateType.Pitlane);
+                break;
+            case PathType.PitlaneExit:
+                if (_car != null)
+                {
+                    _car.timer.OnExitPitlane();
+                    _car.strategy.OnExitPitlane();
+                    if (_race.sessionManager.sessionType != SessionDetails.SessionType.Race)
+                        _car.timer.MarkCurrentLapAsOutLap();
+                }
+                mVehicle.pathState.ChangeState(PathStateManager.StateType.Racing);
+                break;
+        }
+    }
+}

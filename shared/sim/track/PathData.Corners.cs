@@ -1,0 +1,219 @@
+namespace VLTShared;
+
+// Splits a path into corners and straights, and marks the gates that cars brake and accelerate at.
+public partial class PathData
+{
+    public sealed class Corner
+    {
+        public enum Type { LowSpeed, MediumSpeed, HighSpeed }
+        public enum Direction { Left, Right }
+
+        public int id;
+        public Type type = Type.MediumSpeed;
+        public Direction direction;
+
+        /// <summary>From 0 to 1: slow or fast for its class.</summary>
+        public float speed;
+
+        /// <summary>Where cars brake for the corner, and where they accelerate out of it.</summary>
+        public int startGateID, endGateID;
+        public int gateCount;
+        public float radius, angle, length;
+        public Straight? nextStraight;
+    }
+
+    public sealed class Straight
+    {
+        public int id;
+        public int startGateID, endGateID, gateCount;
+        public float length;
+
+        /// <summary>Length compared with the longest straight.</summary>
+        public float overtakePossibility = 1;
+        public Corner nextCorner = null!;
+    }
+
+    private const int LongestCorner = 49, FewestCorners = 4;
+
+    // Its own, so that the draws of a race don't depend on whether its circuit had been loaded before.
+    private Random? _sparks;
+
+    public float GetGateAngleDegrees(int id)
+    {
+        var before = mGates[PathUtility.CalculatePathIndex(id - 1, gateCount, mTrackType)];
+        return SimVector3.AngleAlreadyNormalized(
+            before.unblendedNormal, mGates[PathUtility.CalculatePathIndex(id, gateCount, mTrackType)].unblendedNormal);
+    }
+
+    public bool IsGatePartOfCorner(float minCornerAngle, int id) => minCornerAngle <= GetGateAngleDegrees(id);
+
+    public void CalculateCorners(float minCornerAngle)
+    {
+        for (; ; minCornerAngle -= 0.5f)
+        {
+            FindCorners(minCornerAngle);
+            foreach (var corner in mCorners) Classify(corner);
+            if (mTrackType == Type.Line) return;
+
+            var ordered = CalculateStraights();
+            if (minCornerAngle <= 0 || (ordered && mCorners.Count >= FewestCorners)) return;
+
+            foreach (var gate in mGates)
+            {
+                gate.corner = null;
+                if (gate.gateType is GateType.BrakingZone or GateType.AccelerationZone) gate.gateType = GateType.Normal;
+            }
+        }
+    }
+
+    private void FindCorners(float minCornerAngle)
+    {
+        mCorners.Clear();
+        var angles = new float[gateCount];
+        for (var i = 0; i < gateCount; i++) angles[i] = GetGateAngleDegrees(i);
+
+        var first = Math.Max(Array.FindIndex(angles, angle => angle < minCornerAngle), 0);
+        // Counts on past the end of the lap, so that a corner on the start line doesn't send the search round again.
+        var end = mTrackType == Type.Loop ? first + gateCount : gateCount;
+        for (var at = first; at < end; at++)
+        {
+            var start = GateAt(at);
+            if (start.gateType != GateType.Normal) continue;
+
+            var turning = CountTurningGates(angles, at + 2, minCornerAngle);
+            if (turning < 4) continue;
+
+            var margin = Math.Max(turning / 4, 1);
+            var last = at + 3 * margin;
+            while (last <= at + 4 * margin + 2 && GateAt(last).gateType != GateType.Normal) last++;
+            if (last > at + 4 * margin + 2 || GateAt(last) == start) continue;
+
+            AddCorner(at, last, turning);
+            at = last + 1;
+        }
+    }
+
+    private int CountTurningGates(float[] angles, int from, float minCornerAngle)
+    {
+        var count = 0;
+        var sum = 0f;
+        while (count < LongestCorner)
+        {
+            var angle = angles[PathUtility.CalculatePathIndex(from + count, gateCount, mTrackType)];
+            if (angle <= minCornerAngle) break;
+            sum += angle;
+            count++;
+        }
+        // A hairpin can be over within three gates.
+        return count is > 0 and < 4 && sum > 20 ? 4 : count;
+    }
+
+    private void AddCorner(int at, int last, int turning)
+    {
+        Gate start = GateAt(at), end = GateAt(last);
+        var corner = new Corner { id = mCorners.Count, startGateID = start.id, endGateID = end.id };
+        start.gateType = GateType.BrakingZone;
+        end.gateType = GateType.AccelerationZone;
+        for (var i = at; i <= Math.Min(last, at + LongestCorner + 1); i++)
+        {
+            var gate = GateAt(i);
+            gate.corner = corner;
+            corner.length += gate.distance;
+            corner.gateCount++;
+            if (gate == end) break;
+        }
+        for (var i = at; i <= at + turning; i++) corner.angle += GateAt(i).racingLineAngle;
+        corner.direction = SimVector3.Cross(start.normal, end.normal).y >= 0
+            ? Corner.Direction.Right
+            : Corner.Direction.Left;
+        mCorners.Add(corner);
+    }
+
+    private static void Classify(Corner corner)
+    {
+        // No turn at all is the fastest corner there is.
+        var r = corner.radius = corner.angle > 0 ? 360 / corner.angle * corner.length / SimMathf.PI : float.MaxValue;
+        (corner.type, corner.speed) = r switch
+        {
+            < 140 => (Corner.Type.LowSpeed, SimMathf.Clamp01((r - 80) / 60)),
+            < 250 => (Corner.Type.MediumSpeed, SimMathf.Clamp01((r - 140) / 110)),
+            _ => (Corner.Type.HighSpeed, SimMathf.Clamp01((r - 250) / 70)),
+        };
+    }
+
+    /// <summary>Fills the gaps between the corners; false when the corners are out of order.</summary>
+    public bool CalculateStraights()
+    {
+        const float sparksFrom = 450, sparkChance = 0.3f;
+
+        mStraights.Clear();
+        if (mTrackType == Type.Line) return true;
+
+        _sparks ??= new Random(gateCount);
+        Straight? longest = null;
+        for (var k = 0; k < mCorners.Count; k++)
+        {
+            Corner corner = mCorners[k], next = mCorners[(k + 1) % mCorners.Count];
+            int start = corner.endGateID, end = next.startGateID;
+            if (start > end && start - end <= gateCount / 2) return false;
+            if (start == end) continue;
+
+            var straight = new Straight { id = mStraights.Count, startGateID = start, endGateID = end, nextCorner = next };
+            corner.nextStraight = straight;
+            var hasSparks = false;
+            for (var i = start; i != end; i = PathUtility.WrapIndex(i + 1, gateCount))
+            {
+                var gate = mGates[i];
+                gate.straight = straight;
+                straight.length += gate.distance;
+                straight.gateCount++;
+                if (!hasSparks && straight.length > sparksFrom && _sparks.NextSingle() < sparkChance)
+                    gate.isSparkGate = hasSparks = true;
+            }
+            for (var j = 0; j <= straight.gateCount; j++)
+                GateAt(start + j).distanceToCorner = (1 - (float)j / straight.gateCount) * straight.length;
+
+            if (longest == null || straight.length > longest.length) longest = straight;
+            mStraights.Add(straight);
+        }
+
+        foreach (var straight in mStraights)
+            straight.overtakePossibility = SimMathf.Clamp01(straight.length / longest!.length);
+        GateAt(longest == null ? 0 : longest.startGateID + longest.gateCount - longest.gateCount / 3).isSpeedTrap = true;
+        return true;
+    }
+
+    public void CalculateLockUpZones()
+    {
+        foreach (var straight in mStraights)
+        {
+            var corner = straight.nextCorner;
+            if (straight.length <= 400 || corner.type == Corner.Type.HighSpeed) continue;
+            for (var i = 0; i < corner.gateCount; i++)
+            {
+                if (GateAt(corner.startGateID + i).gateType != GateType.BrakingZone) continue;
+                GateAt(corner.startGateID + i + 1).isLockUpGate = true;
+                break;
+            }
+        }
+    }
+
+    /// <summary>Measured from the gate behind a car's next one, as its braking expects.</summary>
+    public void CalculateGateDistanceToBrakingGates()
+    {
+        foreach (var gate in mGates)
+        {
+            var sum = 0f;
+            var at = gate.id + 1;
+            for (var steps = 0; steps < gateCount && GateAt(at).gateType != GateType.BrakingZone; steps++)
+            {
+                at++;
+                if (mTrackType == Type.Line && at >= gateCount) break;
+                sum += GateAt(at).distance;
+            }
+            gate.distanceToBrakingGate = sum;
+        }
+    }
+
+    private Gate GateAt(int index) => mGates[PathUtility.CalculatePathIndex(index, gateCount, mTrackType)];
+}

@@ -1,0 +1,428 @@
+namespace VLTShared;
+
+/// <summary>
+/// One drivable path of a circuit: the lap, the pit lane, a way into a garage, a run-off. Prepared once when its circuit
+/// is loaded, then only read, so races may share it.
+/// </summary>
+public partial class PathData
+{
+    public enum Type { Loop, Line }
+    public enum GateType { Normal, Sector, BrakingZone, AccelerationZone }
+    public enum GateParticleType
+    {
+        KeepPrevious, None, Dust, Grass, Sand, TyreWhiteSmoke, BlackSmoke, BlackSmokeIntense,
+    }
+    public enum SplineMode { Layout, RacingLine }
+
+    /// <summary>The points drawn by the circuit's author, and what has been built from them.</summary>
+    public sealed class SplineData
+    {
+        public List<SimVector3> points = [];
+        public SimVector3[]? divisions;
+        public Segment[]? segments;
+        public float length;
+    }
+
+    /// <summary>The curve between two points, with a table from share of length to parameter.</summary>
+    public sealed class Segment
+    {
+        public SimVector3 startPos, startCtrl, endCtrl, endPos;
+        public float startLength, endLength, length;
+        public float[] parameters = [], precomps = [];
+    }
+
+    /// <summary>The unit in which a race is counted: a line across the path, about every 15 m.</summary>
+    public sealed class Gate
+    {
+        public int id;
+        public GateType gateType;
+        public Corner? corner;
+        public Straight? straight;
+        public SimVector3 position;
+
+        /// <summary>Ahead and across as the racing line runs here; the unblended pair follows the centre line.</summary>
+        public SimVector3 normal, tangent, unblendedNormal, unblendedTangent;
+
+        /// <summary>Metres on the racing line: to the next gate, and of this and the next gate from the start.</summary>
+        public float distance, startDistance, endDistance;
+        public float distanceToBrakingGate;
+        public int racingLineStart, racingLineEnd;
+        public float racingLineAngle;
+        public int centerLineStart, centerLineEnd;
+        public float distanceToCorner;
+        public bool isSpeedTrap, isSparkGate, isLockUpGate;
+    }
+
+    /// <summary>A stretch off the racing line where cars arm their attack mode.</summary>
+    public sealed class AttackMode
+    {
+        public int startGateID, endGateID;
+
+        /// <summary>Positive on the left edge of the path.</summary>
+        public float side;
+    }
+
+    /// <summary>Gates stand about this far apart, in metres.</summary>
+    private const float GateSpacing = 15;
+    private const int FewestSamples = 8;
+
+    public AttackMode[] mAttackModeData = [];
+    public bool mIsCrashLane;
+    public int mStartGateID;
+    public bool mCrashLaneForAnyLayout = true;
+    public int mCrashSplineForLayout;
+    public bool mCrashHasMaxRotation;
+    public float mCrashMaxRotationValue;
+    public bool mCrashHasMinRotation;
+    public float mCrashMinRotationValue;
+    public bool mSetParticleTypePerGate;
+    public GateParticleType[] mGateParticleType = [];
+    public SplineData[] mSplineData = [new(), new()];
+    public float mPrecompDiv = 1;
+    public Type mTrackType;
+    public int mStepCount = 32;
+    public SplineMode mSplineMode;
+    public int mBuildNum;
+    public float mPathWidth = 7;
+    public PathSpline? mCenterLineSpline, mRacingLineSpline;
+    public List<Gate> mGates = [];
+    public int gateCount = -1;
+    public List<Corner> mCorners = [];
+    public List<Straight> mStraights = [];
+
+    public List<SimVector3> points { get => Current.points; set => Current.points = value; }
+    public Segment[]? segments => Current.segments;
+    public SimVector3[]? divisions => Current.divisions;
+    public float length => Current.length;
+    public SplineData layout => mSplineData[0];
+    public SplineData racingLineData => mSplineData[1];
+    public SplineData[] splines { get => mSplineData; set => mSplineData = value; }
+    public SplineMode splineMode => mSplineMode;
+    public float width => mPathWidth;
+    public List<Gate> gates => mGates;
+    public List<Corner> corners => mCorners;
+    public List<Straight> straights => mStraights;
+    public int buildNum => mBuildNum;
+    public Type type { get => mTrackType; set => mTrackType = value; }
+
+    /// <summary>Both lines stand from <see cref="Prepare"/> on; a path that can't be driven on has none.</summary>
+    public PathSpline centerLineSpline => mCenterLineSpline!;
+    public PathSpline racingLineSpline => mRacingLineSpline!;
+
+    public int startGateID { get => mStartGateID; set => mStartGateID = value; }
+    public bool isCrashLane { get => mIsCrashLane; set => mIsCrashLane = value; }
+    public bool crashLaneForAnyLayout { get => mCrashLaneForAnyLayout; set => mCrashLaneForAnyLayout = value; }
+    public int crashSplineForLayout { get => mCrashSplineForLayout; set => mCrashSplineForLayout = value; }
+    public bool crashHasMaxRotation { get => mCrashHasMaxRotation; set => mCrashHasMaxRotation = value; }
+    public float crashMaxRotationValue { get => mCrashMaxRotationValue; set => mCrashMaxRotationValue = value; }
+    public bool crashHasMinRotation { get => mCrashHasMinRotation; set => mCrashHasMinRotation = value; }
+    public float crashMinRotationValue { get => mCrashMinRotationValue; set => mCrashMinRotationValue = value; }
+    public bool setParticleTypePerGate { get => mSetParticleTypePerGate; set => mSetParticleTypePerGate = value; }
+    public GateParticleType[] gateParticleType { get => mGateParticleType; set => mGateParticleType = value; }
+    public AttackMode[] attackModeData { get => mAttackModeData; set => mAttackModeData = value; }
+
+    /// <summary>
+    /// Degrees between two gates from which a turn counts as a corner. The search starts here and goes lower when it finds
+    /// too few corners.
+    /// </summary>
+    public float firstCornerAngle { get; set; } = 3;
+
+    private SplineData Current => mSplineData[(int)mSplineMode];
+
+    public void SetSplineMode(SplineMode mode) => mSplineMode = mode;
+    public void AppendPoint(SimVector3 p) => points.Add(p);
+    public void InsertPoint(int index, SimVector3 p) => points.Insert(index, p);
+    public void RemoveLastPoint() => points.RemoveAt(points.Count - 1);
+    public void RemoveAllPoints() => points.Clear();
+    public void ReversePoints() => points.Reverse();
+
+    public int GetPointCount() => points.Count;
+    public int GetSegmentCount() => segments?.Length ?? 0;
+    public float GetSegmentLength(int i) => segments![i].length;
+    public float GetSegmentStartLength(int i) => segments![i].startLength;
+    public float GetSegmentEndLength(int i) => segments![i].endLength;
+
+    public int FindSegment(float offset)
+    {
+        var all = segments!;
+        for (var i = 0; i < all.Length; i++)
+            if (all[i].startLength <= offset && offset < all[i].endLength) return i;
+        return all.Length - 1;
+    }
+
+    public SimVector3 GetPosition(Segment segment, float t)
+    {
+        float t2 = t * t, t3 = t2 * t;
+        return segment.startPos * (1.5f * t3 - 2.5f * t2 + 1)
+            + segment.startCtrl * (t2 - 0.5f * t3 - 0.5f * t)
+            + segment.endCtrl * (0.5f * t3 - 0.5f * t2)
+            + segment.endPos * (0.5f * t + 2 * t2 - 1.5f * t3);
+    }
+
+    public SimVector3 GetTangent(Segment segment, float t)
+    {
+        var t2 = t * t;
+        return segment.startPos * (4.5f * t2 - 5 * t)
+            + segment.startCtrl * (2 * t - 1.5f * t2 - 0.5f)
+            + segment.endCtrl * (1.5f * t2 - t)
+            + segment.endPos * (0.5f + 4 * t - 4.5f * t2);
+    }
+
+    public SimVector3 GetPosition(int i, float segpos) => GetPosition(segments![i], GetReparam(segments[i], segpos / segments[i].length));
+    public SimVector3 GetTangent(int i, float segpos) => GetTangent(segments![i], GetReparam(segments[i], segpos / segments[i].length));
+    public SimVector3 GetDivisionPosition(Segment[] segments, int i, float t) => GetPosition(segments[i], t);
+
+    /// <summary>The parameter at which this share of a segment's length lies behind.</summary>
+    public float GetReparam(Segment segment, float u)
+    {
+        if (u <= 0) return 0;
+        if (u >= 1) return 1;
+        var k = 0;
+        while (k < mStepCount - 1 && u >= segment.precomps[k + 1]) k++;
+        var share = (u - segment.precomps[k]) / (segment.precomps[k + 1] - segment.precomps[k]);
+        return SimMathf.Lerp(segment.parameters[k], segment.parameters[k + 1], share);
+    }
+
+    public Gate GetFirstGate()
+    {
+        if (mGates.Count == 0) Debug.LogError("No Gates are generated for path");
+        return mGates[0];
+    }
+
+    public Gate GetLastGate() => mGates[^1];
+
+    public Gate? FindNextGateOfType(Gate? gate, GateType type)
+    {
+        if (gate == null) return null;
+        for (int step = 1, i = gate.id + 1; step <= mGates.Count; step++, i++)
+        {
+            if (i >= mGates.Count)
+            {
+                if (mTrackType == Type.Line) return null;
+                i = 0;
+            }
+            if (mGates[i].gateType == type) return mGates[i];
+        }
+        return null;
+    }
+
+    public Gate? FindNextGateOfType(Gate? gate, params ReadOnlySpan<GateType> types)
+    {
+        if (gate == null) return null;
+        for (int step = 1, i = gate.id + 1; step <= mGates.Count; step++, i++)
+        {
+            if (i >= mGates.Count)
+            {
+                if (mTrackType == Type.Line) return null;
+                i = 0;
+            }
+            if (types.Contains(mGates[i].gateType)) return mGates[i];
+        }
+        return null;
+    }
+
+    public SimVector3 GetRacingLinePositionForGate(int id) =>
+        racingLineSpline.splinePositions[mGates[id].racingLineStart].position;
+
+    public float EstimateGateDistance(Gate gate, float splineLength) =>
+        mTrackType == Type.Line ? -1 : splineLength / mGates.Count * gate.id;
+
+    /// <summary>Builds everything from the drawn points. The matrix places the path in the world.</summary>
+    public void Prepare(Matrix4x4 matrix, bool calculateCorners)
+    {
+        SetSplineMode(SplineMode.Layout);
+        Build();
+        SetSplineMode(SplineMode.RacingLine);
+        Build();
+        SetSplineMode(SplineMode.Layout);
+        mPathWidth = mTrackType == Type.Line ? 3.5f : 7;
+        if (racingLineData.divisions == null || racingLineData.points.Count <= 2) return;
+
+        CalculateGates(matrix);
+        CalculateRuntimeSplines(matrix);
+        if (!calculateCorners) return;
+
+        CalculateCorners(firstCornerAngle);
+        CalculateStraights();
+        CalculateLockUpZones();
+        CalculateGateDistanceToBrakingGates();
+    }
+
+    /// <summary>Builds the segments and the division line of the current spline mode.</summary>
+    public void Build()
+    {
+        var data = Current;
+        var count = data.points.Count;
+        data.length = 0;
+        if (count <= 1)
+        {
+            data.segments = null;
+            data.divisions = null;
+            return;
+        }
+
+        mPrecompDiv = 1f / mStepCount;
+        var built = new Segment[mTrackType == Type.Loop ? count : count - 1];
+        for (var i = 0; i < built.Length; i++)
+        {
+            var segment = built[i] = new()
+            {
+                startPos = Point(i), startCtrl = Point(i - 1), endPos = Point(i + 1), endCtrl = Point(i + 2),
+                startLength = data.length,
+            };
+            MeasureSegment(segment);
+            data.length += segment.length;
+            segment.endLength = data.length;
+        }
+
+        var line = new SimVector3[built.Length * mStepCount + 1];
+        line[0] = GetPosition(built[0], 0);
+        for (var i = 0; i < built.Length; i++)
+            for (var k = 1; k <= mStepCount; k++)
+                line[i * mStepCount + k] = GetPosition(built[i], (float)k / mStepCount);
+
+        data.segments = built;
+        data.divisions = line;
+        mBuildNum++;
+
+        SimVector3 Point(int index) => data.points[PathUtility.CalculatePathIndex(index, count, mTrackType)];
+    }
+
+    /// <summary>A racing line for a path that has none: the corners cut towards the inside.</summary>
+    public void ResetRacingLine()
+    {
+        if (mSplineMode != SplineMode.RacingLine) return;
+
+        const float sharpest = 80;
+        var line = new List<SimVector3>(layout.points);
+        if (line.Count > 3 && mTrackType == Type.Loop)
+        {
+            for (var i = 0; i < line.Count; i++)
+            {
+                var before = line[PathUtility.WrapIndex(i - 1, line.Count)];
+                var after = line[PathUtility.WrapIndex(i + 1, line.Count)];
+                SimVector3 arriving = line[i] - before, leaving = after - line[i];
+                var across = SimVector3.Cross(after - before, SimVector3.up).normalized;
+                var turn = SimMathf.Min(SimVector3.Angle(arriving, leaving), sharpest);
+                var shift = across * (mPathWidth / 2 * (turn / sharpest));
+                line[i] += SimVector3.Cross(arriving, leaving).y <= 0 ? shift : -shift;
+            }
+        }
+        racingLineData.points = line;
+        Build();
+    }
+
+    private void MeasureSegment(Segment segment)
+    {
+        float[] parameters = new float[mStepCount + 1], lengths = new float[mStepCount + 1];
+        var previous = segment.startPos;
+        for (var k = 1; k <= mStepCount; k++)
+        {
+            parameters[k] = parameters[k - 1] + mPrecompDiv;
+            var position = GetPosition(segment, parameters[k]);
+            segment.length += SimVector3.Distance(previous, position);
+            lengths[k] = segment.length;
+            previous = position;
+        }
+        // Two equal points make a segment without length; it has nothing to share out.
+        if (segment.length > 0)
+            for (var k = 1; k <= mStepCount; k++) lengths[k] /= segment.length;
+        parameters[mStepCount] = lengths[mStepCount] = 1;
+        segment.parameters = parameters;
+        segment.precomps = lengths;
+    }
+
+    private void CalculateGates(Matrix4x4 matrix)
+    {
+        if (layout.points.Count < 2) return;
+
+        var loop = mTrackType == Type.Loop;
+        var samples = Math.Max((int)(layout.length / GateSpacing), FewestSamples);
+        var spline = new PathSpline(InWorld(layout.points, matrix), mTrackType, samples);
+        // The last sample of a lap is the first one again.
+        var count = loop ? samples - 1 : samples;
+        mGates = new(count);
+        for (var i = 0; i < count; i++)
+        {
+            ref var sample = ref spline.splinePositions[i];
+            mGates.Add(new()
+            {
+                id = i,
+                position = sample.position,
+                unblendedNormal = sample.forward,
+                unblendedTangent = sample.right,
+                gateType = loop && (i == 0 || i == samples / 3 || i == 2 * (samples / 3)) ? GateType.Sector : GateType.Normal,
+            });
+        }
+        gateCount = count;
+    }
+
+    private void CalculateRuntimeSplines(Matrix4x4 matrix)
+    {
+        var loop = mTrackType == Type.Loop;
+        var racingSamples = racingLineData.divisions!.Length;
+        var racing = mRacingLineSpline =
+            new(InWorld(racingLineData.points, matrix), mTrackType, loop ? racingSamples / 2 : racingSamples);
+        var center = mCenterLineSpline = new(InWorld(layout.points, matrix), mTrackType, layout.divisions!.Length);
+
+        foreach (var gate in mGates)
+        {
+            gate.centerLineStart =
+                center.FindClosestPointIDToPosition(gate.position, EstimateGateDistance(gate, center.length));
+            gate.racingLineStart =
+                racing.FindClosestPointIDToPosition(gate.position, EstimateGateDistance(gate, racing.length));
+
+            ref var sample = ref racing.splinePositions[gate.racingLineStart];
+            gate.normal = sample.forward;
+            gate.tangent = sample.right;
+            gate.startDistance = sample.pathDistance;
+        }
+
+        foreach (var gate in mGates)
+        {
+            var next = mGates[PathUtility.CalculatePathIndex(gate.id + 1, gateCount, mTrackType)];
+            gate.centerLineEnd = next.centerLineStart;
+            gate.racingLineEnd = next.racingLineStart;
+            gate.endDistance = next.startDistance;
+            gate.distance = gate.endDistance - gate.startDistance;
+            if (gate.distance < 0) gate.distance += length;
+            gate.racingLineAngle = MeasureTurn(racing.splinePositions, gate.racingLineStart, gate.racingLineEnd);
+        }
+    }
+
+    private float MeasureTurn(PathSpline.SplinePosition[] samples, int from, int to)
+    {
+        // On an open path the samples of two gates can lie the wrong way round; there is no turn between them.
+        if (mTrackType == Type.Line && to < from) return 0;
+
+        var angle = 0f;
+        for (var i = from; i != to;)
+        {
+            var next = PathUtility.WrapIndex(i + 1, samples.Length);
+            angle += SimVector3.AngleAlreadyNormalized(samples[i].forward, samples[next].forward);
+            i = next;
+        }
+        return angle;
+    }
+
+    private static SimVector3[] InWorld(List<SimVector3> points, Matrix4x4 matrix)
+    {
+        var placed = new SimVector3[points.Count];
+        for (var i = 0; i < placed.Length; i++) placed[i] = matrix.MultiplyPoint3x4(points[i]);
+        return placed;
+    }
+}
+
+/// <summary>A path and the matrix that places it in the world.</summary>
+public class PathDataComponent
+{
+    public PathData mTrackData = new();
+    public Matrix4x4 mMatrix = Matrix4x4.identityMatrix;
+
+    public PathData data => mTrackData;
+    public Matrix4x4 matrix { get => mMatrix; set => mMatrix = value; }
+
+    /// <summary>Only the lap and the ways in and out of the pit lane know corners.</summary>
+    public void Prepare(bool isPitlaneEntryOrExit) =>
+        mTrackData.Prepare(mMatrix, mTrackData.type == PathData.Type.Loop || isPitlaneEntryOrExit);
+}

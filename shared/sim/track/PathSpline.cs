@@ -1,0 +1,143 @@
+namespace VLTShared;
+
+/// <summary>Evenly spaced samples of a path's curve, and the quick searches for the one beside a car.</summary>
+public class PathSpline
+{
+    public struct SplinePosition
+    {
+        /// <summary>Index of the sample; -1 as long as none has been found.</summary>
+        public int id;
+        public SimVector3 position, forward, right;
+        public float pathDistance;
+    }
+
+    /// <summary>A gate's sample lies within this distance of where the gate is expected, in metres.</summary>
+    private const float SearchWindow = 50;
+
+    protected readonly CatmullRomSpline mSpline;
+    protected readonly PathData.Type mType = PathData.Type.Line;
+    protected readonly SplinePosition[] mSplinePositions;
+    protected readonly float mLength;
+
+    public PathSpline(SimVector3[] points, PathData.Type type, int count)
+    {
+        mType = type;
+        mSpline = CatmullRomSpline.Create(points, type == PathData.Type.Loop ? SplineTypes.Closed : SplineTypes.Open);
+        mLength = mSpline.ParametrizeByArcLength(count);
+        mSplinePositions = new SplinePosition[count];
+        for (var i = 0; i < count; i++)
+        {
+            var distance = (float)i / (count - 1) * mLength;
+            var point = mSpline.EvalPositionTangentParametrized(distance);
+            mSplinePositions[i] = new()
+            {
+                id = i,
+                position = point.Position,
+                forward = point.Tangent,
+                right = SimVector3.Cross(SimVector3.up, point.Tangent).normalized,
+                pathDistance = distance,
+            };
+        }
+    }
+
+    public PathData.Type type => mType;
+    public float length => mLength;
+    public SplinePosition[] splinePositions => mSplinePositions;
+
+    /// <summary>The nearest sample, looked for around an expected distance, or everywhere when that is negative.</summary>
+    public int FindClosestPointIDToPosition(SimVector3 position, float gateDistance)
+    {
+        int first = 0, last = mSplinePositions.Length - 1;
+        if (gateDistance >= 0)
+        {
+            // The samples are evenly spaced, so the window is a run of them.
+            var spacing = mLength / last;
+            first = Math.Max((int)((gateDistance - SearchWindow) / spacing) - 1, 0);
+            last = Math.Min((int)((gateDistance + SearchWindow) / spacing) + 1, last);
+        }
+
+        var best = -1;
+        var bestDistance = float.MaxValue;
+        for (var i = first; i <= last; i++)
+        {
+            ref var sample = ref mSplinePositions[i];
+            if (gateDistance >= 0 && SimMathf.Abs(gateDistance - sample.pathDistance) >= SearchWindow) continue;
+            var distance = SquaredDistance(position, sample.position);
+            if (distance >= bestDistance) continue;
+            bestDistance = distance;
+            best = i;
+        }
+        if (best >= 0) return best;
+        return gateDistance >= 0 ? FindClosestPointIDToPosition(position, -1) : 0;
+    }
+
+    /// <summary>Projects a point onto the curve. Walks from a gate's first sample for as long as they come nearer.</summary>
+    public void FindSplinePositionForPoint(
+        SimVector3 point, int startID, int endID, ref SplinePosition result, int previousPointID)
+    {
+        var samples = mSplinePositions;
+        var stop = StopIndex(endID);
+        var best = previousPointID == -1 ? startID : previousPointID;
+        var bestDistance = float.MaxValue;
+        for (var a = startID; a != stop; a = Next(a))
+        {
+            var distance = SquaredDistance(point, samples[a].position);
+            if (distance >= bestDistance) break;
+            bestDistance = distance;
+            best = a;
+        }
+
+        var k = (uint)best < (uint)samples.Length ? best : startID;
+        var j = k > 0 ? k - 1 : mType == PathData.Type.Loop ? samples.Length - 1 : 0;
+        result = samples[k];
+        if (j == k) return;
+
+        ref var before = ref samples[j];
+        var along = SimVector3.Dot(point - before.position, before.forward);
+        result.position = before.position + before.forward * along;
+    }
+
+    public SplinePosition PathDistanceToPosition(float distance, int startID, int endID)
+    {
+        var loop = mType == PathData.Type.Loop;
+        var wanted = loop ? distance % mLength : SimMathf.Min(distance, mLength);
+        var stop = StopIndex(endID);
+        var index = startID;
+        // On a loop the stop index can lie beyond the last sample; one lap is enough.
+        for (var steps = 0; index != stop && steps < mSplinePositions.Length; steps++)
+        {
+            var at = mSplinePositions[index].pathDistance;
+            if (wanted < at && (!loop || at - wanted < mLength / 2)) break;
+            index = Next(index);
+        }
+        return mSplinePositions[index];
+    }
+
+    public float FindClosestPathDistanceToPosition(SimVector3 position, int startID, int endID)
+    {
+        var stop = StopIndex(endID);
+        float result = 0, bestDistance = float.MaxValue;
+        for (var a = startID; a != stop; a = Next(a))
+        {
+            var distance = SquaredDistance(position, mSplinePositions[a].position);
+            if (distance >= bestDistance) break;
+            bestDistance = distance;
+            result = mSplinePositions[a].pathDistance;
+        }
+        return result;
+    }
+
+    private int StopIndex(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
+
+    private int Next(int index)
+    {
+        if (++index < mSplinePositions.Length) return index;
+        return mType == PathData.Type.Loop ? 0 : index - 1;
+    }
+
+    private static float SquaredDistance(SimVector3 a, SimVector3 b)
+    {
+        float x = a.x - b.x, y = a.y - b.y, z = a.z - b.z;
+        return x * x + y * y + z * z;
+    }
+}

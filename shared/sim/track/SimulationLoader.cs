@@ -1,0 +1,62 @@
+using System.Reflection;
+using System.Runtime.CompilerServices;
+
+namespace VLTShared;
+
+/// <summary>Brings a race's circuit into its scene.</summary>
+public static class SimulationLoader
+{
+    private static readonly string[] ResourceNames =
+    [
+        "Ardennes", "Beijing", "Vancouver", "Guildford", "Tondela", "Milan", "Cape Town", "Munich", "Phoenix", "Qatar",
+        "Rio", "Sochi", "Singapore", "Sydney", "Yokohama", "Dubai", "Monaco", "Noordwijk", "Bahrain",
+    ];
+
+    // Preparing a circuit takes as long as a tenth of a race, and nobody changes it afterwards.
+    private static readonly ConditionalWeakTable<byte[], Dictionary<int, CircuitScene>> Prepared = [];
+
+    public static void LoadCircuit(CircuitScene scene, MSG_Wrapper_SetupDesignDataConfig config)
+    {
+        try
+        {
+            scene.Initialize();
+            scene.loadFailure = null;
+            if (config.simulationDesignData?.trackData is { } blob) scene.ShareCircuitData(Prepare(blob, config));
+            else scene.loadFailure = "The race has no circuit data.";
+            if (scene.loadFailure != null) throw new InvalidDataException(scene.loadFailure);
+
+            scene.name = Circuit.DebugConvertCircuitName((Circuit.ECircuit)config.circuit);
+            Debug.Log($"{scene.name} was loaded successfully");
+        }
+        catch (Exception error)
+        {
+            scene.loadFailure ??= error.Message;
+            Debug.LogError($"Error Preparing Circuit - {config.circuit}");
+            Debug.LogError(error);
+        }
+    }
+
+    private static CircuitScene Prepare(byte[] blob, MSG_Wrapper_SetupDesignDataConfig config)
+    {
+        var layouts = Prepared.GetOrCreateValue(blob);
+        lock (layouts)
+        {
+            if (layouts.TryGetValue(config.layout, out var known)) return known;
+
+            var scene = new CircuitScene();
+            scene.Initialize();
+            CircuitConverter.ParseCircuit(config, scene);
+            // Parsing has logged its own failure and left the scene half filled.
+            if (scene.loadFailure == null) scene.PrepareCircuitData(config.layout);
+            return layouts[config.layout] = scene;
+        }
+    }
+
+    /// <summary>The packaged text of a venue, for the first nineteen.</summary>
+    public static string GetCircuitNameAsResource(Circuit.ECircuit circuit) =>
+        (uint)circuit < (uint)ResourceNames.Length
+            ? $"SimulationLibrary.Resources.CircuitJson.{ResourceNames[(int)circuit]}.json"
+            : "";
+
+    public static string[] GetResourcesNames() => Assembly.GetExecutingAssembly().GetManifestResourceNames();
+}

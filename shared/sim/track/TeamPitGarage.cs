@@ -1,0 +1,75 @@
+namespace VLTShared;
+
+/// <summary>A team's ways into its pit box and its garages, and out again.</summary>
+public class TeamPitGarage
+{
+    public enum Direction { Clockwise, AntiClockwise }
+
+    public Direction direction = Direction.AntiClockwise;
+    public PathDataComponent pitboxEntryPath = new(), pitboxExitPath = new();
+
+    /// <summary>One path per car of the team.</summary>
+    public PathDataComponent[] garageEntryPath = [], garageExitPath = [];
+
+    private Direction mDirection = Direction.AntiClockwise;
+
+    public void Initialise() => mDirection = direction;
+
+    public void Prepare()
+    {
+        pitboxEntryPath.Prepare(false);
+        pitboxExitPath.Prepare(false);
+        foreach (var path in garageEntryPath) path.Prepare(false);
+        foreach (var path in garageExitPath) path.Prepare(false);
+    }
+
+    public PathDataComponent GetGarageEntryForVehicle(Vehicle? vehicle) => garageEntryPath[CarOf(vehicle)];
+    public PathDataComponent GetGarageExitForVehicle(Vehicle? vehicle) => garageExitPath[CarOf(vehicle)];
+
+    /// <summary>Turns the garage round when it was drawn for a pit lane that runs the other way.</summary>
+    public void ValidateDirection(CircuitScene scene)
+    {
+        var laneNormal = scene.pitlanePath.data.GetFirstGate().normal;
+        if (SimVector3.Angle(laneNormal, pitboxEntryPath.data.GetLastGate().normal) > 90) ChangeDirection();
+    }
+
+    public void ChangeDirection()
+    {
+        Swap(ref pitboxEntryPath, ref pitboxExitPath);
+        for (var car = 0; car < Math.Min(garageEntryPath.Length, garageExitPath.Length); car++)
+            Swap(ref garageEntryPath[car], ref garageExitPath[car]);
+        Prepare();
+        mDirection = direction;
+    }
+
+    /// <summary>Reverses both drawn lines; a loop keeps its first point.</summary>
+    public void ReversePathDirection(PathData path)
+    {
+        var selected = path.splineMode;
+        foreach (var mode in (ReadOnlySpan<PathData.SplineMode>)[PathData.SplineMode.Layout, PathData.SplineMode.RacingLine])
+        {
+            path.SetSplineMode(mode);
+            var kept = path.type == PathData.Type.Loop ? 1 : 0;
+            if (path.GetPointCount() > 0) path.points.Reverse(kept, path.GetPointCount() - kept);
+            path.Build();
+        }
+        path.SetSplineMode(selected);
+    }
+
+    public void SwapPathGates(PathData path, List<PathData.Gate> gates)
+    {
+        for (var i = 0; i < Math.Min(path.gates.Count, gates.Count); i++) path.gates[i].gateType = gates[i].gateType;
+    }
+
+    private void Swap(ref PathDataComponent entry, ref PathDataComponent exit)
+    {
+        List<PathData.Gate> entryGates = [.. entry.data.gates], exitGates = [.. exit.data.gates];
+        (entry, exit) = (exit, entry);
+        ReversePathDirection(entry.data);
+        ReversePathDirection(exit.data);
+        SwapPathGates(entry.data, entryGates);
+        SwapPathGates(exit.data, exitGates);
+    }
+
+    private static int CarOf(Vehicle? vehicle) => vehicle is RacingVehicle car ? car.carID : 0;
+}

@@ -1,0 +1,147 @@
+using SkiaSharp;
+using VLTShared;
+
+namespace SimTool;
+
+public sealed class CircuitListCommand : ISimCommand
+{
+    public string Name => "circuit list";
+    public string Summary => "Names every venue with its layouts.";
+    public string Usage => "";
+
+    public int Run(Arguments arguments)
+    {
+        foreach (var venue in CircuitArguments.AllVenues()) Console.WriteLine(CircuitArguments.Describe(venue));
+        return 0;
+    }
+}
+
+public sealed class CircuitMakeCommand : ISimCommand
+{
+    public string Name => "circuit make";
+    public string Summary => "Makes the circuit data that a race is driven on.";
+    public string Usage => "CIRCUIT [FILE]\nCIRCUIT is a name, a number or a venue file of yours (new.json).";
+
+    public int Run(Arguments arguments)
+    {
+        var venue = arguments.Venue();
+        var file = arguments.Next();
+        arguments.RequireAllRead();
+
+        if (CircuitCheckCommand.Report(venue) > 0) return 1;
+        var blob = Serializer.Serialize(CircuitBuilder.Build(venue));
+        if (file != null) File.WriteAllBytes(file, blob);
+        Console.WriteLine($"{blob.Length / 1024.0:0} KB{(file == null ? "" : $" in {file}")}");
+        return 0;
+    }
+}
+
+public sealed class CircuitDrawCommand : ISimCommand
+{
+    public string Name => "circuit draw";
+    public string Summary => "Draws a layout: racing line, gates, corners, grid, pit lane, garages.";
+    public string Usage => """
+        CIRCUIT[/LAYOUT] FILE.png     one layout, A when none is named: Ardennes/B
+        all FILE.png                  all of them on one sheet
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        const int width = 1800, height = 1200;
+
+        var name = arguments.Next("the circuit");
+        var file = arguments.Next("the picture's file");
+        arguments.RequireAllRead();
+        if (name == "all")
+        {
+            DrawAll(file);
+        }
+        else
+        {
+            var (venue, layout) = CircuitArguments.FindLayout(name);
+            CircuitPicture.Save(
+                file, width, height, canvas => new CircuitPicture(venue, layout).DrawSheet(canvas, width, height));
+        }
+        Console.WriteLine(file);
+        return 0;
+    }
+
+    private static void DrawAll(string file)
+    {
+        const int columns = 6, width = 330, height = 330;
+
+        var layouts = CircuitArguments.AllVenues()
+            .SelectMany(venue => venue.Layouts.Select((_, layout) => new CircuitPicture(venue, layout))).ToArray();
+        var rows = (layouts.Length + columns - 1) / columns;
+        CircuitPicture.Save(file, columns * width, rows * height, canvas =>
+        {
+            for (var i = 0; i < layouts.Length; i++)
+                layouts[i].DrawCard(canvas, SKRect.Create(i % columns * width, i / columns * height, width, height));
+        });
+    }
+}
+
+public sealed class CircuitCheckCommand : ISimCommand
+{
+    public string Name => "circuit check";
+    public string Summary => "Says what would spoil a race on a circuit, and why.";
+    public string Usage => "[CIRCUIT ...]     all of them when none is named";
+
+    public int Run(Arguments arguments)
+    {
+        var venues = new List<Venue>();
+        while (arguments.Next() is { } name) venues.Add(CircuitArguments.Find(name));
+        arguments.RequireAllRead();
+        if (venues.Count == 0) venues.AddRange(CircuitArguments.AllVenues());
+
+        var faults = venues.Sum(Report);
+        Console.WriteLine(faults == 0 ? "All good." : $"{faults} faults.");
+        return faults == 0 ? 0 : 1;
+    }
+
+    internal static int Report(Venue venue)
+    {
+        var faults = CircuitCheck.FindFaults(venue);
+        Console.WriteLine(CircuitArguments.Describe(venue));
+        foreach (var fault in faults) Console.WriteLine($"   {fault}");
+        return faults.Count;
+    }
+}
+
+internal static class CircuitArguments
+{
+    public static Venue Venue(this Arguments arguments) => Find(arguments.Next("the circuit"));
+
+    public static IEnumerable<Venue> AllVenues() =>
+        Enum.GetValues<Circuit.ECircuit>()
+            .Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json")))
+            .Select(CircuitBuilder.Venue);
+
+    public static string Describe(Venue venue)
+    {
+        var layouts = venue.Layouts.Select((layout, i) =>
+            $"{Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)i)} {new TrackShape(venue, layout).Length / 1000:0.00} km");
+        return $"{(int)venue.Circuit,2} {venue.Circuit,-13} {string.Join(", ", layouts)}";
+    }
+
+    public static Venue Find(string name)
+    {
+        if (!name.EndsWith(".json", StringComparison.OrdinalIgnoreCase))
+            return CircuitBuilder.Venue(Arguments.ParseCircuit(name));
+
+        Enum.TryParse<Circuit.ECircuit>(Path.GetFileNameWithoutExtension(name), true, out var drawn);
+        return CircuitBuilder.ReadVenue(name, drawn);
+    }
+
+    public static (Venue Venue, int Layout) FindLayout(string name)
+    {
+        var at = name.LastIndexOf('/');
+        if (at != name.Length - 2) return (Find(name), 0);
+
+        var venue = Find(name[..at]);
+        var layout = char.ToUpperInvariant(name[^1]) - 'A';
+        return layout >= 0 && layout < venue.Layouts.Length
+            ? (venue, layout)
+            : throw new CommandError($"{venue.Circuit} has no layout {name[^1]}, only {venue.Layouts.Length}.");
+    }
+}

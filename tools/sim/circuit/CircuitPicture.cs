@@ -1,0 +1,269 @@
+using System.Numerics;
+using SkiaSharp;
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Draws a layout as its designer would hang it on the wall: north is up.</summary>
+public sealed class CircuitPicture
+{
+    private static readonly SKColor Paper = new(0x12, 0x12, 0x1c), Ink = new(0xF3, 0xEF, 0xE6), Faint = new(0x8C, 0x8A, 0x96);
+    private static readonly SKColor Road = new(0x3B, 0x3D, 0x4A), Edge = new(0xD9, 0xD6, 0xCE), Accent = new(0xFF, 0xB0, 0x2E);
+    private static readonly SKColor Lane = new(0x4F, 0x8F, 0xD6);
+    private static readonly SKColor[] Speeds = [new(0xE5, 0x48, 0x4D), new(0xF2, 0xA3, 0x3A), new(0x3F, 0xB9, 0x7F)];
+
+    private static readonly SKTypeface Bold = Typeface("Roboto-Bold.ttf"), Plain = Typeface("Roboto-Medium.ttf");
+
+    private readonly Venue _venue;
+    private readonly int _layout;
+    private readonly CircuitScene _scene;
+    private readonly PathData _track;
+
+    public CircuitPicture(Venue venue, int layout)
+    {
+        _venue = venue;
+        _layout = layout;
+        _scene = CircuitCheck.Prepare(CircuitBuilder.Build(venue), layout);
+        _track = _scene.GetTrackPath().data;
+    }
+
+    public static void Save(string file, int width, int height, Action<SKCanvas> draw)
+    {
+        using var surface = SKSurface.Create(new SKImageInfo(width, height));
+        surface.Canvas.Clear(Paper);
+        draw(surface.Canvas);
+        using var image = surface.Snapshot();
+        using var data = image.Encode(SKEncodedImageFormat.Png, 100);
+        using var stream = File.Create(file);
+        data.SaveTo(stream);
+    }
+
+    /// <summary>The whole sheet, with everything that a race reads off the circuit.</summary>
+    public void DrawSheet(SKCanvas canvas, int width, int height)
+    {
+        var map = new Map(Line(_track.centerLineSpline), SKRect.Create(70, 150, width - 140, height - 260));
+        DrawRoad(canvas, map);
+        DrawPits(canvas, map);
+        DrawCorners(canvas, map);
+        DrawGates(canvas, map);
+        using (var line = Stroke(Ink.WithAlpha(0xD0), Math.Max(1.2f * map.Scale, 1.2f)))
+            canvas.DrawPath(map.Path(Line(_track.racingLineSpline), true), line);
+        DrawGrid(canvas, map);
+        DrawNumbers(canvas, map);
+        DrawTitle(canvas, width, height, map);
+    }
+
+    /// <summary>A small one among many.</summary>
+    public void DrawCard(SKCanvas canvas, SKRect area)
+    {
+        var map = new Map(Line(_track.centerLineSpline), SKRect.Create(area.Left + 24, area.Top + 16, area.Width - 48, area.Height - 86));
+        DrawRoad(canvas, map);
+        DrawPits(canvas, map);
+        DrawCorners(canvas, map);
+        DrawStartLine(canvas, map);
+        Text(canvas, $"{_venue.Circuit} {LayoutName}", area.Left + 24, area.Bottom - 34, 22, Bold, Ink);
+        Text(canvas, $"{_track.length / 1000:0.00} km, {_track.corners.Count} corners", area.Left + 24, area.Bottom - 12, 16, Plain, Faint);
+    }
+
+    private string LayoutName => Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)_layout);
+
+    private void DrawRoad(SKCanvas canvas, Map map)
+    {
+        using var path = map.Path(Line(_track.centerLineSpline), true);
+        using var shadow = Stroke(SKColors.Black.WithAlpha(0x60), 26 * map.Scale + 4);
+        using var edge = Stroke(Edge, 15.2f * map.Scale + 1.5f);
+        using var road = Stroke(Road, Math.Max(15.2f * map.Scale - 1.5f, 2));
+        canvas.DrawPath(path, shadow);
+        canvas.DrawPath(path, edge);
+        canvas.DrawPath(path, road);
+    }
+
+    private void DrawCorners(SKCanvas canvas, Map map)
+    {
+        foreach (var corner in _track.corners)
+        {
+            using var paint = Stroke(Speeds[(int)corner.type], Math.Max(15.2f * map.Scale - 1.5f, 2.5f));
+            paint.StrokeCap = SKStrokeCap.Butt;
+            canvas.DrawPath(map.Path(Stretch(corner.startGateID, corner.endGateID), false), paint);
+        }
+    }
+
+    private void DrawPits(SKCanvas canvas, Map map)
+    {
+        using var lane = Stroke(Lane, Math.Max(5 * map.Scale, 2));
+        foreach (var path in new[] { _scene.pitlaneEntryPath, _scene.pitlanePath, _scene.pitlaneExitPath })
+            canvas.DrawPath(map.Path(Line(path.data.centerLineSpline), false), lane);
+
+        using var box = Stroke(Lane.WithAlpha(0x90), Math.Max(1.2f * map.Scale, 0.6f));
+        using var house = new SKPaint { Color = Lane, IsAntialias = true };
+        foreach (var garage in _scene.teamPitGarages)
+        {
+            canvas.DrawPath(map.Path(Line(garage.pitboxEntryPath.data.centerLineSpline), false), box);
+            canvas.DrawPath(map.Path(Line(garage.pitboxExitPath.data.centerLineSpline), false), box);
+            var gate = garage.garageExitPath[0].data.gates[2];
+            DrawBlock(canvas, map, gate.position, gate.normal, 18, 9, house);
+        }
+    }
+
+    private void DrawGates(SKCanvas canvas, Map map)
+    {
+        using var tick = Stroke(SKColors.White.WithAlpha(0x38), 1);
+        using var sector = Stroke(Accent, 3);
+        foreach (var gate in _track.gates)
+        {
+            var isSector = gate.gateType == PathData.GateType.Sector || IsSectorGate(gate.id);
+            Across(canvas, map, gate, isSector ? 14 : 7, isSector ? sector : tick);
+        }
+        using var zone = Stroke(new(0xB0, 0x6C, 0xF0), Math.Max(3 * map.Scale, 2));
+        foreach (var attack in _track.attackModeData)
+        {
+            var side = attack.side > 0 ? -6 : 6;
+            canvas.DrawPath(map.Path(Stretch(attack.startGateID, attack.endGateID, side), false), zone);
+        }
+    }
+
+    // A corner on a sector gate takes its type away.
+    private bool IsSectorGate(int id) => id == (_track.gateCount + 1) / 3 || id == 2 * ((_track.gateCount + 1) / 3);
+
+    private void DrawGrid(SKCanvas canvas, Map map)
+    {
+        using var paint = new SKPaint { Color = SKColors.White, IsAntialias = true };
+        for (var place = 1; place <= CircuitScene.gridBoxCount; place++)
+        {
+            var box = _scene.GetGridBox(place);
+            DrawBlock(canvas, map, box.position, box.forward, 7, 3, paint);
+        }
+        DrawStartLine(canvas, map);
+    }
+
+    private void DrawStartLine(SKCanvas canvas, Map map)
+    {
+        using var paint = Stroke(Accent, Math.Max(4 * map.Scale, 3));
+        Across(canvas, map, _track.gates[0], 13, paint);
+    }
+
+    private void DrawNumbers(SKCanvas canvas, Map map)
+    {
+        foreach (var corner in _track.corners)
+        {
+            var apex = _track.gates[(corner.startGateID + corner.gateCount * 3 / 5) % _track.gateCount];
+            var outside = corner.direction == PathData.Corner.Direction.Right ? -1 : 1;
+            var place = map.At(apex.position + apex.unblendedTangent * (outside * (12 + 22 / map.Scale)));
+            Text(canvas, $"{corner.id + 1}", place.X, place.Y + 7, 19, Bold, Speeds[(int)corner.type], SKTextAlign.Center);
+        }
+        // An arrow shows which way they go.
+        var ahead = _track.gates[Math.Min(6, _track.gateCount - 1)];
+        var from = ahead.position + ahead.unblendedTangent * (-_venue.Pits.Sign * (12 + 14 / map.Scale));
+        SKPoint tail = map.At(from), tip = map.At(from + ahead.unblendedNormal * (46 / map.Scale));
+        using var arrow = Stroke(Accent, 3);
+        canvas.DrawLine(tail, tip, arrow);
+        foreach (var turn in new[] { 2.6f, -2.6f })
+        {
+            var angle = MathF.Atan2(tip.Y - tail.Y, tip.X - tail.X) + turn;
+            canvas.DrawLine(tip, new(tip.X + 13 * MathF.Cos(angle), tip.Y + 13 * MathF.Sin(angle)), arrow);
+        }
+    }
+
+    private void DrawTitle(SKCanvas canvas, int width, int height, Map map)
+    {
+        var straight = _track.straights.Count == 0 ? 0 : _track.straights.Max(each => each.length);
+        var lap = _venue.Layouts[_layout].LapTimeSeconds;
+        Text(canvas, $"{_venue.Circuit}  {LayoutName}", 60, 84, 54, Bold, Ink);
+        Text(canvas, _venue.Character, 62, 118, 20, Plain, Faint);
+
+        string[] facts =
+        [
+            $"{_track.length / 1000:0.00} km", $"{_track.corners.Count} corners", $"longest straight {straight:0} m",
+            lap > 0 ? $"lap {lap / 60:0}:{lap % 60:00.0}" : "", $"{_track.gateCount} gates",
+        ];
+        Text(canvas, string.Join("     ", facts.Where(fact => fact != "")), 62, height - 44, 24, Plain, Ink);
+
+        float right = width - 60;
+        for (var i = Speeds.Length - 1; i >= 0; i--)
+        {
+            var label = new[] { "slow", "medium", "fast" }[i];
+            using var font = new SKFont(Plain, 20);
+            right -= font.MeasureText(label);
+            Text(canvas, label, right, 78, 20, Plain, Speeds[i]);
+            right -= 24;
+        }
+        // 200 m
+        using var bar = Stroke(Faint, 2);
+        var length = 200 * map.Scale;
+        canvas.DrawLine(width - 60 - length, height - 52, width - 60, height - 52, bar);
+        Text(canvas, "200 m", width - 60 - length / 2, height - 62, 16, Plain, Faint, SKTextAlign.Center);
+    }
+
+    private static void Across(SKCanvas canvas, Map map, PathData.Gate gate, float half, SKPaint paint) => canvas.DrawLine(
+        map.At(gate.position - gate.unblendedTangent * half), map.At(gate.position + gate.unblendedTangent * half), paint);
+
+    private static void DrawBlock(
+        SKCanvas canvas, Map map, SimVector3 place, SimVector3 forward, float length, float width, SKPaint paint)
+    {
+        var center = map.At(place);
+        canvas.Save();
+        canvas.Translate(center.X, center.Y);
+        canvas.RotateRadians(MathF.Atan2(-forward.z, forward.x));
+        canvas.DrawRect(SKRect.Create(-length / 2 * map.Scale, -width / 2 * map.Scale, length * map.Scale, width * map.Scale), paint);
+        canvas.Restore();
+    }
+
+    private static IEnumerable<SimVector3> Line(PathSpline spline) => spline.splinePositions.Select(sample => sample.position);
+
+    private IEnumerable<SimVector3> Stretch(int from, int to, float right = 0)
+    {
+        var samples = _track.centerLineSpline.splinePositions;
+        int first = _track.gates[from].centerLineStart, last = _track.gates[to].centerLineStart;
+        for (var i = first; i != last; i = (i + 1) % samples.Length) yield return samples[i].position + samples[i].right * right;
+    }
+
+    private static SKPaint Stroke(SKColor color, float width) => new()
+    {
+        Color = color, StrokeWidth = width, IsStroke = true, IsAntialias = true,
+        StrokeJoin = SKStrokeJoin.Round, StrokeCap = SKStrokeCap.Round,
+    };
+
+    private static void Text(
+        SKCanvas canvas, string text, float x, float y, float size, SKTypeface typeface, SKColor color,
+        SKTextAlign align = SKTextAlign.Left)
+    {
+        using var font = new SKFont(typeface, size) { Subpixel = true };
+        using var paint = new SKPaint { Color = color, IsAntialias = true };
+        canvas.DrawText(text, x, y, align, font, paint);
+    }
+
+    private static SKTypeface Typeface(string file) =>
+        SKTypeface.FromFile(Path.Combine(AppContext.BaseDirectory, "fonts", file)) ?? SKTypeface.Default;
+
+    /// <summary>From metres to the sheet: x to the right, z up.</summary>
+    private sealed class Map
+    {
+        private readonly Vector2 _middle;
+        private readonly SKPoint _center;
+
+        public Map(IEnumerable<SimVector3> points, SKRect area)
+        {
+            Vector2 min = new(float.MaxValue), max = new(float.MinValue);
+            foreach (var point in points)
+            {
+                min = Vector2.Min(min, new(point.x, point.z));
+                max = Vector2.Max(max, new(point.x, point.z));
+            }
+            _middle = (min + max) / 2;
+            _center = new(area.MidX, area.MidY);
+            Scale = Math.Min(area.Width / (max.X - min.X), area.Height / (max.Y - min.Y));
+        }
+
+        public float Scale { get; }
+
+        public SKPoint At(SimVector3 place) =>
+            new(_center.X + (place.x - _middle.X) * Scale, _center.Y - (place.z - _middle.Y) * Scale);
+
+        public SKPath Path(IEnumerable<SimVector3> points, bool closed)
+        {
+            using var builder = new SKPathBuilder();
+            builder.AddPoly([.. points.Select(At)], closed);
+            return builder.Detach();
+        }
+    }
+}
