@@ -1,0 +1,284 @@
+using TyreOption = VLTShared.SessionStrategy.TyreOption;
+using Tread = VLTShared.TyreSet.Tread;
+
+namespace VLTShared;
+
+/// <summary>A car's plan for the race: on which tyres it starts, when it stops and what it fits then.</summary>
+public class AIPitPlan
+{
+    /// <summary>The laps on one set of tyres; the stop comes at the end of a lap.</summary>
+    public sealed class Stint
+    {
+        public required TyreSet tyre;
+        public int lapToPitOn;
+    }
+
+    /// <summary>What a lap's forecast means for each tread.</summary>
+    public struct LapTyreData
+    {
+        public Tread tread;
+        public float slickTimeCost;
+        public float lightTimeCost;
+        public float heavyTimeCost;
+        public float waterLevel;
+        public bool isWetLap;
+    }
+
+    public const int kNever = int.MaxValue;
+    private const int mLapsToLookAhead = 3;
+
+    internal RacingVehicle mVehicle = null!;
+    internal readonly List<Stint> mStints = [];
+    internal readonly List<LapTyreData> mLapTyreData = [];
+    internal TyreDesignData mTyreDesignData = null!;
+    internal int mCurrentStintID;
+    internal int mCurrentLap;
+    internal float mTrackLength;
+    internal bool mCanReactToSafetyCar;
+
+    public List<Stint> stints => mStints;
+    public int currentStintID => mCurrentStintID;
+
+    private RaceRules rules => mVehicle.race.sessionManager.raceRules;
+    private int lapCount => mVehicle.race.sessionManager.lapCount;
+
+    public void Start(RacingVehicle car)
+    {
+        mVehicle = car;
+        mTyreDesignData = DesignData.instance.tyreData;
+        mCurrentLap = 0;
+        mCurrentStintID = 0;
+        mTrackLength = car.race.circuitScene.GetTrackPath().data.length;
+
+        if (rules.IsRuleActive(RaceRules.RuleType.Pitting))
+        {
+            CalculateLapTyreData();
+            CalculateStints();
+        }
+        else
+        {
+            mStints.Add(new Stint { tyre = NewTyre(TyreOption.First), lapToPitOn = kNever });
+        }
+
+        if (lapCount < mStints[^1].lapToPitOn) mCanReactToSafetyCar = true;
+    }
+
+    public TyreSet GetStartingStintTyres() => mStints[0].tyre;
+
+    public TyreSet? GetNextTyreSet() => StintAt(mCurrentStintID + 1)?.tyre;
+
+    public void MoveToNextStint() => mCurrentStintID++;
+
+    public int GetLapsUntilNextStop() =>
+        StintAt(mCurrentStintID) is { } stint ? stint.lapToPitOn - mCurrentLap - 1 : 0;
+
+    /// <summary>Asked once a lap, shortly before the pit entry.</summary>
+    public bool IsReadyToPit()
+    {
+        mCurrentLap++;
+        var flag = mVehicle.race.sessionManager.flag;
+        if (flag == SessionManager.Flag.Chequered || mCurrentLap == lapCount) return false;
+        if (StintAt(mCurrentStintID) is not { } stint) return false;
+        if (mCurrentLap >= stint.lapToPitOn) return true;
+
+        // The field is slow anyway: a stop that is due next lap costs less now.
+        if (!mCanReactToSafetyCar || flag != SessionManager.Flag.VirtualSafetyCar || mCurrentLap + 1 < stint.lapToPitOn)
+            return false;
+        for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
+        mCanReactToSafetyCar = false;
+        return true;
+    }
+
+    public void CalculateLapTyreData()
+    {
+        mLapTyreData.Clear();
+        var weather = mVehicle.race.sessionManager.currentSessionWeather;
+        var slickCost = WrongTreadCost(TyreSet.Compound.Soft);
+        var lightCost = WrongTreadCost(TyreSet.Compound.Intermediate);
+        var heavyCost = WrongTreadCost(TyreSet.Compound.Wet);
+        var laps = lapCount;
+
+        for (var lap = 0; lap < laps; lap++)
+        {
+            var time = laps > 1 ? lap / (float)(laps - 1) : 0f;
+            var water = weather.GetNormalizedTrackWaterAtNormalizedTime(time);
+            var data = new LapTyreData
+            {
+                slickTimeCost = slickCost * (1f - TyrePerformance.GetPerformanceForSurfaceWater(Tread.Slick, water)),
+                lightTimeCost = lightCost * (1f - TyrePerformance.GetPerformanceForSurfaceWater(Tread.LightTread, water)),
+                heavyTimeCost = heavyCost * (1f - TyrePerformance.GetPerformanceForSurfaceWater(Tread.HeavyTread, water)),
+                waterLevel = water,
+                isWetLap = water >= mTyreDesignData.lightTreadSurfaceWaterRangeCurvePoint2,
+            };
+            data.tread = PickTread(data.slickTimeCost, data.lightTimeCost, data.heavyTimeCost);
+            mLapTyreData.Add(data);
+        }
+    }
+
+    public Tread GetBestTreadForLaps(int lap, int laps)
+    {
+        float slick = 0f, light = 0f, heavy = 0f;
+        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++)
+        {
+            var data = mLapTyreData[i];
+            slick += data.slickTimeCost;
+            light += data.lightTimeCost;
+            heavy += data.heavyTimeCost;
+        }
+        return PickTread(slick, light, heavy);
+    }
+
+    /// <summary>The best tread, or the car's own as long as a stop would cost more than it saves.</summary>
+    public Tread GetBestTreadForNowIncludingPitstop(int lap, int laps, TyreSet tyre)
+    {
+        var tread = tyre.GetTread();
+        var lost = 0f;
+        for (var i = Math.Max(lap, 0); i < mLapTyreData.Count; i++)
+        {
+            var data = mLapTyreData[i];
+            lost += tread switch
+            {
+                Tread.LightTread => data.lightTimeCost,
+                Tread.HeavyTread => data.heavyTimeCost,
+                _ => data.slickTimeCost,
+            };
+            if (lost > GameStatsConstants.pitStopAverageTimeLossBase) return GetBestTreadForLaps(lap, laps);
+        }
+        return tread;
+    }
+
+    public int GetLapsUntilTreadChange(int lap, TyreSet tyre)
+    {
+        var tread = tyre.GetTread();
+        for (var i = 0; lap + i < mLapTyreData.Count; i++)
+        {
+            if (IsOutOfRange(tread, mLapTyreData[lap + i].waterLevel)
+                && GetBestTreadForNowIncludingPitstop(lap + i, mLapsToLookAhead, tyre) != tread)
+                return i;
+        }
+        return kNever;
+    }
+
+    public int GetLapsUntilTyreCliff(int lap, TyreSet tyre) =>
+        SimMathf.FloorToInt(tyre.GetTyreDistanceIncludingEstimatedWearRate() / mTrackLength);
+
+    /// <summary>The softest set that lasts to the end.</summary>
+    public TyreOption GetTyreToFinishRace(int lapCount, int lap)
+    {
+        var distance = mTrackLength * (lapCount - lap - 0.5f);
+        if (distance < mTrackLength * CliffLapsOfNew(TyreOption.First)) return TyreOption.First;
+        if (rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds)
+            && distance >= mTrackLength * CliffLapsOfNew(TyreOption.Second))
+            return TyreOption.Third;
+        return TyreOption.Second;
+    }
+
+    public TyreOption GetTyresForRaceStart()
+    {
+        switch (GetBestTreadForLaps(0, mLapsToLookAhead))
+        {
+            case Tread.HeavyTread: return TyreOption.Wets;
+            case Tread.LightTread: return TyreOption.Intermediates;
+        }
+
+        var hasThree = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
+        if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
+        {
+            var draw = SimRandomUtility.GetRandom01();
+            if (draw < 0.5f) return TyreOption.First;
+            return !hasThree || draw < 0.75f ? TyreOption.Second : TyreOption.Third;
+        }
+
+        var position = mVehicle.standingsPosition;
+        if (position < 10) return TyreOption.First;
+
+        var luck = SimRandomUtility.GetRandom01();
+        if (position < 16) return luck < 0.5f ? TyreOption.First : TyreOption.Second;
+        if (!hasThree) return luck < 0.3f ? TyreOption.First : TyreOption.Second;
+        return luck < 0.2f ? TyreOption.First : luck < 0.4f ? TyreOption.Second : TyreOption.Third;
+    }
+
+    public void CalculateStints()
+    {
+        var laps = lapCount;
+        var tyre = NewTyre(GetTyresForRaceStart());
+        var lap = StintLength(0, tyre);
+        mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
+
+        var firstCliff = CliffLapsOfNew(TyreOption.First);
+        while (laps >= lap)
+        {
+            tyre = NewTyre(PickNextOption(laps, lap, firstCliff));
+            lap = AddLaps(lap, StintLength(lap, tyre));
+            mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
+        }
+
+        SplitWetRaceEvenly(laps);
+        AvoidSecondToLastLap(laps);
+    }
+
+    private TyreOption PickNextOption(int laps, int lap, int firstCliff)
+    {
+        switch (GetBestTreadForLaps(lap, mLapsToLookAhead))
+        {
+            case Tread.LightTread: return TyreOption.Intermediates;
+            case Tread.HeavyTread: return TyreOption.Wets;
+        }
+
+        var option = GetTyreToFinishRace(laps, lap);
+        if (firstCliff < laps - lap && mStints.Count == 1 && SimRandomUtility.GetRandom01() < 0.4f)
+            option = SimRandomUtility.GetCoinFlip() ? TyreOption.First : TyreOption.Second;
+        return option;
+    }
+
+    private void SplitWetRaceEvenly(int laps)
+    {
+        if (mStints.Count != 2 || mStints[0].tyre.GetTread() == Tread.Slick || mStints[1].tyre.GetTread() == Tread.Slick)
+            return;
+        if (SimRandomUtility.GetRandom01() >= 0.7f) return;
+
+        var half = laps / 2 + 1;
+        if (half >= mStints[0].lapToPitOn || GetLapsUntilTreadChange(half, mStints[1].tyre) <= 3) return;
+        if (mStints[1].lapToPitOn != kNever) mStints[1].lapToPitOn += half - mStints[0].lapToPitOn;
+        mStints[0].lapToPitOn = half;
+    }
+
+    private void AvoidSecondToLastLap(int laps)
+    {
+        for (var i = 0; i < mStints.Count; i++)
+        {
+            if (laps - mStints[i].lapToPitOn != 1) continue;
+            if (i > 0 && mStints[i].lapToPitOn - mStints[i - 1].lapToPitOn < 3) continue;
+            mStints[i].lapToPitOn--;
+        }
+    }
+
+    // At least one lap each: tyres that don't last a lap would otherwise never fill the race.
+    private int StintLength(int lap, TyreSet tyre) =>
+        Math.Max(Math.Min(GetLapsUntilTreadChange(lap, tyre), GetLapsUntilTyreCliff(0, tyre)), 1);
+
+    private static int AddLaps(int lap, int laps) => laps >= kNever - lap ? kNever : lap + laps;
+
+    private int CliffLapsOfNew(TyreOption option) => GetLapsUntilTyreCliff(0, NewTyre(option));
+
+    private TyreSet NewTyre(TyreOption option) => mVehicle.strategy.GetNewTyre(option, mVehicle.driver);
+
+    private Stint? StintAt(int index) => index >= 0 && index < mStints.Count ? mStints[index] : null;
+
+    private static float WrongTreadCost(TyreSet.Compound compound) =>
+        DesignDataManager.GetCompoundData(compound).wrongTreadForWaterLevelTimeCost;
+
+    private static Tread PickTread(float slick, float light, float heavy)
+    {
+        if (slick > light && light < heavy) return Tread.LightTread;
+        return slick > heavy && light > heavy ? Tread.HeavyTread : Tread.Slick;
+    }
+
+    private bool IsOutOfRange(Tread tread, float water) => tread switch
+    {
+        Tread.Slick => water > mTyreDesignData.slickTreadSurfaceWaterRangeCurvePoint3,
+        Tread.LightTread => water > mTyreDesignData.lightTreadSurfaceWaterRangeCurvePoint3
+            || water < mTyreDesignData.lightTreadSurfaceWaterRangeCurvePoint2,
+        _ => water < mTyreDesignData.heavyTreadSurfaceWaterRangeCurvePoint2,
+    };
+}

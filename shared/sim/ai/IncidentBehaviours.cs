@@ -1,0 +1,123 @@
+using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
+
+namespace VLTShared;
+
+/// <summary>Out-laps from the garage, laps back to it, and the lap after the flag.</summary>
+public class AIInOutLapBehaviour : AIBehaviour
+{
+    private static readonly SpeedManager.Controller[] mSpeedControllers =
+    [
+        SpeedManager.Controller.TrackLayout, SpeedManager.Controller.Avoidance, SpeedManager.Controller.InOutLap,
+        SpeedManager.Controller.PathType, SpeedManager.Controller.SafetyCar,
+    ];
+
+    private static readonly SteeringManager.Behaviour[] mAISteeringBehaviours =
+    [
+        SteeringManager.Behaviour.Avoidance, SteeringManager.Behaviour.RacingLine,
+        SteeringManager.Behaviour.SlowSpeed, SteeringManager.Behaviour.TargetPoint,
+    ];
+
+    public override Behaviour behaviourType => Behaviour.InOutLap;
+    public override SpeedManager.Controller[] speedControllers => mSpeedControllers;
+    public override SteeringManager.Behaviour[] steeringBehaviours =>
+        car.player.isPlayerControlled ? BehaviourSets.racingSteering : mAISteeringBehaviours;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        if (!isRaceSession && !car.mPathController.IsOnPitlanePath() && car.mTimer.currentLap.isInLap)
+        {
+            car.mPerformance.fuel.SetEngineMode(EngineMode.Low, false);
+            car.mPerformance.drivingStyle.SetDrivingStyle(DrivingStyle.Conserve);
+            car.mStrategy.ReturnToGarage();
+        }
+        car.mBehaviourManager.SetCanDefendVehicle(false);
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        var lap = car.mTimer.currentLap;
+        if (lap.isOutLap && !car.mPathStateManager.IsInPitlaneArea()
+            && car.mPathController.GetDistanceAlongPath01(PathController.PathType.Track) > 0.8f)
+            ChangeTo(Behaviour.Racing);
+        if (!lap.isOutLap && !lap.isInLap && !lap.isFormationLap) ChangeTo(Behaviour.Racing);
+    }
+
+    public override void OnExit()
+    {
+        car.mBehaviourManager.SetCanDefendVehicle(true);
+        if (!isRaceSession && car.mPathController.currentPathType == PathController.PathType.Track
+            && car.mTimer.currentLap.isOutLap)
+        {
+            car.mPerformance.fuel.SetEngineMode(EngineMode.Overtake, false);
+            car.mPerformance.drivingStyle.SetDrivingStyle(DrivingStyle.Attack);
+        }
+    }
+
+    public override bool IsSlowSpeed() => true;
+}
+
+/// <summary>Nursing a damaged car out of the way.</summary>
+public class AICriticalIssueBehaviour : AIRacingBehaviour
+{
+    public override Behaviour behaviourType => Behaviour.CriticalIssue;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteering;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        car.mBehaviourManager.SetCanDefendVehicle(false);
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        if (!car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.Racing);
+    }
+
+    public override void OnExit() => car.mBehaviourManager.SetCanDefendVehicle(true);
+
+    public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => false;
+
+    public override bool IsSlowSpeed() => true;
+}
+
+/// <summary>Out of the race for good: drives home beside the line.</summary>
+public abstract class AIOutOfRaceBehaviour : AIBehaviour
+{
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteering;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        car.SetEligibilityForPathSpaceAvoidance(false);
+        car.mStrategy.ReturnToGarage();
+        car.mBehaviourManager.SetCanDefendVehicle(false);
+        mSpeedManager.mSafetyCarSpeedController.topSpeed = car.GetTopSpeed();
+        car.race.sessionManager.CheckIfSessionEnding();
+    }
+
+    public override void OnLoad()
+    {
+        if (mSpeedManager.mSafetyCarSpeedController.topSpeed == 0f)
+            mSpeedManager.mSafetyCarSpeedController.topSpeed = car.GetTopSpeed();
+    }
+
+    public override void SimulationUpdate() { }
+
+    public override void OnFlagChange(SessionManager.Flag flag) { }
+
+    public override bool IsSlowSpeed() => true;
+}
+
+public class AIRetiredBehaviour : AIOutOfRaceBehaviour
+{
+    public override Behaviour behaviourType => Behaviour.Retired;
+}
+
+public class AIEliminatedBehaviour : AIOutOfRaceBehaviour
+{
+    public override Behaviour behaviourType => Behaviour.Eliminated;
+}

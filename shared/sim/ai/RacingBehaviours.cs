@@ -1,0 +1,302 @@
+using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
+
+namespace VLTShared;
+
+/// <summary>Normal running: drives its line and looks for a way past the car ahead.</summary>
+public class AIRacingBehaviour : AIBehaviour
+{
+    internal int mCornerCount;
+    internal int mCornersUntilNextOvertakeCheck;
+    internal float mConfortDistanceToVehicleAhead;
+
+    public override Behaviour behaviourType => Behaviour.Racing;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteering;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mConfortDistanceToVehicleAhead = isRaceSession
+            ? VehicleConstants.vehicleLength * SimRandomUtility.GetRandom(0.5f, 0.85f)
+            : 2f * VehicleConstants.vehicleLength;
+    }
+
+    public override void SimulationUpdate()
+    {
+        // All are checked, and the last one that applies wins.
+        if (IsHeadingHome()) ChangeTo(Behaviour.InOutLap);
+        if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.CriticalIssue);
+        if (AITeamOrderBehaviour.ShouldAllowTeamMateThrough(car)) ChangeTo(Behaviour.TeamOrder);
+    }
+
+    public override void OnEnterStraight(PathData.Straight straight)
+    {
+        if (car.mBehaviourManager.currentBehaviourType == Behaviour.Racing) CheckForOvertakeChance();
+    }
+
+    public override void OnEnterCorner(PathData.Corner corner)
+    {
+        if (car.mBehaviourManager.currentBehaviourType != Behaviour.Racing) return;
+
+        mCornerCount++;
+        if (mCornerCount < mCornersUntilNextOvertakeCheck) return;
+        CheckForOvertakeChance();
+        mCornerCount = 0;
+        mCornersUntilNextOvertakeCheck = car.mPathController.GetCurrentPathData().corners.Count / 3;
+    }
+
+    public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data)
+    {
+        if (type != AIMessage.Type.DefendOvertake) return false;
+        ChangeTo(Behaviour.Defending);
+        car.mBehaviourManager.mDefendingBehaviour.SetTarget(data as RacingVehicle);
+        return false;
+    }
+
+    public override bool UseAggressiveOvertaking() => isRaceSession;
+
+    public override float GetComfortDistanceToCarAhead() => mConfortDistanceToVehicleAhead;
+
+    private bool IsHeadingHome() => car.mTimer.hasSeenChequeredFlag
+        || (car.mTimer.currentLap.isInLap && !car.mPathStateManager.IsInPitlaneArea()
+            && car.mStrategy.HasCompletedOrderedLapCount());
+
+    private void CheckForOvertakeChance()
+    {
+        var path = car.mPathController;
+        if (!isRaceSession || path.currentPathType != PathController.PathType.Track
+            || path.vehicleAheadOnPath is not RacingVehicle target || !path.IsInOvertakeZoneOf(target))
+            return;
+
+        if (OvertakeDirector.CalculateOvertakeAttempt(car, target, path.GetCurrentCorner(), path.GetCurrentStraight()))
+        {
+            car.mBehaviourManager.mOvertakingBehaviour.SetTarget(target);
+            ChangeTo(Behaviour.Overtaking);
+        }
+        else
+        {
+            target.HandleMessage(car, AIMessage.Type.DefendOvertake, car);
+        }
+    }
+}
+
+/// <summary>An attempt on one car, until it is passed or the chance is gone.</summary>
+public class AIOvertakingBehaviour : AIRacingBehaviour
+{
+    private const float mOvertakeAttemptDuration = 8f;
+    private const float mMaxOvertakeAttemptDuration = 20f;
+    private static readonly SteeringManager.Behaviour[] kSteering =
+        [.. BehaviourSets.racingSteering, SteeringManager.Behaviour.Overtake];
+
+    internal RacingVehicle? mTarget;
+
+    public override Behaviour behaviourType => Behaviour.Overtaking;
+    public override SteeringManager.Behaviour[] steeringBehaviours => kSteering;
+    public RacingVehicle? target => mTarget;
+
+    public void SetTarget(RacingVehicle? target) => mTarget = target;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        car.mStats.overtakes++;
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        mStateTimer += GameTimer.baseSimulationDeltaTime;
+        if (mTarget != null && car.mPathController.IsAheadOfVehicle(mTarget))
+        {
+            ChangeTo(Behaviour.Racing);
+            car.mStats.overtakesComplete++;
+        }
+        if (mStateTimer > mMaxOvertakeAttemptDuration) ChangeTo(Behaviour.Racing);
+    }
+
+    public override void OnEnterCorner(PathData.Corner corner)
+    {
+        base.OnEnterCorner(corner);
+        if (mStateTimer > mOvertakeAttemptDuration
+            && (mTarget == null || !car.mPathController.IsInOvertakeZoneOf(mTarget)))
+            ChangeTo(Behaviour.Racing);
+    }
+
+    public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => false;
+
+    public override bool UseAggressiveOvertaking() => true;
+}
+
+/// <summary>Covers the attacker's line until the next corner.</summary>
+public class AIDefendingBehaviour : AIRacingBehaviour
+{
+    private static readonly SteeringManager.Behaviour[] kSteering =
+        [.. BehaviourSets.racingSteering, SteeringManager.Behaviour.Blocking];
+
+    internal RacingVehicle? mTarget;
+
+    public override Behaviour behaviourType => Behaviour.Defending;
+    public override SteeringManager.Behaviour[] steeringBehaviours => kSteering;
+    public RacingVehicle? target => mTarget;
+
+    public void SetTarget(RacingVehicle? target) => mTarget = target;
+
+    public override void OnEnterCorner(PathData.Corner corner) => ChangeTo(Behaviour.Racing);
+
+    public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => false;
+}
+
+/// <summary>Moves over for the faster team-mate behind.</summary>
+public class AITeamOrderBehaviour : AIBehaviour
+{
+    private const float kCooldown = 10f;
+
+    internal float mCooldownTimer;
+
+    public override Behaviour behaviourType => Behaviour.TeamOrder;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteering;
+
+    public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
+    {
+        if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough) return false;
+
+        var path = car.mPathController;
+        return path.vehicleBehindOnPath is RacingVehicle behind
+            && car.race.sessionManager.sessionType == SessionDetails.SessionType.Race
+            && path.currentPathType == PathController.PathType.Track
+            && behind.driver.GetTeam() == car.driver.GetTeam()
+            && behind.mPathController.IsInOvertakeZoneOf(car);
+    }
+
+    public static RacingVehicle? GetTeamMate(RacingVehicle car) =>
+        car.driver.GetTeammate() is { } teamMate ? car.race.vehicleManager.GetVehicle(teamMate) : null;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mCooldownTimer = kCooldown;
+        car.mBehaviourManager.SetCanDefendVehicle(false);
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        mCooldownTimer -= GameTimer.baseSimulationDeltaTime;
+        var hasPassed = GetTeamMate(car) is { } teamMate && car.mPathController.IsBehindVehicle(teamMate);
+        if (hasPassed || (mCooldownTimer < 0f && !ShouldAllowTeamMateThrough(car))) ChangeTo(Behaviour.Racing);
+    }
+
+    public override void OnExit() => car.mBehaviourManager.SetCanDefendVehicle(true);
+
+    public override bool IsSlowSpeed() => true;
+}
+
+/// <summary>From the grid to the end of the first lap.</summary>
+public class AIRaceStartBehaviour : AIBehaviour
+{
+    private const float kAvoidanceSpeed = 10f;
+    private static readonly SteeringManager.Behaviour[] kSteering = [SteeringManager.Behaviour.RacingLine];
+
+    internal int mExitGate;
+    internal AvoidanceSteeringBehaviour mAvoidanceSteeringBehaviour = null!;
+
+    public override Behaviour behaviourType => Behaviour.RaceStart;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
+    public override SteeringManager.Behaviour[] steeringBehaviours => kSteering;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mAvoidanceSteeringBehaviour = mSteeringManager.mAvoidanceSteeringBehaviour;
+        mExitGate = car.mPathController.GetCurrentPathData().gates.Count - 1;
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        // Nobody swerves while the field is still standing.
+        if (!mAvoidanceSteeringBehaviour.mIsActive && car.speed > kAvoidanceSpeed)
+            mAvoidanceSteeringBehaviour.SetActive(true);
+    }
+
+    public override void OnEnterGate(int gateID, PathData.GateType gateType)
+    {
+        base.OnEnterGate(gateID, gateType);
+        if (gateID == mExitGate && car.mTimer.hasCrossedStartLine) ChangeTo(Behaviour.Racing);
+    }
+
+    public override void OnExit() => car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Racing);
+
+    public override bool UseAggressiveOvertaking() => true;
+
+    public override float GetComfortDistanceToCarAhead() => 0.75f * VehicleConstants.vehicleLength;
+}
+
+/// <summary>Lets the cars that lap it go by.</summary>
+public class AIBlueFlagBehaviour : AIBehaviour
+{
+    private const float kDuration = 5f;
+    private static readonly SpeedManager.Controller[] kSpeed =
+        [.. BehaviourSets.racingSpeed, SpeedManager.Controller.BlueFlag];
+
+    internal float mSessionTimeOfLastMessage;
+    internal float mBlueFlagStateTimer;
+
+    public override Behaviour behaviourType => Behaviour.BlueFlag;
+    public override SpeedManager.Controller[] speedControllers => kSpeed;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteering;
+
+    public static bool IsBlueFlagRequired(RacingVehicle car) => false;
+
+    public static bool IsInBlueFlagZoneOf(RacingVehicle behind, RacingVehicle ahead)
+    {
+        var path = behind.mPathController;
+        var distance = path.GetPathDistanceToVehicle(ahead);
+        var session = behind.race.sessionManager;
+        if (!path.IsOnComparablePath(ahead) || distance <= SimMathf.Epsilon || session.hasSessionEnded) return false;
+
+        if (session.sessionType == SessionDetails.SessionType.Race)
+        {
+            return ahead.mPerformance.IsExperiencingCriticalIssue()
+                || (path.GetPreviousGate() is { } gate
+                    && session.GetGateTimer(gate.id).GetTimeGapBetweenVehicles(ahead, behind) < 2f);
+        }
+
+        var closing = behind.speed - ahead.speed;
+        return (ahead.mPathController.IsOnStraight() && closing > 0f
+                && (distance - VehicleConstants.vehicleLength) / closing < 4f)
+            || distance < 6f * VehicleConstants.vehicleLength;
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        car.mBehaviourManager.SetCanDefendVehicle(false);
+        mSessionTimeOfLastMessage = car.mTimer.sessionTime;
+        mBlueFlagStateTimer = 0f;
+        car.SetEligibilityForPathSpaceAvoidance(false);
+    }
+
+    public override void SimulationUpdate()
+    {
+        mBlueFlagStateTimer += GameTimer.baseSimulationDeltaTime;
+        if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.CriticalIssue);
+        else if (mBlueFlagStateTimer > kDuration) ChangeTo(Behaviour.Racing);
+    }
+
+    public override void OnExit()
+    {
+        car.mBehaviourManager.SetCanDefendVehicle(true);
+        car.SetEligibilityForPathSpaceAvoidance(true);
+    }
+
+    public override bool IsSlowSpeed() => true;
+}
+
+public class AINoOvertakingBehaviour : AIBehaviour
+{
+    public override Behaviour behaviourType => Behaviour.NoOverTaking;
+
+    public override void SimulationUpdate() { }
+}

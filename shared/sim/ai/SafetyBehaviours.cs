@@ -1,0 +1,304 @@
+using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
+using PathType = VLTShared.PathController.PathType;
+
+namespace VLTShared;
+
+/// <summary>A race car under a safety flag: slows down and queues behind the safety car.</summary>
+public class AISafetyFlagBehaviour : AIBehaviour
+{
+    private const float kTrainDistance = 50f;
+    private const float kWeaveWidth = 0.9f;
+    internal const float kSpeedLimit =
+        GameStatsConstants.safetyCarSpeedLimit * VehicleConstants.kMilesPerHourToMetersPerSecond;
+
+    internal float mTimer;
+    internal float mTargetSpace = kWeaveWidth;
+    internal float mTargetSpaceOffset;
+    internal bool mIsInSafetyTrain;
+    internal bool mCanOverTake;
+
+    public override Behaviour behaviourType => Behaviour.SafetyFlag;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.queueSpeed;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteering;
+    public bool isInSafetyTrain => mIsInSafetyTrain;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mIsInSafetyTrain = false;
+        mCanOverTake = false;
+        mTargetSpaceOffset = SimRandomUtility.GetRandom01() > 0.5f ? -SimMathf.PI : SimMathf.PI;
+        mSpeedManager.mSafetyCarSpeedController.topSpeed = 1.2f * kSpeedLimit;
+        car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
+        if (car.race.sessionManager.flag == SessionManager.Flag.SafetyCar) car.mStrategy.OnSafetyCarEvent();
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        var closing = 1f;
+        if (car.race.vehicleManager.safetyVehicle is { } safetyCar
+            && safetyCar.mPathController.currentPathType == PathType.Track)
+            closing = FollowSafetyCar(safetyCar);
+
+        mSpeedManager.mSafetyCarSpeedController.topSpeed = kSpeedLimit
+            * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, closing) : SimMathf.Lerp(1.1f, 1.2f, closing));
+
+        if (mIsInSafetyTrain && car.mPathController.IsOnStraight())
+        {
+            mTargetSpace = kWeaveWidth * MathF.Sin(mTimer + mTargetSpaceOffset);
+            mTimer += GameTimer.baseSimulationDeltaTime;
+            SetTarget();
+        }
+    }
+
+    public void SetTarget()
+    {
+        if (car.mPathController.currentPathType != PathType.Track) return;
+        mTargetSpace = Math.Clamp(mTargetSpace, -kWeaveWidth, kWeaveWidth);
+        mSteeringManager.mRacingLineSteeringBehaviour.SetTarget(mTargetSpace);
+    }
+
+    public override void OnEnterGate(int gateID, PathData.GateType gateType)
+    {
+        base.OnEnterGate(gateID, gateType);
+        if (!mIsInSafetyTrain && !isLeader) return;
+
+        if (car.mPathController.currentPathType == PathType.Track
+            && gateID >= car.race.circuitScene.safetyCarEndGateID
+            && car.race.vehicleManager.safetyVehicle is { } safetyCar && safetyCar.IsEnding())
+        {
+            ChangeTo(Behaviour.Racing);
+            car.race.sessionManager.raceDirector.ResumeGreenFlag();
+        }
+    }
+
+    public override void OnFlagChange(SessionManager.Flag flag)
+    {
+        if (flag == SessionManager.Flag.Green) ChangeTo(Behaviour.Racing);
+    }
+
+    public override void OnExit()
+    {
+        car.mBehaviourManager.SetCanAttackVehicle(true);
+        car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Racing);
+    }
+
+    public override bool UseAggressiveOvertaking() => mCanOverTake;
+
+    public new float GetSteeringReactions() => mIsInSafetyTrain ? 2f : 1f;
+
+    private bool isLeader => car.race.sessionManager.GetLeader() == car;
+
+    /// <summary>Joins or leaves the queue and answers how far the car ahead is: 0 close, 1 far.</summary>
+    private float FollowSafetyCar(SafetyVehicle safetyCar)
+    {
+        var path = car.mPathController;
+        var distanceToSafetyCar = path.GetPathDistanceToVehicle(safetyCar);
+        var isNear = distanceToSafetyCar is > 0f and < 100f
+            && path.currentPathType == safetyCar.mPathController.currentPathType;
+        mCanOverTake = false;
+        car.mBehaviourManager.SetCanAttackVehicle(false);
+
+        var closing = 1f;
+        if (path.vehicleAheadOnPath is RacingVehicle ahead)
+        {
+            var distance = path.GetPathDistanceToVehicle(ahead);
+            closing = SimMathf.Clamp01(distance / kTrainDistance);
+            if (distance is > 0f and < kTrainDistance
+                && ahead.mBehaviourManager.mSafetyFlagBehaviour.mIsInSafetyTrain)
+                mIsInSafetyTrain = true;
+            else if (!isLeader && distance > kTrainDistance)
+                mIsInSafetyTrain = false;
+        }
+
+        if (isNear && isLeader)
+        {
+            mIsInSafetyTrain = true;
+        }
+        else if (isNear && !mIsInSafetyTrain)
+        {
+            // Caught between the safety car and the leader: it is waved past to catch up with the field.
+            safetyCar.FlashGreenLights();
+            mCanOverTake = true;
+            car.mBehaviourManager.SetCanAttackVehicle(true);
+        }
+        return closing;
+    }
+}
+
+/// <summary>The safety car's mission: out of the garage, a lap at the head of the field, and back.</summary>
+public class AISafetyCarBehaviour : AIBehaviour
+{
+    public enum SafetyCarState { Ending, ExitingGarage, ExitingPitlane, OnGoing, InGarage }
+
+    private const int kSlowFromGates = 10;
+
+    internal SafetyCarState mState = SafetyCarState.ExitingGarage;
+    internal int mLaps;
+    internal int mLapsLength = 1;
+    internal bool mHeadingToGarage;
+    internal bool mOnActiveLap;
+    internal bool mGreenLight;
+    internal float mGreenLightTimer;
+
+    public override Behaviour behaviourType => Behaviour.SafetyCar;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.queueSpeed;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteering;
+    public SafetyCarState state => mState;
+    public int laps => mLaps;
+    public int lapsLength => mLapsLength;
+    public bool headingToGarage => mHeadingToGarage;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mHeadingToGarage = false;
+        mOnActiveLap = false;
+        mLaps = 0;
+        mLapsLength = 1;
+        SetCarState(SafetyCarState.ExitingGarage);
+        topSpeed = AISafetyFlagBehaviour.kSpeedLimit;
+        mVehicle.SetEligibilityForPathSpaceAvoidance(false);
+        CountLaps();
+        mVehicle.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
+
+        var session = DesignData.instance.sessionData;
+        var time = mVehicle.race.time;
+        time.SlowDownSimSpeed(session.safetyCarSlowTimeScale);
+        time.SetMinTimeWithNoSpeedChange(session.safetyCarSlowDownDuration);
+    }
+
+    public void SetCarState(SafetyCarState state)
+    {
+        mState = state;
+        if (state == SafetyCarState.InGarage)
+        {
+            mVehicle.Hide();
+            ChangeTo(Behaviour.SafetyCarIdle);
+        }
+        else if (state == SafetyCarState.ExitingGarage)
+        {
+            mVehicle.UnHide();
+            mVehicle.mPathStateManager.ChangeState(PathStateManager.StateType.GarageExit);
+        }
+    }
+
+    public override void OnEnterGate(int gateID, PathData.GateType gateType)
+    {
+        base.OnEnterGate(gateID, gateType);
+        if (mVehicle.mPathController.currentPathType != PathType.Track) return;
+
+        if (mState == SafetyCarState.ExitingPitlane) mState = SafetyCarState.OnGoing;
+
+        // A lap counts from half way round, so that joining late doesn't end the mission at once.
+        if (!mOnActiveLap && mState == SafetyCarState.OnGoing
+            && mVehicle.mPathController.GetDistanceAlongPath01(PathType.Track) is > 0.5f and < 0.6f)
+        {
+            mOnActiveLap = true;
+            GoHomeWhenDone();
+        }
+    }
+
+    public void IncreaseLapCount()
+    {
+        if (!mOnActiveLap) return;
+        mOnActiveLap = false;
+        mLaps++;
+        GoHomeWhenDone();
+    }
+
+    public void SendToGarage()
+    {
+        if (mSteeringManager.mTargetPointSteeringBehaviour.SetTargetPath(PathType.PitlaneEntry)) mHeadingToGarage = true;
+    }
+
+    public bool IsEnding()
+    {
+        var path = mVehicle.mPathController;
+        return mHeadingToGarage && (path.currentPathType != PathType.Track
+            || (mOnActiveLap && path.GetDistanceAlongPath01(PathType.Track) > 0.7f));
+    }
+
+    public void FlashGreenLights()
+    {
+        mGreenLight = true;
+        mGreenLightTimer = 1f;
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        if (mGreenLight)
+        {
+            mGreenLightTimer -= GameTimer.baseSimulationDeltaTime;
+            mSteeringManager.mRacingLineSteeringBehaviour.SetTarget(0.9f);
+            if (mGreenLightTimer < 0f) mGreenLight = false;
+        }
+
+        if (IsEnding()) topSpeed = 1.2f * AISafetyFlagBehaviour.kSpeedLimit;
+        else if (mState == SafetyCarState.OnGoing) WaitForLeader();
+    }
+
+    /// <summary>The best placed car that is out on track and stays there, or the last of the field.</summary>
+    public RacingVehicle? GetHighestStandingVehicleOnTrack()
+    {
+        var standings = mVehicle.race.sessionManager.standings;
+        foreach (var racer in standings)
+            if (!racer.mStrategy.IsGoingToPit() && racer.mPathController.currentPathType == PathType.Track) return racer;
+        return standings.Count > 0 ? standings[^1] : null;
+    }
+
+    public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) =>
+        type == AIMessage.Type.DefendOvertake && sender.mBehaviourManager.mSafetyFlagBehaviour.mIsInSafetyTrain;
+
+    public override void OnExit() => mVehicle.SetEligibilityForPathSpaceAvoidance(true);
+
+    public override void OnLoad()
+    {
+        CountLaps();
+        if (mState == SafetyCarState.InGarage) mVehicle.Hide();
+        else mVehicle.UnHide();
+    }
+
+    public new float GetSteeringReactions() => mState == SafetyCarState.OnGoing ? 2f : 1f;
+
+    private float topSpeed { set => mSpeedManager.mSafetyCarSpeedController.topSpeed = value; }
+
+    private void CountLaps()
+    {
+        mVehicle.OnLapEnd -= IncreaseLapCount;
+        mVehicle.OnLapEnd += IncreaseLapCount;
+    }
+
+    private void GoHomeWhenDone()
+    {
+        if (mLaps >= mLapsLength && !mHeadingToGarage) SendToGarage();
+    }
+
+    private void WaitForLeader()
+    {
+        if (GetHighestStandingVehicleOnTrack() is not { } leader) return;
+        if (mVehicle.mPathController.GetNextGate() is not { } own || leader.mPathController.GetNextGate() is not { } behind)
+            return;
+
+        var gap = PathUtility.WrapIndex(own.id - behind.id, mVehicle.mPathController.GetCurrentPathData().gates.Count);
+        topSpeed = AISafetyFlagBehaviour.kSpeedLimit * SimMathf.Lerp(1f, 0.5f, gap / kSlowFromGates);
+    }
+}
+
+public class AISafetyCarIdleBehaviour : AIBehaviour
+{
+    private const int kParkingGate = 2;
+
+    public override Behaviour behaviourType => Behaviour.SafetyCarIdle;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mVehicle.MovePosition(mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingGate].position);
+        mVehicle.mPathStateManager.ChangeState(PathStateManager.StateType.Garage);
+    }
+
+    public override void SimulationUpdate() { }
+}

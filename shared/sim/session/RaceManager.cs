@@ -1,0 +1,92 @@
+namespace VLTShared;
+
+/// <summary>The root of one race: owns its parts and sets them up in the order in which they need each other.</summary>
+public class RaceManager
+{
+    /// <summary>Also records tyres, fuel and pace with every lap.</summary>
+    public static bool DESIGN_DEBUG;
+
+    public readonly CircuitScene circuitScene = new();
+    public readonly DesignDataManager designDataManager = new();
+    public readonly GameData gameData = new();
+    public readonly SessionManager sessionManager = new();
+    public readonly GameTimer time = new();
+    public readonly VehicleManager vehicleManager = new();
+    public readonly WeatherManager weatherManager = new();
+    public readonly RaceTraitManager traitManager = new();
+    public IQualifyingManager qualifyingManager = null!;
+
+    public static RaceManager instance =>
+        SimContext.Current.raceManager ?? throw new InvalidOperationException("No race has been created yet.");
+
+    /// <summary>How far the host's time has come into the next step, 0 to 1.</summary>
+    public float interpolator { get; set; }
+
+    public int AICount { get; set; }
+
+    public void Start(RaceManager instance, IQualifyingManager qualifyingManager)
+    {
+        var context = SimContext.Current;
+        context.raceManager = instance;
+        context.timeToNextStandingsUpdate = 1f;    // else a seed would not repeat a race after another one
+        this.qualifyingManager = qualifyingManager;
+        DesignDataManager.Start();
+    }
+
+    public void SetupDesignData(MSG_Wrapper_SetupDesignDataConfig simulationSetupConfig, GameDatabase gameDatabase)
+    {
+        Debug.Log($"Loading track {Circuit.DebugConvertCircuitName((Circuit.ECircuit)simulationSetupConfig.circuit)}, layout {
+            Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)simulationSetupConfig.layout)}, curve index {
+            simulationSetupConfig.weatherCurve}");
+        SimulationLoader.LoadCircuit(circuitScene, simulationSetupConfig);
+        weatherManager.LoadWeatherCurve(simulationSetupConfig);
+        gameData.Start(simulationSetupConfig, gameDatabase);
+        time.Start();
+        traitManager.Start(simulationSetupConfig.simulationDesignData.raceTraitsDesignData!);
+    }
+
+    public void SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig teamsConfig, RunQualifyingFunc runQualifying)
+    {
+        RefuseWithoutCircuit();
+        gameData.LoadChampionship(teamsConfig, PlayFabTeamStats.Convert(teamsConfig));
+        runQualifying(teamsConfig);
+
+        var championship = gameData.championship;
+        sessionManager.SetChampionship(championship, gameData.raceEventDetails, gameData.ruleData);
+        sessionManager.SetCircuit(circuitScene);
+        sessionManager.PrepareForSession();
+        sessionManager.PrepareTrackPaths();
+        vehicleManager.CreateVehiclesForSession(championship);
+        sessionManager.raceDirector.performanceDirector.CalculatePerformanceScalarsPerTimeImpact();
+        vehicleManager.PrepareForSession();
+        sessionManager.SetStandings();
+        PlaceCarsOnGrid();
+        sessionManager.SessionStarting();
+    }
+
+    public void PlaceCarsOnGrid()
+    {
+        sessionManager.InformVehiclesOfTheirStandings();
+        foreach (var vehicle in vehicleManager.vehicles) vehicle.pathState.ChangeState(PathStateManager.StateType.Grid);
+    }
+
+    public void StartRace()
+    {
+        sessionManager.StartSession();
+        vehicleManager.OnLightsOut();
+    }
+
+    public void OnEndRace()
+    {
+        Debug.Log("Race Results");
+        var standings = sessionManager.standings;
+        for (var i = 0; i < standings.Count; i++)
+            Debug.Log($"POS - {i + 1} - ID - {standings[i].id} - PLAYFABID - {standings[i].player.playerID}");
+    }
+
+    private void RefuseWithoutCircuit()
+    {
+        if (circuitScene.trackLayoutPath is not { Length: > 0 })
+            throw new InvalidDataException("The race has no circuit: its track data is missing or damaged.");
+    }
+}

@@ -1,0 +1,130 @@
+using System.Text;
+using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
+
+namespace VLTShared;
+
+/// <summary>Adds up what pushes a driver towards a spin or a lock-up, gate by gate.</summary>
+public class SessionEvents
+{
+    public enum EventType { SpinOut, LockUp, Count }
+
+    public enum PointsType { Weather, Tyre, DrivingStyle, EngineMode, AIBehaviourType, ClosestVehiclesPressure, Count }
+
+    private const int kPointsTypes = (int)PointsType.Count;
+    private const float kOffTrackPoints = -0.1f;
+    private const float mSpinOutPointsLimit = 1000f;
+    private const float mLockUpPointsLimit = 400f;
+
+    internal float mSpinOutPoints;
+    internal float mLockUpPoints;
+    internal RacingVehicle mVehicle = null!;
+    internal int mPreviousGate;
+    internal readonly float[] mPointsPerType = new float[(int)EventType.Count * kPointsTypes];
+
+    public float spinOutPoints => mSpinOutPoints;
+    public float lockUpPoints => mLockUpPoints;
+
+    public static float GetPointsForWeatherType(SessionWeatherDetails weather) =>
+        weather.GetNormalizedTrackWater() + weather.GetNormalizedRain() * 0.5f
+        + (weather.GetRain() is SessionWeatherDetails.RainType.Heavy or SessionWeatherDetails.RainType.Monsooon ? 2f : -2f);
+
+    public void Start(RacingVehicle vehicle) => mVehicle = vehicle;
+
+    public void OnEnterGate(int gateID, PathData.GateType gateType)
+    {
+        if (gateID == mPreviousGate) return;
+        mPreviousGate = gateID;
+        UpdatePoints();
+    }
+
+    public bool IsReadyTo(EventType eventType) => eventType == EventType.SpinOut
+        ? mSpinOutPoints > mSpinOutPointsLimit
+        : mLockUpPoints > mLockUpPointsLimit;
+
+    public void EventActivated(EventType eventType)
+    {
+        if (eventType == EventType.SpinOut) mSpinOutPoints = 0f;
+        else mLockUpPoints = 0f;
+        LogReport(eventType);
+    }
+
+    public void LogReport(EventType type)
+    {
+        var line = new StringBuilder().Append(type).Append(" {").Append(mVehicle.driver.lastName).Append("} : ");
+        for (var i = 0; i < kPointsTypes; i++)
+        {
+            ref var points = ref mPointsPerType[(int)type * kPointsTypes + i];
+            line.Append((PointsType)i).Append(": ").Append(points).Append(" | ");
+            points = 0f;
+        }
+        Debug.LogFormat("{0}", line.ToString());
+    }
+
+    private void UpdatePoints()
+    {
+        var isOnTrack = mVehicle.mPathController.currentPathType == PathController.PathType.Track;
+        var weather = GetPointsForWeatherType(mVehicle.race.sessionManager.currentSessionWeather);
+        var tyre = GetTyrePoints();
+        var style = isOnTrack ? GetStylePoints(mVehicle.mPerformance.drivingStyleMode) : kOffTrackPoints;
+        var engine = isOnTrack ? GetEnginePoints(mVehicle.mPerformance.fuel.engineMode) : kOffTrackPoints;
+        var behaviour = GetBehaviourPoints(mVehicle.mBehaviourManager.currentBehaviourType);
+        var pressure = GetPressure(isOnTrack);
+
+        for (var type = 0; type < (int)EventType.Count; type++)
+        {
+            var points = mPointsPerType.AsSpan(type * kPointsTypes, kPointsTypes);
+            points[0] += weather;
+            points[1] += tyre;
+            points[2] += style;
+            points[3] += engine;
+            points[4] += behaviour;
+            points[5] += pressure;
+        }
+
+        var sum = weather + tyre + style + engine + behaviour + pressure;
+        mSpinOutPoints = Math.Max(0f, mSpinOutPoints + sum);
+        mLockUpPoints = Math.Max(0f, mLockUpPoints + sum);
+    }
+
+    private float GetTyrePoints()
+    {
+        var tyres = mVehicle.mSetup.tyreSet;
+        var recommended = mVehicle.mStrategy.pitPlan.GetBestTreadForLaps(mVehicle.race.sessionManager.lap, 3);
+        return 2f - tyres.GetCondition() + Math.Max(0, (int)recommended - (int)tyres.GetTread());
+    }
+
+    private static float GetStylePoints(DrivingStyle style) => style switch
+    {
+        DrivingStyle.Attack => 0.5f,
+        DrivingStyle.Neutral => -0.05f,
+        DrivingStyle.Conserve => -0.5f,
+        _ => 0f,
+    };
+
+    private static float GetEnginePoints(EngineMode mode) => mode switch
+    {
+        EngineMode.SuperOvertake => 1f,
+        EngineMode.Overtake => 0.5f,
+        EngineMode.Low => -1f,
+        _ => 0f,
+    };
+
+    private static float GetBehaviourPoints(Behaviour behaviour) => behaviour switch
+    {
+        Behaviour.Racing => -0.2f,
+        Behaviour.Overtaking => 5f,
+        Behaviour.Defending => 4f,
+        Behaviour.SafetyFlag => -10f,
+        _ => 0f,
+    };
+
+    private float GetPressure(bool isOnTrack)
+    {
+        if (!isOnTrack) return -0.5f;
+        var timer = mVehicle.mTimer;
+        var pressure = timer.gapToLeader <= 0f || timer.gapToAhead < 2f ? 0.25f : 0f;
+        if (timer.gapToBehind < 2f) pressure += 0.25f;
+        if (mVehicle.speed < 50f) pressure -= 1f;
+        return pressure;
+    }
+}

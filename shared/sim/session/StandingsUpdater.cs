@@ -1,0 +1,110 @@
+namespace VLTShared;
+
+/// <summary>Puts the session's cars in order about once a second.</summary>
+public static class StandingsUpdater
+{
+    private const float kInterval = 1f;
+
+    public static void SimulationUpdate()
+    {
+        var context = SimContext.Current;
+        context.timeToNextStandingsUpdate -= GameTimer.baseSimulationDeltaTime;
+        if (context.timeToNextStandingsUpdate >= 0f || RaceManager.instance.sessionManager.hasSessionEnded) return;
+        UpdateStandings();
+        context.timeToNextStandingsUpdate = kInterval;
+    }
+
+    public static void UpdateStandings()
+    {
+        var session = RaceManager.instance.sessionManager;
+        if (session.sessionType == SessionDetails.SessionType.Qualifying) OrderStandingsByFastestLap();
+        else if (!session.hasSessionEnded) OrderStandingsByPosition();
+    }
+
+    public static void OrderStandingsByPosition()
+    {
+        var race = RaceManager.instance;
+        var standings = race.sessionManager.standings;
+        standings.Clear();
+        foreach (var vehicle in race.vehicleManager.vehicles)
+        {
+            var place = standings.Count;
+            if (!vehicle.IsInvisibleBot())
+            {
+                // Cars that nobody sees stay behind all others.
+                place = standings.FindIndexOf(vehicle, static (own, other) => other.IsInvisibleBot() || IsAhead(own, other));
+            }
+            standings.Insert(place, vehicle);
+        }
+    }
+
+    public static void OrderStandingsByFastestLap()
+    {
+        var race = RaceManager.instance;
+        var standings = race.sessionManager.standings;
+        standings.Clear();
+        foreach (var vehicle in race.vehicleManager.vehicles)
+        {
+            var place = standings.Count;
+            if (!vehicle.IsInvisibleBot())
+            {
+                place = vehicle.timer.HasSetLapTime()
+                    ? standings.FindIndexOf(vehicle, static (own, other) => other.IsInvisibleBot() || HasSlowerLap(other, own))
+                    : standings.FindIndexOf(vehicle, static (own, other) => HasNoLap(other) && SortsAfter(other, own));
+            }
+            standings.Insert(place, vehicle);
+        }
+
+        for (var i = 0; i < standings.Count; i++)
+        {
+            var timer = standings[i].timer;
+            var hasGap = i > 0 && !HasNoLap(standings[i]);
+            timer.SetGapToLeader(hasGap ? timer.GetFastestLapTime() - standings[0].timer.GetFastestLapTime() : 0f);
+            timer.SetGapToAhead(hasGap ? timer.GetFastestLapTime() - standings[i - 1].timer.GetFastestLapTime() : 0f);
+        }
+    }
+
+    /// <summary>Whether a car ranks ahead of another in the race.</summary>
+    private static bool IsAhead(RacingVehicle own, RacingVehicle other)
+    {
+        SessionTimer ownTimer = own.timer, otherTimer = other.timer;
+        if (ownTimer.lap < otherTimer.lap) return false;
+
+        var isAhead = ownTimer.lap > otherTimer.lap || (ownTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine);
+        if (isAhead) return true;
+
+        bool isOut = own.behaviourManager.isOutOfRace, isOtherOut = other.behaviourManager.isOutOfRace;
+        if (!isOut && ownTimer.hasSeenChequeredFlag && otherTimer.hasSeenChequeredFlag)
+            isAhead = ownTimer.sessionTime < otherTimer.sessionTime;
+
+        if (isAhead || (ownTimer.hasSeenChequeredFlag && !(isOut && isOtherOut))) return isAhead;
+
+        var haveBothStarted = ownTimer.hasCrossedStartLine && otherTimer.hasCrossedStartLine;
+        if (haveBothStarted && ownTimer.sessionDistanceTraveled > otherTimer.sessionDistanceTraveled) return true;
+        var isTie = haveBothStarted && ownTimer.sessionDistanceTraveled == otherTimer.sessionDistanceTraveled;
+        var hasNeitherStarted = !ownTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine;
+        return (isTie || hasNeitherStarted) && DistanceOnTrack(own) > DistanceOnTrack(other);
+    }
+
+    private static float DistanceOnTrack(RacingVehicle vehicle) =>
+        vehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
+
+    private static bool HasNoLap(RacingVehicle vehicle) => SimMathf.ApproximatelyZero(vehicle.timer.GetFastestLapTime());
+
+    private static bool HasSlowerLap(RacingVehicle vehicle, RacingVehicle than) =>
+        HasNoLap(vehicle) || vehicle.timer.GetFastestLapTime() > than.timer.GetFastestLapTime();
+
+    private static bool SortsAfter(RacingVehicle vehicle, RacingVehicle than)
+    {
+        var byTeam = string.CompareOrdinal(vehicle.driver.GetTeam()!.name, than.driver.GetTeam()!.name);
+        return byTeam > 0 || (byTeam == 0 && string.CompareOrdinal(vehicle.driver.lastName, than.driver.lastName) > 0);
+    }
+
+    private static int FindIndexOf(
+        this List<RacingVehicle> standings, RacingVehicle vehicle, Func<RacingVehicle, RacingVehicle, bool> goesBefore)
+    {
+        for (var i = 0; i < standings.Count; i++)
+            if (goesBefore(vehicle, standings[i])) return i;
+        return standings.Count;
+    }
+}

@@ -1,0 +1,181 @@
+using System.Text;
+
+namespace VLTShared;
+
+public enum SimulationState { None, BootUp, DesignData, SetupData, Race, EndRace }
+
+/// <summary>
+/// Hosts one race on the caller's thread: set it up in four calls, then hand it the real time that passes.
+/// The race lives in the thread's current context.
+/// </summary>
+public class TutorialSimulation
+{
+    public readonly QualifyingManager qualifyingManager = new();
+    public readonly RaceManager raceManager = new();
+
+    internal readonly StringBuilder mBuilder = new();
+    internal SimulationState mState;
+    internal float mAccumulator;
+    internal bool mIsSimulationActive;
+    internal bool mHasSessionStarted;
+
+    public static TutorialSimulation? instance => SimContext.Current.simulation;
+    public static bool IsSessionRunning => instance is { mIsSimulationActive: true };
+    public static bool hasSessionStarted => instance is { mHasSessionStarted: true };
+
+    public SimulationState state => mState;
+
+    public void Create(Debug.LogMessageHandler logMessageHandler)
+    {
+        if (!TrySetState(SimulationState.BootUp)) return;
+
+        SimContext.Current.simulation = this;
+        mIsSimulationActive = false;
+        mHasSessionStarted = false;
+        Debug.RegisterDebugLogHandler(logMessageHandler);
+        Debug.Log("Starting Simulation Library");
+        raceManager.Start(raceManager, qualifyingManager);
+    }
+
+    public void SetupDesignData(MSG_Wrapper_SetupDesignDataConfig simulationSetupConfig)
+    {
+        if (TrySetState(SimulationState.DesignData))
+            raceManager.SetupDesignData(simulationSetupConfig, new GameDatabase());
+    }
+
+    public void SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig teamsConfig, RunQualifyingFunc runQualifying)
+    {
+        if (!TrySetState(SimulationState.SetupData)) return;
+
+        LogTeams(teamsConfig);
+        raceManager.SetupSimulationConfig(teamsConfig, runQualifying);
+    }
+
+    public void StartRace()
+    {
+        if (!TrySetState(SimulationState.Race)) return;
+
+        raceManager.StartRace();
+        mIsSimulationActive = true;
+        mHasSessionStarted = true;
+    }
+
+    /// <summary>One frame of the host: as many whole steps as the time that passed is worth.</summary>
+    public void UpdateSimulation(float timeDelta)
+    {
+        if (!mIsSimulationActive) return;
+
+        try
+        {
+            RunFrame(timeDelta);
+        }
+        catch (Exception error)
+        {
+            Debug.LogError(error);
+            throw;
+        }
+    }
+
+    public void OnEndRace()
+    {
+        if (TrySetState(SimulationState.EndRace)) mIsSimulationActive = false;
+    }
+
+    public void Destroy() { }
+
+    public PlayfabPlayerResults BuildRaceResults()
+    {
+        var gameData = raceManager.gameData;
+        var session = raceManager.sessionManager.eventDetails.results.GetLatestSessionResult(SessionDetails.SessionType.Race)!;
+        var teams = new PlayfabPlayerResults.TeamResults[gameData.teams.Count];
+        for (var i = 0; i < teams.Length; i++) teams[i] = BuildTeamResult(gameData.teams[i], session);
+
+        return new PlayfabPlayerResults
+        {
+            GM = gameData.gameModeID,
+            Ch = gameData.championshipID,
+            T = gameData.tier,
+            E = gameData.eventID,
+            Results = teams,
+        };
+    }
+
+    private PlayfabPlayerResults.TeamResults BuildTeamResult(Team team, RaceEventResults.SessionResultData session)
+    {
+        raceManager.sessionManager.eventDetails.results.GetTeamResults(team, session, out var first, out var second);
+        var stops = 0;
+        foreach (var car in raceManager.vehicleManager.GetVehiclesByTeam(team)) stops += car.timer.stops;
+
+        return new PlayfabPlayerResults.TeamResults
+        {
+            ID = team.playfabID,
+            D1Pos = first.position,
+            D2Pos = second.position,
+            Q1 = (short)first.gridPosition,
+            Q2 = (short)second.gridPosition,
+            R = raceManager.gameData.GetRivalPlayfabID(team.playfabID),
+            SP = team.teamSimData.playerData.sponsorObjective,
+            FL = (short)(first.sessionFastestLap ? 1 : second.sessionFastestLap ? 2 : 0),
+            P = (short)(first.gridPosition == 1 ? 1 : second.gridPosition == 1 ? 2 : 0),
+            C = false,
+            PS = (short)team.player.state,
+            B = team.isBot,
+            S = team.skillLevel,
+            Pits = (short)stops,
+        };
+    }
+
+    private void RunFrame(float timeDelta)
+    {
+        const float step = GameTimer.baseSimulationDeltaTime;
+        var time = raceManager.time;
+        SimTime.unscaledDeltaTime = timeDelta;
+        SimTime.deltaTime = timeDelta;
+        time.mFrameSimulationDeltaTime = 0f;
+        mAccumulator += GameTimer.deltaTime * time.mTimeScale;
+        if (time.mIsPaused) return;
+
+        raceManager.vehicleManager.Update();
+        while (mAccumulator >= step)
+        {
+            mAccumulator -= step;
+            raceManager.vehicleManager.SimulationUpdate();
+            StandingsUpdater.SimulationUpdate();
+            raceManager.sessionManager.SimulationUpdate();
+            if (raceManager.sessionManager.hasSessionEnded && mState <= SimulationState.Race) OnEndRace();
+        }
+
+        time.SimulationUpdate();
+        raceManager.interpolator = SimMathf.Clamp01(mAccumulator / step);
+        raceManager.vehicleManager.PostUpdate();
+    }
+
+    private bool TrySetState(SimulationState state)
+    {
+        if (mState >= state)
+        {
+            Debug.Log($"Trying to set match state from {mState} to {state}");
+            return false;
+        }
+
+        mState = state;
+        Debug.Log($"{(int)state} -> New State - {state}");
+        return true;
+    }
+
+    private static void LogTeams(MSG_Wrapper_SetupTeamsConfig teamsConfig)
+    {
+        if (!Debug.IsLogged(DebugLogLevel.Log)) return;
+        try
+        {
+            var text = Json.Write(teamsConfig).Replace("\\", "");
+            Debug.Log("-> JSON DATA for Simulation Config <- ");
+            Debug.Log(text);
+        }
+        catch (Exception error)
+        {
+            Debug.Log("-> JSON DATA for Simulation Config Failed to Parse <- ");
+            Debug.LogError(error);
+        }
+    }
+}

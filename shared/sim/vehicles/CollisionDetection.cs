@@ -1,0 +1,48 @@
+namespace VLTShared;
+
+/// <summary>A car's footprint: a circle on the ground plane.</summary>
+public class CollisionBounds
+{
+    internal SimVector2 mPosition;
+    internal float mRadius;
+    internal float mSqrRadius;
+
+    public void SetPosition(SimVector3 position) => mPosition = new SimVector2(position.x, position.z);
+
+    public SimVector2 GetPosition() => mPosition;
+
+    public void SetRadius(float radius)
+    {
+        mRadius = radius;
+        mSqrRadius = radius * radius;
+    }
+
+    public float GetRadius() => mRadius;
+
+    public float GetSqrRadius() => mSqrRadius;
+}
+
+public struct CollisionResult
+{
+    public bool intersecting;
+    public SimVector2 collisionResponse;
+}
+
+public static class CollisionDetection
+{
+    public static CollisionResult Intersects(CollisionBounds bounds1, CollisionBounds bounds2)
+    {
+        var offset = bounds2.GetPosition() - bounds1.GetPosition();
+        var separation = offset.sqrMagnitude - (bounds1.GetSqrRadius() + bounds2.GetSqrRadius());
+        var intersecting = separation < 0f;
+        return new CollisionResult
+        {
+            intersecting = intersecting,
+            collisionResponse = intersecting ? offset.normalized * separation : SimVector2.zero,
+        };
+    }
+
+    /// <summary>The gap between the two rims, negative where they overlap.</summary>
+    public static float GetCollisionResponseMagnitude(CollisionBounds bounds1, CollisionBounds bounds2) =>
+        (bounds2.GetPosition() - bounds1.GetPosition()).magnitude - (bounds1.GetRadius() + bounds2.GetRadius());
+}

@@ -1,0 +1,89 @@
+namespace VLTShared;
+
+/// <summary>The safety car: waits in its garage, leads the field when sent out, and returns.</summary>
+public class SafetyVehicle : Vehicle
+{
+    public SafetyVehicle()
+    {
+        name = "Safety Vehicle";
+        enabled = true;
+        mPathStateManager.Start(this);
+        mPerformance.Start(this);
+        mSteeringManager.Start(this);
+        mSpeedManager.Start(this);
+        mPathController.Start(this);
+        mBehaviourManager.Start(this);
+        mThrottle.SetValue(0f, AnimatedFloat.Animation.DontAnimate);
+        CreateCollisionBounds();
+        mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        mPathController.SimulationUpdate();
+        mPathStateManager.SimulationUpdate();
+
+        if (movementEnabled)
+        {
+            mPreviousPosition = mTransform.position;
+            UpdateSteering();
+            UpdateSpeed();
+            mThrottle.Update();
+        }
+        else
+        {
+            speed = 0f;
+            mVelocity = default;
+        }
+
+        mPathController.UpdatePathPositionData();
+    }
+
+    public override float GetTopSpeed() => mPerformance.GetTopSpeed();
+
+    public override float GetBraking() => Math.Max(mPerformance.GetBraking(), mBraking);
+
+    public override float GetAcceleration() => Math.Min(mPerformance.GetAcceleration(), mAcceleration);
+
+    public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) =>
+        mBehaviourManager.HandleMessage(sender, type, data);
+
+    public override bool HasRunWide() => false;
+
+    public override void OnEnterGate(int gateID, PathData.GateType gateType)
+    {
+        base.OnEnterGate(gateID, gateType);
+        mBehaviourManager.OnEnterGate(gateID, gateType);
+    }
+
+    public void SendOut() => mBehaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.SafetyCar);
+
+    public void FlashGreenLights() => mBehaviourManager.mSafetyCarBehaviour.FlashGreenLights();
+
+    public bool IsEnding() => mBehaviourManager.mSafetyCarBehaviour.IsEnding();
+
+    public bool IsReadyToGoOut() =>
+        mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.SafetyCarIdle
+        && race.sessionManager.GetLapsRemaining() > 1;
+
+    /// <summary>Moves the safety car's own mission on when it reaches the pit lane or its garage.</summary>
+    public void OnPathStateEntry(PathState state)
+    {
+        if (mBehaviourManager.currentBehaviour is not AISafetyCarBehaviour mission) return;
+
+        switch (mission.state)
+        {
+            case AISafetyCarBehaviour.SafetyCarState.OnGoing when state.stateType == PathStateManager.StateType.Pitlane:
+                mSteeringManager.mTargetPointSteeringBehaviour.SetTargetPath(PathController.PathType.GarageEntry);
+                mission.SetCarState(AISafetyCarBehaviour.SafetyCarState.Ending);
+                break;
+            case AISafetyCarBehaviour.SafetyCarState.Ending when state.stateType == PathStateManager.StateType.GarageEntry:
+                mission.SetCarState(AISafetyCarBehaviour.SafetyCarState.InGarage);
+                break;
+            case AISafetyCarBehaviour.SafetyCarState.ExitingGarage when state.stateType == PathStateManager.StateType.Pitlane:
+                mission.SetCarState(AISafetyCarBehaviour.SafetyCarState.ExitingPitlane);
+                break;
+        }
+    }
+}

@@ -1,0 +1,335 @@
+using PathType = VLTShared.PathController.PathType;
+
+namespace VLTShared;
+
+/// <summary>One reason for a car to drive slower than it could.</summary>
+public abstract class SpeedController
+{
+    protected Vehicle mVehicle = null!;
+    protected RacingVehicle? mRacingVehicle;
+    protected SafetyVehicle? mSafetyVehicle;
+    internal bool mIsActive;
+
+    public Vehicle vehicle => mVehicle;
+    public RacingVehicle? racingVehicle => mRacingVehicle;
+    public SafetyVehicle? safetyVehicle => mSafetyVehicle;
+    public bool isActive => mIsActive;
+
+    public virtual void Start(Vehicle vehicle)
+    {
+        mVehicle = vehicle;
+        mRacingVehicle = vehicle as RacingVehicle;
+        mSafetyVehicle = vehicle as SafetyVehicle;
+    }
+
+    public virtual float CalculateDesiredSpeed() => mVehicle.GetTopSpeed();
+
+    public virtual void OnEnterPath() { }
+
+    public virtual void OnEnterGate(int gateID, PathData.GateType gateType) { }
+
+    public void SetActive(bool active) => mIsActive = active;
+
+    /// <summary>The speed for the next corner, or the largest number when none lies ahead.</summary>
+    protected float FindNextCornerSpeed() => mVehicle?.mPathController.nextBrakingGate?.corner is { } corner
+        ? SessionPerformance.GetSpeedForCorner(mVehicle.mPerformance.currentPerformance, corner)
+        : float.MaxValue;
+}
+
+/// <summary>Brakes for the next corner, holds its speed, then accelerates out of it.</summary>
+public class TrackLayoutSpeedController : SpeedController
+{
+    public enum State { Accelerating, Braking, Cornering }
+
+    private const float kOffLineLoss = 12f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float kOffLineLossWhenMovingAside = 15.6f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float kLowestShareOfCornerSpeed = 0.7f;
+
+    internal State mState;
+    internal float mStateTimer;
+    internal float mTargetCorneringSpeed = float.MaxValue;
+    internal float mStatsDistanceOffset;
+
+    public State state => mState;
+
+    public override void Start(Vehicle vehicle)
+    {
+        base.Start(vehicle);
+        OnDriverSwap();
+    }
+
+    /// <summary>Weaker brakes brake up to seven metres earlier.</summary>
+    public void OnDriverSwap() => mStatsDistanceOffset = mRacingVehicle == null
+        ? 0f
+        : (int)(7f * (1f - SimMathf.Clamp01(mRacingVehicle.mPerformance.GetBraking01())));
+
+    public override float CalculateDesiredSpeed()
+    {
+        const float step = GameTimer.baseSimulationDeltaTime;
+        mStateTimer += step;
+        var speed = mVehicle.speed;
+        var topSpeed = mVehicle.GetTopSpeed();
+        var cornerSpeed = CalculateCorneringSpeed();
+
+        var neededBraking = 0f;
+        if (speed > 0f)
+        {
+            var distance = Math.Max(CalculateDistanceToBrakingPoint() - mStatsDistanceOffset, 1f);
+            var time = distance / speed;
+            if (time == 0f) time = 1f;
+            neededBraking = (speed - cornerSpeed) / time;
+            if (mState != State.Braking && neededBraking > mVehicle.GetBraking()) SetState(State.Braking);
+        }
+
+        float desired;
+        switch (mState)
+        {
+            case State.Accelerating:
+                desired = Math.Min(speed + mVehicle.GetAcceleration() * step, topSpeed);
+                break;
+            case State.Braking:
+                desired = speed - Math.Min(neededBraking, mVehicle.GetBraking()) * step;
+                if (desired <= cornerSpeed)
+                {
+                    SetState(State.Cornering);
+                    desired = cornerSpeed;
+                }
+                break;
+            default:
+                desired = cornerSpeed;
+                break;
+        }
+
+        var hasFinished = mRacingVehicle != null && mRacingVehicle.mTimer.hasSeenChequeredFlag;
+        return hasFinished ? Math.Min(desired, topSpeed * 0.5f) : desired;
+    }
+
+    public override void OnEnterPath() => SetState(State.Accelerating);
+
+    public override void OnEnterGate(int gateID, PathData.GateType gateType)
+    {
+        if (gateType == PathData.GateType.AccelerationZone) SetState(State.Accelerating);
+    }
+
+    public void SetState(State state)
+    {
+        mState = state;
+        mStateTimer = 0f;
+        if (state == State.Accelerating) CalculateNextCornerTargetSpeed();
+    }
+
+    public void CalculateNextCornerTargetSpeed() => mTargetCorneringSpeed = FindNextCornerSpeed();
+
+    private float CalculateDistanceToBrakingPoint()
+    {
+        var path = mVehicle.mPathController;
+        if (path.GetNextGate() is not { } next || path.nextBrakingGate == null || path.GetPreviousGate() is not { } previous)
+            return float.MaxValue;
+
+        var covered = SimVector3.Dot(mVehicle.mTransform.position - previous.position, previous.unblendedNormal);
+        return previous.distance - Math.Abs(covered) + next.distanceToBrakingGate;
+    }
+
+    /// <summary>Off the racing line a corner is driven slower.</summary>
+    private float CalculateCorneringSpeed()
+    {
+        var target = mTargetCorneringSpeed;
+        if (target == float.MaxValue || !LosesSpeedOffLine()) return target;
+
+        var offset = Math.Min(1f, Math.Abs(mVehicle.mPathController.GetCurrentPath().pathSpace) * 0.5f);
+        var isMovingAside = mVehicle.mSteeringManager.mSlowSpeedSteeringBehaviour.isActive
+            || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.BlueFlag;
+        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kOffLineLossWhenMovingAside : kOffLineLoss, offset);
+        return Math.Max(target - loss, target * kLowestShareOfCornerSpeed);
+    }
+
+    private bool LosesSpeedOffLine() =>
+        mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race
+        && mVehicle.mPathController.currentPathType == PathType.Track
+        && mVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart;
+}
+
+/// <summary>Keeps a distance to slower cars on the same line.</summary>
+public class AvoidanceSpeedController : SpeedController
+{
+    private const float thirtyMPHinMPS = 30f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float twentyMPHinMPS = 20f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float vehicleLengthHalf = VehicleConstants.vehicleLength * 0.5f;
+    private const float vehicleLengthTenth = VehicleConstants.vehicleLength * 0.1f;
+
+    public override float CalculateDesiredSpeed()
+    {
+        var topSpeed = mVehicle.GetTopSpeed();
+        var path = mVehicle.mPathController;
+        var obstacleCount = path.GetNearbyObstacleCount();
+        if (obstacleCount == 0 || !MayMeetOtherCars(path)) return topSpeed;
+
+        var desired = topSpeed;
+        var speed = mVehicle.speed;
+        var pathSpace = path.GetCurrentPath().pathSpace;
+        var clearance = mVehicle.GetPathSpaceWidth() * 1.5f;
+        var comfort = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
+            ?? VehicleConstants.vehicleLength;
+
+        for (var i = 0; i < obstacleCount; i++)
+        {
+            var obstacle = path.GetNearbyObstacle(i);
+            if (!path.IsOnComparablePath(obstacle)) continue;
+            if (!obstacle.GetEligableForPathStateAvoidance() || obstacle.mPerformance.IsExperiencingCriticalIssue())
+                return desired;
+            if (!path.IsBehindVehicle(obstacle)) continue;
+            var sideways = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
+            if (sideways >= clearance && mVehicle.CanPassVehicle(obstacle)) continue;
+
+            var gap = Math.Abs(path.GetPathDistanceToVehicle(obstacle)) - vehicleLengthHalf;
+            if (gap <= 0f) gap = vehicleLengthTenth;
+
+            if (gap < 1.7f * comfort) desired = FollowAtDistance(obstacle.speed, speed, gap, comfort, desired);
+            if (gap < VehicleConstants.vehicleLength && path.IsInCorner() && !mVehicle.mBehaviourManager.CanAttackVehicle())
+            {
+                desired = Math.Min(desired, speed - twentyMPHinMPS);
+                mVehicle.SetMaxSpeed(speed);
+            }
+        }
+        return desired;
+    }
+
+    private bool MayMeetOtherCars(PathController path) =>
+        mVehicle.mPathStateManager.mStateType
+            is not (PathStateManager.StateType.Garage or PathStateManager.StateType.GarageExit)
+        && !path.IsOnPitlanePath()
+        && (mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race
+            || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap);
+
+    private float FollowAtDistance(float otherSpeed, float speed, float gap, float comfort, float desired)
+    {
+        if (otherSpeed < speed)
+        {
+            var difference = speed - otherSpeed;
+            var time = (gap - comfort) / difference;
+            if (time < difference / mVehicle.GetBraking())
+            {
+                mVehicle.SetBraking(difference / time);
+                desired = Math.Min(desired, otherSpeed);
+            }
+        }
+
+        mVehicle.SetMaxSpeed(otherSpeed + (speed - otherSpeed) * (1f - SimMathf.Clamp01(gap / comfort)));
+
+        if (gap < comfort)
+        {
+            var backedOff = otherSpeed - Math.Abs(gap - comfort);
+            if (backedOff > thirtyMPHinMPS)
+            {
+                desired = Math.Min(desired, backedOff);
+                mVehicle.SetMaxSpeed(otherSpeed);
+            }
+        }
+        return desired;
+    }
+}
+
+/// <summary>Speed limits of the pit lane, and stopping at the pit box or garage.</summary>
+public class PathTypeSpeedController : SpeedController
+{
+    public override float CalculateDesiredSpeed()
+    {
+        var topSpeed = mVehicle.GetTopSpeed();
+        var path = mVehicle.mPathController;
+        switch (path.currentPathType)
+        {
+            case PathType.Track:
+                var isGivingWay = mVehicle.mBehaviourManager.currentBehaviourType
+                    is AIBehaviourStateManager.Behaviour.TeamOrder or AIBehaviourStateManager.Behaviour.BlueFlag;
+                return isGivingWay ? topSpeed * 0.75f : topSpeed;
+            case PathType.Pitlane or PathType.PitboxExit:
+                return pitlaneSpeed;
+            case PathType.PitlaneEntry:
+                return BrakeForPitlane(path, topSpeed);
+            case PathType.PitlaneExit:
+                return path.GetDistanceAlongPath01(PathType.PitlaneExit) < 0.5f ? pitlaneSpeed : topSpeed;
+            case PathType.PitboxEntry or PathType.GarageEntry:
+                return StopAtEnd(path, topSpeed);
+            case PathType.GarageExit:
+                return VehicleConstants.pitGarageSpeed;
+            default:
+                return topSpeed;
+        }
+    }
+
+    private float pitlaneSpeed => mVehicle.race.sessionManager.raceRules.pitlaneSpeed;
+
+    private float BrakeForPitlane(PathController path, float topSpeed)
+    {
+        var speed = mVehicle.speed;
+        var limit = pitlaneSpeed;
+        if (speed <= limit) return topSpeed;
+
+        var distanceLeft = path.GetCurrentPathData().racingLineSpline.length - path.GetDistanceAlongPath(PathType.PitlaneEntry);
+        var time = distanceLeft / speed;
+        if (time >= (speed - limit) / mVehicle.GetBraking()) return topSpeed;
+
+        // At the very end no time is left: brake as hard as the step allows.
+        mVehicle.SetBraking((speed - limit) / Math.Max(time, GameTimer.baseSimulationDeltaTime));
+        return limit;
+    }
+
+    private float StopAtEnd(PathController path, float topSpeed)
+    {
+        var speed = mVehicle.speed;
+        var remaining = 1f - path.GetDistanceAlongPath01(path.currentPathType);
+        if (!SimMathf.ApproximatelyZero(speed))
+            mVehicle.SetBraking(speed * speed / (remaining * path.GetCurrentPathData().racingLineSpline.length));
+        return topSpeed * remaining;
+    }
+}
+
+public class SafetyCarSpeedController : SpeedController
+{
+    public float topSpeed;
+
+    public override float CalculateDesiredSpeed() => mVehicle.race.sessionManager.flag switch
+    {
+        SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding =>
+            GameStatsConstants.virtualSafetyCarSpeedLimit * VehicleConstants.kMilesPerHourToMetersPerSecond,
+        // The queue behind a real safety car runs on this second conversion.
+        SessionManager.Flag.SafetyCar => topSpeed * VehicleConstants.kMilesPerHourToMetersPerSecond,
+        _ => mVehicle.GetTopSpeed(),
+    };
+}
+
+public class InOutLapSpeedController : SpeedController
+{
+    public override float CalculateDesiredSpeed() => mVehicle.GetTopSpeed() * 0.9f;
+}
+
+public class BlueFlagSpeedController : SpeedController;
+
+public class TyreLockUpSpeedController : SpeedController
+{
+    internal float mTargetCorneringSpeed;
+
+    public override float CalculateDesiredSpeed()
+    {
+        CalculateNextCornerTargetSpeed();
+        return mTargetCorneringSpeed == float.MaxValue ? float.MaxValue : mTargetCorneringSpeed * 0.9f;
+    }
+
+    public void CalculateNextCornerTargetSpeed() => mTargetCorneringSpeed = FindNextCornerSpeed();
+}
+
+public class SpiningOutSpeedController : SpeedController
+{
+    public override float CalculateDesiredSpeed() => 0f;
+}
+
+public class RunWideSpeedController : SpeedController
+{
+    private const float kMinSpeed = 5f;
+
+    internal float mTargetSpeed = kMinSpeed;
+
+    public void SetTargetSpeed(float value) => mTargetSpeed = Math.Max(kMinSpeed, value);
+
+    public override float CalculateDesiredSpeed() => mTargetSpeed;
+}

@@ -1,0 +1,92 @@
+namespace VLTShared;
+
+/// <summary>Decides each step how fast a car wants to go: its top speed, lowered by every reason to go slower.</summary>
+public class SpeedManager
+{
+    public enum Controller
+    {
+        TrackLayout, Avoidance, InOutLap, PathType, SafetyCar, TyreLockUp, SpiningOut, BlueFlag, RunWide,
+    }
+
+    internal readonly TrackLayoutSpeedController mTrackLayoutController = new();
+    internal readonly AvoidanceSpeedController mAvoidanceController = new();
+    internal readonly InOutLapSpeedController mInOutLapLapController = new();
+    internal readonly PathTypeSpeedController mPathTypeSpeedController = new();
+    internal readonly SafetyCarSpeedController mSafetyCarSpeedController = new();
+    internal readonly TyreLockUpSpeedController mTyreLockUpSpeedController = new();
+    internal readonly SpiningOutSpeedController mSpiningOutSpeedController = new();
+    internal readonly BlueFlagSpeedController mBlueFlagSpeedController = new();
+    internal readonly RunWideSpeedController mRunWideSpeedCOntroller = new();
+
+    internal Vehicle mVehicle = null!;
+    internal SpeedController[] mControllers = [];
+    internal float mDesiredSpeed;
+
+    public Vehicle vehicle => mVehicle;
+    public float desiredSpeed => mDesiredSpeed;
+
+    public void Start(Vehicle vehicle)
+    {
+        mVehicle = vehicle;
+        mControllers = vehicle is RacingVehicle
+            ?
+            [
+                mTrackLayoutController, mAvoidanceController, mPathTypeSpeedController, mSafetyCarSpeedController,
+                mTyreLockUpSpeedController, mSpiningOutSpeedController, mBlueFlagSpeedController,
+                mInOutLapLapController, mRunWideSpeedCOntroller,
+            ]
+            : [mTrackLayoutController, mAvoidanceController, mPathTypeSpeedController, mSafetyCarSpeedController];
+
+        foreach (var controller in mControllers)
+        {
+            controller.Start(vehicle);
+            controller.SetActive(true);
+        }
+    }
+
+    public void Update()
+    {
+        // All are asked, even when the speed is already low: they also set this step's braking and speed caps.
+        var desired = mVehicle.GetTopSpeed();
+        foreach (var controller in mControllers)
+            if (controller.mIsActive) desired = Math.Min(desired, controller.CalculateDesiredSpeed());
+        mDesiredSpeed = desired;
+    }
+
+    public void OnEnterPath()
+    {
+        foreach (var controller in mControllers) controller.OnEnterPath();
+    }
+
+    public void OnEnterGate(int gateID, PathData.GateType gateType)
+    {
+        foreach (var controller in mControllers) controller.OnEnterGate(gateID, gateType);
+    }
+
+    public void DeactivateAllControllers()
+    {
+        foreach (var controller in mControllers) controller.SetActive(false);
+    }
+
+    public SpeedController? GetController(Controller controller) => controller switch
+    {
+        Controller.TrackLayout => mTrackLayoutController,
+        Controller.Avoidance => mAvoidanceController,
+        Controller.InOutLap => mInOutLapLapController,
+        Controller.PathType => mPathTypeSpeedController,
+        Controller.SafetyCar => mSafetyCarSpeedController,
+        Controller.TyreLockUp => mTyreLockUpSpeedController,
+        Controller.SpiningOut => mSpiningOutSpeedController,
+        Controller.BlueFlag => mBlueFlagSpeedController,
+        Controller.RunWide => mRunWideSpeedCOntroller,
+        _ => null,
+    };
+
+    /// <summary>The first controller of a class among those this car uses; none before the car has started.</summary>
+    public T? GetController<T>() where T : SpeedController
+    {
+        foreach (var controller in mControllers)
+            if (controller is T found) return found;
+        return null;
+    }
+}

@@ -1,0 +1,342 @@
+using PathType = VLTShared.PathController.PathType;
+
+namespace VLTShared;
+
+/// <summary>How strongly each behaviour wants its place on the road.</summary>
+public static class SteeringConstants
+{
+    public const float racingLineSlotValue = 0.3f;
+    public const float racingLineTargetValue = 0.85f;
+    public const float spinOutSlotValue = 1f;
+    public const float lockUpSlotValue = 1f;
+    public const float blockingSlotValue = 0.8f;
+    public const float overtakeSlotValue = 0.8f;
+    public const float raceStartSlotValue = 0.8f;
+    public const float slowSpeedSlotValue = 1f;
+    public const float targetPointSlotValue = 1f;
+    public const float attackModePointSlotValue = 2f;
+}
+
+/// <summary>One reason to be somewhere across the road.</summary>
+public abstract class SteeringBehaviour
+{
+    protected Vehicle mVehicle = null!;
+    protected RacingVehicle? mRacingVehicle;
+    internal bool mIsActive;
+
+    public bool isActive => mIsActive;
+
+    public virtual void Start(Vehicle vehicle)
+    {
+        mVehicle = vehicle;
+        mRacingVehicle = vehicle as RacingVehicle;
+    }
+
+    public virtual void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap) { }
+
+    public virtual void OnEnable() { }
+
+    public virtual void OnDisable() { }
+
+    public void SetActive(bool active)
+    {
+        mIsActive = active;
+        if (active) OnEnable();
+        else OnDisable();
+    }
+}
+
+public class RacingLineSteeringBehaviour : SteeringBehaviour
+{
+    internal float mTargetValue;
+    internal bool mUseTargetValue;
+
+    /// <summary>Asks for a place beside the line, for the next step only.</summary>
+    public void SetTarget(float target)
+    {
+        mTargetValue = target;
+        mUseTargetValue = true;
+    }
+
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
+    {
+        if (mUseTargetValue)
+        {
+            interestMap.WritePathWideSlots(mTargetValue, SteeringConstants.racingLineTargetValue);
+            mUseTargetValue = false;
+        }
+        else if (mRacingVehicle == null
+            || mRacingVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart)
+        {
+            interestMap.WritePathWideSlots(0f, SteeringConstants.racingLineSlotValue);
+        }
+    }
+}
+
+public class AvoidanceSteeringBehaviour : SteeringBehaviour
+{
+    private PathController mPathController = null!;
+    private AIBehaviourStateManager mBehaviourManager = null!;
+
+    public override void Start(Vehicle vehicle)
+    {
+        base.Start(vehicle);
+        mPathController = vehicle.mPathController;
+        mBehaviourManager = vehicle.mBehaviourManager;
+    }
+
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
+    {
+        var count = mPathController.GetNearbyObstacleCount();
+        if (count == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
+        if (mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race
+            && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap)
+            return;
+
+        for (var i = 0; i < count; i++)
+        {
+            var obstacle = mPathController.GetNearbyObstacle(i);
+            if (ShouldWriteAvoidanceToMap(obstacle))
+                SteeringManager.WriteContextMapSlots(interestMap, dangerMap, mVehicle, obstacle);
+        }
+    }
+
+    public bool ShouldWriteAvoidanceToMap(Vehicle obstacle)
+    {
+        if (mPathController.IsAheadOfVehicle(obstacle)) return false;
+        if (mPathController.IsBesideVehicle(obstacle)) return true;
+        if (!mPathController.IsBehindVehicle(obstacle)) return false;
+
+        if (mPathController.currentPathType == PathType.Track
+            && obstacle.mPathController.IsPotentialObstacleToMainTrackPath())
+            return true;
+        return (!obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle())
+            && mPathController.IsInOvertakeZoneOf(obstacle);
+    }
+}
+
+/// <summary>Drives on to the start of another path: into the pit lane, a pit box or a garage.</summary>
+public class TargetPointSteeringBehaviour : SteeringBehaviour
+{
+    public enum State { None, WaitingToBlend, Blending, Finishing, Finished }
+
+    public enum TargetResult { None, ZeroSpeed, PathChange }
+
+    private static readonly float[] kBlendLengths = [0f, 0f, 60f, 0f, 10f, 0f, 10f, 0f, 60f];
+
+    internal State mState;
+    internal TargetResult mTargetResult;
+    internal PathType mTargetPath = PathType.Count;
+    internal readonly PathController.Path mTargetPointPath = new() { previousGateId = -1, nextGateId = -1 };
+    internal float mDistance;
+    internal float mBlendDistance;
+    internal float mHalfBlendLength;
+    internal float mPathSpace;
+    internal float mPathSpaceOnBlendStart;
+    internal bool mWaitToGetCloseToPath;
+    internal PathSpline.SplinePosition mTagetRacingLinePosition;
+
+    public State state => mState;
+    public TargetResult targetResult => mTargetResult;
+
+    public override void Start(Vehicle vehicle)
+    {
+        base.Start(vehicle);
+        mIsActive = false;
+    }
+
+    /// <summary>Heads for the start of a path; refused while another target is being driven to.</summary>
+    public bool SetTargetPath(PathType pathType)
+    {
+        if (mState != State.None) return false;
+
+        var path = mVehicle.mPathController;
+        if (pathType == PathType.CrashLane) path.UpdateClosestCrashLane(-1);
+        var start = path.GetPathData(pathType).GetFirstGate().position;
+        SetTarget(pathType, path.GetCurrentPath(), start, kBlendLengths[(int)pathType], TargetResult.PathChange);
+        return true;
+    }
+
+    public void SetTarget(
+        PathType pathType, PathController.Path path, SimVector3 targetPosition, float blendLength, TargetResult targetResult)
+    {
+        mTargetPath = pathType;
+        if (mState != State.None) return;
+
+        mTargetResult = targetResult;
+        mTargetPointPath.CopyPath(path);
+        PathController.UpdatePathToNearestGate(mTargetPointPath, targetPosition, mVehicle);
+        PathController.CalculatePathPositionData(mTargetPointPath, targetPosition);
+        mTagetRacingLinePosition = mTargetPointPath.racingLinePosition;
+
+        mHalfBlendLength = blendLength / 2f;
+        mDistance = mTagetRacingLinePosition.pathDistance;
+        mBlendDistance = mDistance - blendLength;
+        mPathSpace = 0f;
+
+        // Past the point where the blend starts, a player's car takes the pit lane a lap later.
+        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane
+            && distanceAlongPath >= mBlendDistance
+            && !(mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking());
+
+        SetState(blendLength == 0f ? State.Finishing : State.WaitingToBlend);
+        SetActive(true);
+    }
+
+    public void ClearTarget() => SetState(State.None);
+
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
+    {
+        var distance = distanceAlongPath;
+        if (mWaitToGetCloseToPath)
+        {
+            if (distance > mBlendDistance * 0.5f && distance < mBlendDistance) mWaitToGetCloseToPath = false;
+            return;
+        }
+
+        switch (mState)
+        {
+            case State.WaitingToBlend:
+                if (distance >= mBlendDistance) SetState(State.Blending);
+                break;
+            case State.Blending when distance >= mBlendDistance + mHalfBlendLength:
+                SetState(State.Finishing);
+                break;
+            case State.Blending:
+                var progress = SimMathf.Clamp01((distance - mBlendDistance) / mHalfBlendLength);
+                interestMap.WritePathWideSlots(
+                    SimMathf.Lerp(mPathSpaceOnBlendStart, mPathSpace, progress), SteeringConstants.targetPointSlotValue);
+                break;
+            case State.Finishing:
+                interestMap.WritePathWideSlots(mPathSpace, SteeringConstants.targetPointSlotValue);
+                if (distance >= mDistance) SetState(State.Finished);
+                break;
+        }
+    }
+
+    public void SetState(State state)
+    {
+        mState = state;
+        switch (state)
+        {
+            case State.Blending:
+                mPathSpaceOnBlendStart = mVehicle.mPathController.GetCurrentPath().pathSpace;
+                break;
+            case State.Finished:
+                if (mTargetResult == TargetResult.PathChange) ChangePath();
+                SetState(State.None);
+                break;
+            case State.None:
+                SetActive(false);
+                break;
+        }
+    }
+
+    private float distanceAlongPath
+    {
+        get
+        {
+            var path = mVehicle.mPathController;
+            return path.GetDistanceAlongPath(path.currentPathType);
+        }
+    }
+
+    private void ChangePath()
+    {
+        var path = mVehicle.mPathController;
+        if (path.currentPathType == PathType.Track)
+        {
+            path.EnterPitlane();
+        }
+        else if (path.currentPathType == PathType.Pitlane)
+        {
+            if (mRacingVehicle != null && mRacingVehicle.strategy.status == SessionStrategy.Status.Pitting)
+                mVehicle.mPathStateManager.ChangeState(PathStateManager.StateType.PitboxEntry);
+            else if (mRacingVehicle != null
+                ? mRacingVehicle.strategy.status == SessionStrategy.Status.ReturningToGarage
+                : mVehicle is SafetyVehicle safetyVehicle && safetyVehicle.IsEnding())
+                mVehicle.mPathStateManager.ChangeState(PathStateManager.StateType.GarageEntry);
+        }
+    }
+}
+
+public class TyreLockUpSteeringBehaviour : SteeringBehaviour
+{
+    internal float mTargetSpace;
+
+    public void SetTarget(float target) => mTargetSpace = target;
+
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap) =>
+        interestMap.WritePathWideSlots(mTargetSpace, SteeringConstants.lockUpSlotValue);
+}
+
+public class SpinOutSteeringBehaviour : SteeringBehaviour
+{
+    internal float mTargetSpace;
+
+    public void SetTarget(float target) => mTargetSpace = target;
+
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap) =>
+        interestMap.WritePathWideSlots(mTargetSpace, SteeringConstants.spinOutSlotValue);
+}
+
+/// <summary>Drives where the attacker drives.</summary>
+public class BlockingSteeringBehaviour : SteeringBehaviour
+{
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
+    {
+        if (mVehicle.mBehaviourManager.mDefendingBehaviour.target is { } attacker)
+            interestMap.WritePathWideSlots(
+                attacker.mPathController.GetCurrentPath().pathSpace, SteeringConstants.blockingSlotValue);
+    }
+}
+
+public class OvertakeSteeringBehaviour : SteeringBehaviour
+{
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
+    {
+        if (mVehicle.mBehaviourManager.mOvertakingBehaviour.target is { } target)
+            SteeringManager.WriteContextMapSlots(interestMap, dangerMap, mVehicle, target);
+    }
+}
+
+/// <summary>Moves aside, away from the car behind.</summary>
+public class SlowSpeedSteeringBehaviour : SteeringBehaviour
+{
+    public enum MovementDirection { Straight, Left, Right }
+
+    internal MovementDirection mMovementDirection;
+
+    public MovementDirection movementDirection => mMovementDirection;
+
+    public override void OnEnable()
+    {
+        var path = mVehicle.mPathController;
+        var behind = path.vehicleBehindOnPath?.mPathController.GetCurrentPath().pathSpace ?? 0f;
+        mMovementDirection = behind < path.GetCurrentPath().pathSpace ? MovementDirection.Right : MovementDirection.Left;
+    }
+
+    public override void OnDisable() => mMovementDirection = MovementDirection.Straight;
+
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
+    {
+        if (mMovementDirection == MovementDirection.Straight || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
+        interestMap.WritePathWideSlots(
+            mMovementDirection == MovementDirection.Left ? -1f : 1f, SteeringConstants.slowSpeedSlotValue);
+    }
+}
+
+/// <summary>Drives through the attack zone beside the racing line.</summary>
+public class AttackModeSteeringBehaviour : SteeringBehaviour
+{
+    public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
+    {
+        if (mRacingVehicle == null) return;
+
+        var controller = mRacingVehicle.mAttackModeController;
+        if (!controller.isActive) return;
+        if (controller.mode == AttackModeController.Mode.Arming
+            || (controller.mode == AttackModeController.Mode.ArmOnNextAttackZone && controller.pushVehicleToSide))
+            interestMap.SetSlotValue(controller.GetTargetSlot(), SteeringConstants.attackModePointSlotValue);
+    }
+}

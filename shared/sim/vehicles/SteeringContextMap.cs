@@ -1,0 +1,153 @@
+namespace VLTShared;
+
+/// <summary>Five places across the road with a value each: how much a car wants to be there, or must not.</summary>
+public class SteeringContextMap
+{
+    public const int slotCount = 5;
+    public const int slotHeight = 4;
+    public static readonly float[] slotPositionPathSpace = [-0.9f, -0.5f, 0f, 0.5f, 0.9f];
+    public static readonly float[] smoothingKernal = [0.0544887f, 0.2442013f, 0.4026199f, 0.2442013f, 0.0544887f];
+
+    private const float kSlotSpacing = 2f / (slotCount - 1);
+
+    internal readonly float[] mSlot = new float[slotCount];
+    private readonly float[] mSmoothingCache = new float[slotCount];
+
+    public void Clear() => Array.Clear(mSlot);
+
+    public float GetSlotValue(int slot) => (uint)slot < slotCount ? mSlot[slot] : 0f;
+
+    public float GetSlotValueUnsafe(int slot) => mSlot[slot];
+
+    public void SetSlotValue(int slot, float value) => mSlot[slot] = value;
+
+    public static float GetSlotPositionPathSpace(int slot) => slotPositionPathSpace[slot];
+
+    public static int GetSlotIDFromPathSpacePosition(float position) =>
+        Math.Clamp(SimMathf.RoundToInt((position + 1f) * 0.5f * (slotCount - 1)), 0, slotCount - 1);
+
+    /// <summary>Replaces all slots by a tent that peaks at a position.</summary>
+    public void WritePathWideSlots(float position, float peak)
+    {
+        var top = (position + 1f) / 2f;
+        for (var i = 0; i < slotCount; i++)
+        {
+            var slot = (slotPositionPathSpace[i] + 1f) / 2f;
+            if (top > slot)
+            {
+                mSlot[i] = SimMathf.Clamp01(slot / top) * peak;
+            }
+            else
+            {
+                var fraction = top >= 1f ? 0f : SimMathf.Clamp01((slot - top) / (1f - top));
+                mSlot[i] = (1f - fraction) * peak;
+            }
+        }
+    }
+
+    /// <summary>Raises the slots around a position.</summary>
+    public void WriteToSlots(float position, float value, float radius, float falloff)
+    {
+        var centre = (position + 1f) / 2f;
+        for (var i = 0; i < slotCount; i++)
+        {
+            var distance = Math.Abs((slotPositionPathSpace[i] + 1f) / 2f - centre);
+            if (distance <= radius) WriteToSlot(i, value);
+            else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
+        }
+    }
+
+    public void WriteToSlot(int slot, float value)
+    {
+        if (value > mSlot[slot]) mSlot[slot] = value;
+    }
+
+    public void CopySlotValues(SteeringContextMap other) => other.mSlot.CopyTo(mSlot, 0);
+
+    public void BlendSlotValues(SteeringContextMap other, float t)
+    {
+        for (var i = 0; i < slotCount; i++)
+        {
+            var value = SimMathf.Lerp(other.mSlot[i], mSlot[i], t);
+            mSlot[i] = value < 0.001f ? 0f : value;
+        }
+    }
+
+    public void SmoothSlotValues()
+    {
+        for (var i = 0; i < slotCount; i++)
+        {
+            var sum = 0f;
+            for (var k = 0; k < smoothingKernal.Length; k++)
+                sum += smoothingKernal[k] * mSlot[Math.Clamp(i + k - 2, 0, slotCount - 1)];
+            mSmoothingCache[i] = sum;
+        }
+        mSmoothingCache.CopyTo(mSlot, 0);
+    }
+
+    /// <summary>Where to drive when this slot is chosen: its place, drawn towards the better neighbour.</summary>
+    public float GetWeightedAveragePathSpaceForSlot(int slot)
+    {
+        if (slot <= 0) return -1f;
+        if (slot >= slotCount - 1) return 1f;
+
+        float left = mSlot[slot - 1], own = mSlot[slot], right = mSlot[slot + 1];
+        var mean = (left + own + right) / 3f;
+        if (mean < 0.01f) return own;    // next to nothing to choose by: close to the racing line
+        return slotPositionPathSpace[slot]
+            + Math.Clamp((right - left) * 0.5f / mean, -kSlotSpacing, kSlotSpacing);
+    }
+
+    /// <summary>Where the slopes on both sides of a slot would meet.</summary>
+    public float GetSmoothedPathSpaceForSlot(int slot)
+    {
+        var left = new SimVector2(slotPositionPathSpace[Math.Max(slot - 1, 0)], GetSlotValue(slot - 1));
+        var right = new SimVector2(slotPositionPathSpace[Math.Min(slot + 1, slotCount - 1)], GetSlotValue(slot + 1));
+        var leftSlope = MeanSlope(slot - 1, slot) / kSlotSpacing;
+        var rightSlope = MeanSlope(slot + 1, slot + 2) / kSlotSpacing;
+        if (SimMathf.ApproximatelyZero(leftSlope - rightSlope)) return slotPositionPathSpace[slot];
+
+        var meeting = (right.y - left.y + leftSlope * left.x - rightSlope * right.x) / (leftSlope - rightSlope);
+        return Math.Clamp(meeting, -1f, 1f);
+    }
+
+    private float MeanSlope(int from, int to)
+    {
+        var sum = 0f;
+        var count = 0;
+        for (var i = from - 1; i <= to && count < 3; i++)
+        {
+            if (i < 0 || i + 1 >= slotCount) continue;
+            sum += mSlot[i + 1] - mSlot[i];
+            count++;
+        }
+        return count == 0 ? 0f : sum / count;
+    }
+}
+
+/// <summary>Turns the distance from the wanted line into a turn.</summary>
+public class PIDController
+{
+    private const float kProportional = 20f;
+    private const float kIntegral = 20f;
+    private const float kDerivative = 10f;
+    private const float kIntegralTermClamp = 90f;
+
+    internal float mPreviousError;
+    internal float mIntegralTerm;
+
+    public float ProcessController(float error)
+    {
+        const float step = GameTimer.baseSimulationDeltaTime;
+        mIntegralTerm = Math.Clamp(mIntegralTerm + kIntegral * error * step, -kIntegralTermClamp, kIntegralTermClamp);
+        var output = kProportional * error + mIntegralTerm + kDerivative * (error - mPreviousError) / step;
+        mPreviousError = error;
+        return output;
+    }
+
+    public void Reset()
+    {
+        mPreviousError = 0f;
+        mIntegralTerm = 0f;
+    }
+}

@@ -1,0 +1,205 @@
+namespace VLTShared;
+
+/// <summary>Decides each step where across the road a car drives, and turns it there.</summary>
+public class SteeringManager
+{
+    public enum Behaviour
+    {
+        RacingLine, Avoidance, TargetPoint, TyreLockUp, SpinOut, Blocking, Overtake, SlowSpeed, AttackMode, Count,
+    }
+
+    // Degrees per second.
+    private const float maxTurnAngle = 180f;
+    private const float maxTurnAnglePitlane = 280f;
+    private const float maxPathSpaceTurnAngle = 180f;
+    private const float mDangerMaskLevel = 0.75f;
+
+    internal readonly RacingLineSteeringBehaviour mRacingLineSteeringBehaviour = new();
+    internal readonly AvoidanceSteeringBehaviour mAvoidanceSteeringBehaviour = new();
+    internal readonly TargetPointSteeringBehaviour mTargetPointSteeringBehaviour = new();
+    internal readonly TyreLockUpSteeringBehaviour mTyreLockUpSteeringBehaviour = new();
+    internal readonly SpinOutSteeringBehaviour mSpinOutSteeringBehaviour = new();
+    internal readonly BlockingSteeringBehaviour mBlockingSteeringBehaviour = new();
+    internal readonly OvertakeSteeringBehaviour mOvertakeSteeringBehaviour = new();
+    internal readonly SlowSpeedSteeringBehaviour mSlowSpeedSteeringBehaviour = new();
+    internal readonly AttackModeSteeringBehaviour mAttackModeSteeringBehaviour = new();
+
+    internal Vehicle mVehicle = null!;
+    internal RacingVehicle? mRacingVehicle;
+    internal readonly SteeringContextMap mInterestMap = new();
+    internal readonly SteeringContextMap mDangerMap = new();
+    internal readonly SteeringContextMap mSteeringMap = new();
+    internal readonly SteeringBehaviour[] mBehaviours;
+    internal readonly PIDController mPIDController = new();
+    internal SimVector3 mSteeringDirection;
+    internal readonly bool[] mMaskedDangerSlots = new bool[SteeringContextMap.slotCount];
+
+    public SteeringManager() => mBehaviours =
+    [
+        mRacingLineSteeringBehaviour, mAvoidanceSteeringBehaviour, mTargetPointSteeringBehaviour,
+        mTyreLockUpSteeringBehaviour, mSpinOutSteeringBehaviour, mBlockingSteeringBehaviour,
+        mOvertakeSteeringBehaviour, mSlowSpeedSteeringBehaviour, mAttackModeSteeringBehaviour,
+    ];
+
+    public Vehicle vehicle => mVehicle;
+    public SteeringContextMap interestMap => mInterestMap;
+    public SteeringContextMap dangerMap => mDangerMap;
+    public SteeringContextMap steeringMap => mSteeringMap;
+    public SimVector3 steeringDirection => mSteeringDirection;
+    public SlowSpeedSteeringBehaviour slowSpeedSteeringBehaviour => mSlowSpeedSteeringBehaviour;
+
+    public void Start(Vehicle vehicle)
+    {
+        mVehicle = vehicle;
+        mRacingVehicle = vehicle as RacingVehicle;
+        foreach (var behaviour in mBehaviours) behaviour.Start(vehicle);
+        UpdateSelectedBehaviours();
+        mSteeringDirection = vehicle.mTransform.forward;
+    }
+
+    public void SimulationUpdate()
+    {
+        PrepareContextMapsForUpdate();
+        UpdateSelectedBehaviours();
+        // In this order, because the last one that writes across the whole road decides.
+        foreach (var behaviour in mBehaviours)
+            if (behaviour.mIsActive) behaviour.SimulationUpdate(mInterestMap, mDangerMap);
+
+        TurnTowards(CalculateDesiredPathSpace(FindSlotOfHighestInterest()));
+    }
+
+    public SteeringBehaviour? GetBehaviour(Behaviour behaviour) =>
+        behaviour is >= Behaviour.RacingLine and <= Behaviour.SlowSpeed ? mBehaviours[(int)behaviour] : null;
+
+    public T? GetBehaviour<T>() where T : SteeringBehaviour
+    {
+        foreach (var behaviour in mBehaviours)
+            if (behaviour is T found) return found;
+        return null;
+    }
+
+    public void DeactivateAllBehaviours()
+    {
+        foreach (var behaviour in mBehaviours) behaviour.SetActive(false);
+    }
+
+    public void UpdateSelectedBehaviours()
+    {
+        var isOnRoad = !mVehicle.HasRunWide();
+        if (mRacingLineSteeringBehaviour.mIsActive != isOnRoad) mRacingLineSteeringBehaviour.SetActive(isOnRoad);
+
+        if (!mAttackModeSteeringBehaviour.mIsActive && mRacingVehicle != null
+            && mRacingVehicle.mAttackModeController.isActive)
+            mAttackModeSteeringBehaviour.SetActive(true);
+    }
+
+    public void PrepareContextMapsForUpdate()
+    {
+        mInterestMap.Clear();
+        mDangerMap.Clear();
+    }
+
+    public int FindSlotOfHighestInterest()
+    {
+        CalculateDangerMasks();
+        CalculateSteeringMap();
+
+        var ownSlot = FindOwnSlot();
+        var best = -1;
+        var bestValue = float.MinValue;
+        for (var slot = 0; slot < SteeringContextMap.slotCount; slot++)
+        {
+            if (mMaskedDangerSlots[slot]) continue;
+            var value = mSteeringMap.mSlot[slot];
+            var isNearerTie = value == bestValue && Math.Abs(ownSlot - slot) < Math.Abs(best - slot);
+            if (value > bestValue || isNearerTie)
+            {
+                best = slot;
+                bestValue = value;
+            }
+        }
+        return best < 0 ? ownSlot : best;
+    }
+
+    /// <summary>Danger blocks all that lies beyond it, unless the car is in the middle of it.</summary>
+    public void CalculateDangerMasks()
+    {
+        var ownSlot = FindOwnSlot();
+        var isInDanger = mDangerMap.mSlot[ownSlot] >= mDangerMaskLevel;
+        mMaskedDangerSlots[ownSlot] = isInDanger;
+
+        var isBlocked = false;
+        for (var slot = ownSlot - 1; slot >= 0; slot--) isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
+        isBlocked = false;
+        for (var slot = ownSlot + 1; slot < SteeringContextMap.slotCount; slot++)
+            isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
+    }
+
+    /// <summary>Masks a slot where needed and tells whether danger has been met on this side.</summary>
+    public bool SetDangerMaskOnSlot(int slot, bool isBlocked, bool isInDanger)
+    {
+        mMaskedDangerSlots[slot] = mDangerMap.mSlot[slot] >= mDangerMaskLevel || (isBlocked && !isInDanger);
+        return isBlocked || mMaskedDangerSlots[slot];
+    }
+
+    public void CalculateSteeringMap()
+    {
+        for (var slot = 0; slot < SteeringContextMap.slotCount; slot++)
+            mSteeringMap.mSlot[slot] = mMaskedDangerSlots[slot]
+                ? 0f
+                : SimMathf.Clamp01(mInterestMap.mSlot[slot] - mDangerMap.mSlot[slot]);
+    }
+
+    public float CalculateDesiredPathSpace(int slot) => mSteeringMap.GetWeightedAveragePathSpaceForSlot(slot);
+
+    /// <summary>Writes a car in the way into both maps: danger where it is, interest on its open side.</summary>
+    public static void WriteContextMapSlots(
+        SteeringContextMap interestMap, SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
+    {
+        var position = obstacle.mPathController.GetCurrentPath().pathSpace;
+        var width = obstacle.GetPathSpaceWidth();
+
+        var danger = position;
+        if (vehicle.mPathController.currentPathType == PathController.PathType.Track
+            && obstacle.mPathController.IsPotentialObstacleToMainTrackPath())
+        {
+            danger = obstacle.mPathController.GetPath(PathController.PathType.Track).pathSpace;
+            if (danger > 1f) danger = 1f - 0.75f * width;
+            else if (danger < -1f) danger = 0.75f * width - 1f;
+        }
+        dangerMap.WriteToSlots(danger, 1f, width, 0.1f);
+
+        float openSide;
+        if (vehicle is RacingVehicle && obstacle is RacingVehicle
+            && vehicle.mBehaviourManager.currentBehaviour!.UseAggressiveOvertaking()
+            && obstacle.mBehaviourManager.currentBehaviour!.UseAggressiveOvertaking())
+            openSide = position < 0f ? position + 1.5f * width : position - 1.5f * width;
+        else
+            openSide = position < 0f ? 0.5f : -0.5f;
+        interestMap.WritePathWideSlots(openSide, SteeringConstants.overtakeSlotValue);
+    }
+
+    private int FindOwnSlot() =>
+        SteeringContextMap.GetSlotIDFromPathSpacePosition(mVehicle.mPathController.GetCurrentPath().pathSpace);
+
+    private void TurnTowards(float target)
+    {
+        const float step = GameTimer.baseSimulationDeltaTime;
+        var path = mVehicle.mPathController.GetCurrentPath();
+        var error = (target - path.pathSpace) * path.data.width * 2f;
+        var correction = Math.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
+
+        var forward = mVehicle.mTransform.forward;
+        var lineForward = path.racingLinePosition.forward;
+        var angle = MathF.Acos(Math.Clamp(SimVector3.Dot(forward, lineForward), -1f, 1f)) * SimMathf.Rad2Deg;
+        if (forward.z * lineForward.x - forward.x * lineForward.z < 0f) angle = -angle;
+
+        var limit = (mVehicle.mPathStateManager.IsInPitlaneArea() ? maxTurnAnglePitlane : maxTurnAngle) * step;
+        var turn = Math.Clamp(correction * step + angle, -limit, limit) * SimMathf.Deg2Rad;
+
+        var (sin, cos) = MathF.SinCos(turn);
+        mVehicle.mTransform.SetForward(new SimVector3(
+            forward.x * cos + forward.z * sin, forward.y, forward.z * cos - forward.x * sin));
+        mSteeringDirection = mVehicle.mTransform.forward;
+    }
+}

@@ -1,0 +1,11 @@
+namespace VLTShared;
+
+/// <summary>Size and garage speed shared by all cars.</summary>
+public static class VehicleConstants
+{
+    public const float kMilesPerHourToMetersPerSecond = 0.44704f;
+
+    public const float pitGarageSpeed = 20f * kMilesPerHourToMetersPerSecond;
+    public const float vehicleWidth = 3f;
+    public const float vehicleLength = 14f;
+}

@@ -1,0 +1,187 @@
+namespace VLTShared;
+
+/// <summary>Owns the cars of one race, steps them in a fixed order and finds them.</summary>
+public class VehicleManager
+{
+    public enum Visuals { Create, DontCreate }
+
+    public const int maxVehicleCount = 20;
+
+    internal RacingVehicle[] mVehicles = [];
+    internal int mVehicleCount;
+    internal SafetyVehicle? mSafetyVehicle;
+    internal RacingVehicle?[] mPlayerVehicles = [];
+
+    public int vehicleCount => mVehicleCount;
+    public SafetyVehicle? safetyVehicle => mSafetyVehicle;
+
+    /// <summary>The cars of the session in vehicle order, without a copy.</summary>
+    public ReadOnlySpan<RacingVehicle> vehicles => mVehicles.AsSpan(0, mVehicleCount);
+
+    public void Start() { }
+
+    public void Destroy() => RemoveVehicles();
+
+    public void RemoveVehicles()
+    {
+        mPlayerVehicles = [];
+        foreach (var vehicle in vehicles) vehicle.Destroy();
+        mVehicles = [];
+        mVehicleCount = 0;
+        mSafetyVehicle?.Destroy();
+        mSafetyVehicle = null;
+    }
+
+    public void HideVehicles()
+    {
+        foreach (var vehicle in vehicles) vehicle.Hide();
+        mSafetyVehicle?.Hide();
+    }
+
+    public void UnHideVehicles()
+    {
+        foreach (var vehicle in vehicles) vehicle.UnHide();
+    }
+
+    public void PrepareForSession()
+    {
+        foreach (var vehicle in vehicles) vehicle.PrepareForSession();
+        mSafetyVehicle?.PrepareForSession();
+    }
+
+    public void OnSessionStart()
+    {
+        foreach (var vehicle in vehicles)
+        {
+            vehicle.resultData = null;
+            vehicle.mPerformance.OnSessionStart();
+        }
+    }
+
+    public void OnLightsOut()
+    {
+        foreach (var vehicle in vehicles)
+        {
+            vehicle.mPathStateManager.gridState.OnLightsOut();
+            vehicle.mAnalytics?.OnSessionStart();
+        }
+        RaceManager.instance.sessionManager.analytics?.GenerateResults();
+    }
+
+    public void CreateVehiclesForSession(Championship championship)
+    {
+        mPlayerVehicles = new RacingVehicle?[Team.mainDriverCount];
+        mVehicles = new RacingVehicle[maxVehicleCount];
+        mVehicleCount = 0;
+
+        var race = RaceManager.instance;
+        var director = race.sessionManager.raceDirector;
+        director.Reset();
+        director.CalculateDriverStats(championship);
+
+        var teams = race.gameData.teams;
+        for (var i = 0; i < teams.Count; i++)
+        {
+            CreateVehicleForDriver(2 * i, 0, teams[i].GetDriver(0)!);
+            CreateVehicleForDriver(2 * i + 1, 1, teams[i].GetDriver(1)!);
+        }
+
+        if (race.gameData.IsPlayWithFriendsRace())
+        {
+            foreach (var vehicle in vehicles) vehicle.mPerformance.FlattenCarStatsForPlayWithFriendsMode();
+            foreach (var vehicle in vehicles) director.RegisterCarPerformanceStats(vehicle.mPerformance.carStats);
+        }
+
+        if (!race.sessionManager.eventDetails.currentSession.isSessionSimulated) mSafetyVehicle = new SafetyVehicle();
+    }
+
+    public RacingVehicle CreateRacingVehicle(int id, int carID, Driver driver) =>
+        new(id, carID, driver, new Car(driver.GetTeam()!, carID));
+
+    public RacingVehicle CreateVehicleForDriver(int id, int carID, Driver driver)
+    {
+        var vehicle = CreateRacingVehicle(id, carID, driver);
+        mVehicles[mVehicleCount++] = vehicle;
+        return vehicle;
+    }
+
+    public RacingVehicle CreateVehicleForDriver(int id, int carID, Driver driver, ref int gridPosition)
+    {
+        var vehicle = CreateVehicleForDriver(id, carID, driver);
+        gridPosition++;
+        return vehicle;
+    }
+
+    public RacingVehicle? GetVehicle(int index) => index >= 0 && index < mVehicleCount ? mVehicles[index] : null;
+
+    public RacingVehicle? GetVehicle(Driver driver) => GetVehicle(driver, mVehicles);
+
+    public RacingVehicle? GetVehicle(Car car) => GetVehicle(car, mVehicles);
+
+    public static RacingVehicle? GetVehicle(Driver driver, RacingVehicle?[] vehicles)
+    {
+        foreach (var vehicle in vehicles)
+            if (vehicle != null && vehicle.driver == driver) return vehicle;
+        return null;
+    }
+
+    public static RacingVehicle? GetVehicle(Car car, RacingVehicle?[] vehicles)
+    {
+        foreach (var vehicle in vehicles)
+            if (vehicle != null && vehicle.car == car) return vehicle;
+        return null;
+    }
+
+    public RacingVehicle? GetVehicleTeamMate(RacingVehicle vehicle)
+    {
+        var team = vehicle.driver.GetTeam();
+        foreach (var other in vehicles)
+            if (other.driver != vehicle.driver && other.driver.GetTeam() == team) return other;
+        return null;
+    }
+
+    public RacingVehicle? TryGetVehicleByTeam(Team team, int carIndex)
+    {
+        foreach (var vehicle in vehicles)
+            if (vehicle.driver.GetTeam() == team && vehicle.carID == carIndex) return vehicle;
+        return null;
+    }
+
+    public RacingVehicle[] GetVehiclesByTeam(Team team)
+    {
+        var found = new List<RacingVehicle>(Team.mainDriverCount);
+        foreach (var vehicle in vehicles)
+            if (vehicle.driver.GetTeam() == team) found.Add(vehicle);
+        return [.. found];
+    }
+
+    public RacingVehicle?[] GetPlayerVehicles() => mPlayerVehicles;
+
+    /// <summary>Once per frame of the host, before its steps.</summary>
+    public void Update()
+    {
+        foreach (var vehicle in vehicles)
+            if (vehicle.enabled) vehicle.Update();
+        mSafetyVehicle?.Update();
+    }
+
+    /// <summary>One fixed step. Cars move one after the other, so each sees where the earlier ones are now.</summary>
+    public void SimulationUpdate()
+    {
+        foreach (var vehicle in vehicles)
+            if (vehicle.enabled && !vehicle.mIsInvisibleBot) vehicle.SimulationUpdate();
+        mSafetyVehicle?.SimulationUpdate();
+
+        foreach (var vehicle in vehicles)
+            if (vehicle.enabled && !vehicle.mIsInvisibleBot) vehicle.PostSimulationUpdate();
+        mSafetyVehicle?.PostSimulationUpdate();
+    }
+
+    /// <summary>Once per frame of the host, after its steps.</summary>
+    public void PostUpdate()
+    {
+        foreach (var vehicle in vehicles)
+            if (vehicle.enabled) vehicle.PostUpdate();
+        mSafetyVehicle?.PostUpdate();
+    }
+}
