@@ -1,0 +1,69 @@
+namespace VLTShared;
+
+/// <summary>A whole race without a window, computed as fast as the machine can. For tools, tests and balance runs.</summary>
+public sealed class HeadlessRace
+{
+    /// <summary>Far beyond the slowest race: whoever is still out then is not going to finish.</summary>
+    private const float kLongestLap = 600f;
+
+    private readonly TutorialSimulation _host;
+
+    public HeadlessRace(RaceSetup setup, FieldOfTeams field, int seed)
+        : this(SimContent.CreateConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
+
+    /// <exception cref="InvalidDataException">The circuit, the teams or the grid can't be raced with.</exception>
+    public HeadlessRace(MSG_Wrapper_SetupDesignDataConfig design, MSG_Wrapper_SetupTeamsConfig teams, int seed)
+    {
+        Context = new SimContext(seed);
+        using (Context.Enter())
+        {
+            Debug.minimumLevel = DebugLogLevel.Warning;
+            _host = new TutorialSimulation();
+            _host.Create((level, text) => Complaints.Add($"{level}: {text}"));
+            _host.SetupDesignData(design);
+            _host.SetupSimulationConfig(teams, t => _host.qualifyingManager.GenerateQualifyingResults(t.qualifyingResults));
+            _host.StartRace();
+        }
+    }
+
+    public SimContext Context { get; }
+
+    public RaceManager Race => _host.raceManager;
+
+    public SessionManager Session => _host.raceManager.sessionManager;
+
+    public bool HasEnded => _host.state == SimulationState.EndRace;
+
+    /// <summary>What the simulation warned of or called an error.</summary>
+    public List<string> Complaints { get; } = [];
+
+    /// <summary>Simulated seconds since lights out.</summary>
+    public float Seconds { get; private set; }
+
+    /// <summary>Runs one frame of the host: three or four steps.</summary>
+    public void RunFrame()
+    {
+        using (Context.Enter())
+        {
+            Seconds += GameTimer.baseSimulationDeltaTime * Race.time.GetTimeScale();
+            _host.UpdateSimulation(GameTimer.baseSimulationDeltaTime);
+        }
+    }
+
+    /// <exception cref="TimeoutException">The race doesn't end: somebody stands still on the road.</exception>
+    public void RunToEnd(Action? afterFrame = null)
+    {
+        var limit = kLongestLap * (Session.lapCount + 1);
+        while (!HasEnded)
+        {
+            RunFrame();
+            afterFrame?.Invoke();
+            if (Seconds > limit) throw new TimeoutException($"The race has not ended after {Seconds:0} simulated seconds.");
+        }
+    }
+
+    public PlayfabPlayerResults BuildResults()
+    {
+        using (Context.Enter()) return _host.BuildRaceResults();
+    }
+}
