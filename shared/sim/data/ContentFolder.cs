@@ -1,11 +1,11 @@
 namespace VLTShared;
 
-/// <summary>Finds the authored content: beside the program when it is installed, in the checkout when it is developed.</summary>
+/// <summary>Finds the authored content: beside the program when it is installed, in the checkout otherwise.</summary>
 public static class ContentFolder
 {
     private static string? _root;
 
-    /// <exception cref="DirectoryNotFoundException">There is no content folder at or above the program.</exception>
+    /// <exception cref="DirectoryNotFoundException">There is no content folder at or above the program or the current folder.</exception>
     public static string Root
     {
         get => _root ??= Find();
@@ -17,11 +17,15 @@ public static class ContentFolder
 
     private static string Find()
     {
-        for (var folder = new DirectoryInfo(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
+        foreach (var start in new[] { AppContext.BaseDirectory, Environment.CurrentDirectory })
         {
-            var content = global::System.IO.Path.Combine(folder.FullName, "content");
-            if (Directory.Exists(content)) return content;
+            for (var folder = new DirectoryInfo(start); folder != null; folder = folder.Parent)
+            {
+                var content = global::System.IO.Path.Combine(folder.FullName, "content");
+                if (Directory.Exists(content)) return content;
+            }
         }
-        throw new DirectoryNotFoundException($"No folder \"content\" at or above {AppContext.BaseDirectory}.");
+        throw new DirectoryNotFoundException(
+            $"No folder \"content\" at or above {AppContext.BaseDirectory} or {Environment.CurrentDirectory}.");
     }
 }

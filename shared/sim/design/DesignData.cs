@@ -51,7 +51,7 @@ public class DesignData
     [XmlIgnore] public TrackLayoutTyresDesignData trackLayoutTyresDesignData = new();
     public RaceRules.RuleType[] raceRuleData = [];
 
-    private static readonly ConcurrentDictionary<Type, XmlSerializer> Readers = [];
+    private static readonly ConcurrentDictionary<Type, XmlSerializer> Serializers = [];
 
     public static DesignData instance => SimContext.Current.DesignData;
 
@@ -126,7 +126,18 @@ public class DesignData
     public static void LoadBytes<T>(byte[]? inBytes, ref T outData) where T : class
     {
         using var reader = Open(inBytes);
-        outData = (T)Readers.GetOrAdd(typeof(T), type => new XmlSerializer(type)).Deserialize(reader)!;
+        outData = (T)SerializerOf(typeof(T)).Deserialize(reader)!;
+    }
+
+    /// <summary>The document from which <see cref="LoadBytes"/> makes the same object again.</summary>
+    public static byte[] ToBytes<T>(T data) where T : class
+    {
+        using var output = new MemoryStream();
+        using (var writer = XmlWriter.Create(output, new XmlWriterSettings { Indent = true }))
+        {
+            SerializerOf(typeof(T)).Serialize(writer, data, new XmlSerializerNamespaces([XmlQualifiedName.Empty]));
+        }
+        return output.ToArray();
     }
 
     /// <summary>Reads a document that is packaged with this library.</summary>
@@ -145,6 +156,8 @@ public class DesignData
         return SimMathf.Min(
             sessionData.lapLimit, SimMathf.CeilToInt(sessionData.durationSeconds * sessionData.timeScale / lapTime));
     }
+
+    private static XmlSerializer SerializerOf(Type type) => Serializers.GetOrAdd(type, _ => new XmlSerializer(type));
 
     public static XDocument ReadDocument(byte[]? inBytes)
     {

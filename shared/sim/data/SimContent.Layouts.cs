@@ -1,0 +1,115 @@
+using System.Xml.Linq;
+
+namespace VLTShared;
+
+// The documents of the circuit layouts.
+public static partial class SimContent
+{
+    private static readonly Lazy<Dictionary<string, LayoutBalance[]>> Layouts =
+        new(() => Read<Dictionary<string, LayoutBalance[]>>("Layouts.json"));
+    private static readonly Lazy<Dictionary<string, TyreLife>> Tyres =
+        new(() => Read<Dictionary<string, TyreLife>>("Tyres.json"));
+    private static readonly Lazy<DesignData[]> Sessions = new(() => [.. SessionLengthFiles.Select(ReadSession)]);
+
+    /// <summary>As many laps as a race of this length has there.</summary>
+    public static int GetLapCount(Circuit.ECircuit circuit, int layout, RaceSessionLength length)
+    {
+        var session = GetSession(length).sessionData;
+        var laps = MathF.Ceiling(session.durationSeconds * session.timeScale / GetLapTime(circuit, layout));
+        return Math.Min(session.lapLimit, (int)laps);
+    }
+
+    private static DesignData GetSession(RaceSessionLength length) => Sessions.Value[(int)length];
+
+    private static DesignData ReadSession(string file)
+    {
+        var session = new DesignData();
+        DesignData.LoadBytes(DesignData.MergeGenericDesignData(GetFile("GenericDesignData.xml"), GetFile(file)), ref session);
+        return session;
+    }
+
+    private static float GetLapTime(Circuit.ECircuit circuit, int layout)
+    {
+        var lapTime = CircuitBuilder.Venue(circuit).Layouts[layout].LapTimeSeconds;
+        return lapTime > 0 ? lapTime : 90;
+    }
+
+    private static LayoutBalance GetBalance(Circuit.ECircuit circuit, int layout) =>
+        Layouts.Value.GetValueOrDefault(circuit.ToString()) is { Length: > 0 } rows
+            ? rows[layout < rows.Length ? layout : 0]
+            : throw new InvalidDataException($"{PathOf("Layouts.json")} has no entry for {circuit}.");
+
+    private static byte[] WriteLayout(Circuit.ECircuit circuit, int layout)
+    {
+        var balance = GetBalance(circuit, layout);
+        balance.lapTimeSeconds = GetLapTime(circuit, layout);
+        balance.trackTyreCompoundOptions = new()
+        {
+            firstTyreOption = (int)balance.softestTyre,
+            secondTyreOption = (int)TyreSet.Compound.Medium,
+            thirdTyreOption = (int)TyreSet.Compound.Hard,
+            fourthTyreOption = (int)TyreSet.Compound.SuperHard,
+            fifthTyreOption = (int)TyreSet.Compound.SuperSoft,
+            sixthTyreOption = (int)TyreSet.Compound.UltraSoft,
+            seventhTyreOption = (int)TyreSet.Compound.HyperSoft,
+        };
+        return DesignData.ToBytes(new TrackLayoutDesignData { TrackData = balance.ToTrackData() });
+    }
+
+    private static byte[] GetTyres(Circuit.ECircuit circuit, int layout, int laps) =>
+        Files.GetOrAdd($"{circuit} {layout} tyres {laps} laps", _ => WriteTyres(circuit, layout, laps));
+
+    /// <summary>The tyres for each race length, or the same ones for all when the laps are given.</summary>
+    private static byte[] WriteTyres(Circuit.ECircuit circuit, int layout, int? laps)
+    {
+        return DesignData.ToBytes(new TrackLayoutTyresDesignData
+        {
+            trackTyreData = Table(RaceSessionLength.Tutorial),
+            shortRaceTyreData = Table(RaceSessionLength.Short),
+            mediumRaceTyreData = Table(RaceSessionLength.Medium),
+            longRaceTyreData = Table(RaceSessionLength.Long),
+        });
+
+        TrackTyreData Table(RaceSessionLength length)
+        {
+            var raceLaps = (laps ?? GetLapCount(circuit, layout, length)) * GetBalance(circuit, layout).tyreLife;
+            return new()
+            {
+                softTyres = Tyre(nameof(TrackTyreData.softTyres), raceLaps),
+                mediumTyres = Tyre(nameof(TrackTyreData.mediumTyres), raceLaps),
+                hardTyres = Tyre(nameof(TrackTyreData.hardTyres), raceLaps),
+                intermediatesTyres = Tyre(nameof(TrackTyreData.intermediatesTyres), raceLaps),
+                wetTyres = Tyre(nameof(TrackTyreData.wetTyres), raceLaps),
+                allWeatherTyres = Tyre(nameof(TrackTyreData.allWeatherTyres), raceLaps),
+            };
+        }
+    }
+
+    private static TyrePerformanceDesignData Tyre(string name, float raceLaps)
+    {
+        var tyre = Tyres.Value[name];
+        var laps = Math.Max(1, SimMathf.RoundToInt(tyre.Life * raceLaps));
+        var high = Math.Max(1, SimMathf.RoundToInt(tyre.Phases[0] * laps));
+        var medium = Math.Min(laps - high, SimMathf.RoundToInt(tyre.Phases[1] * laps));
+        return new()
+        {
+            highPerformanceLapCount = high,
+            mediumPerformanceLapCount = medium,
+            lowPerformanceLapCount = laps - high - medium,
+            highPerformanceTimeCost = tyre.TimeCosts[0],
+            mediumPerformanceTimeCost = tyre.TimeCosts[1],
+            lowPerformanceTimeCost = tyre.TimeCosts[2],
+        };
+    }
+
+    private sealed class LayoutBalance : TrackData
+    {
+        public float tyreLife = 1;
+        public TyreSet.Compound softestTyre = TyreSet.Compound.Soft;
+
+        /// <summary>Without what only this file knows.</summary>
+        public TrackData ToTrackData() => Json.Read<TrackData>(Json.Write<TrackData>(this));
+    }
+
+    private sealed record TyreLife(float Life, float[] Phases, float[] TimeCosts);
+}

@@ -1,0 +1,180 @@
+using System.Collections.Concurrent;
+using System.Text.RegularExpressions;
+using System.Xml.Linq;
+
+namespace VLTShared;
+
+/// <summary>The race that a host wants.</summary>
+public sealed record RaceSetup(
+    Circuit.ECircuit Circuit, int Layout = 0, RaceSessionLength Length = RaceSessionLength.Medium)
+{
+    /// <summary>An index into <see cref="SimContent.WeatherCurveNames"/>; -1 is a dry race.</summary>
+    public int WeatherCurve { get; init; } = -1;
+
+    public string RuleSet { get; init; } = SimContent.StandardRules;
+
+    /// <summary>In place of as many as fill the session's length.</summary>
+    public int? Laps { get; init; }
+}
+
+/// <summary>
+/// The authored balance of races, from <c>content/simulation</c>. Only the documents of the circuit layouts are not
+/// written by hand: they follow from a row per layout, the circuit's lap time and one table of tyres for all.
+/// </summary>
+public static partial class SimContent
+{
+    public const string StandardRules = "Standard";
+
+    /// <summary>By <see cref="RaceSessionLength"/>.</summary>
+    public static readonly IReadOnlyList<string> SessionLengthFiles =
+        ["ShortRaceDesignData.xml", "MediumRaceDesignData.xml", "LongRaceDesignData.xml", "TutorialRaceDesignData.xml"];
+
+    // A race that is set up again finds the same arrays, and so whatever was prepared from them.
+    private static readonly ConcurrentDictionary<string, byte[]> Files = [];
+    private static readonly ConcurrentDictionary<int, byte[]> WeatherBlobs = [];
+    private static readonly Lazy<WeatherFile[]> Weather = new(() => Read<WeatherFile[]>("WeatherCurves.json"));
+    private static readonly Lazy<Dictionary<string, RuleSetFile>> Rules =
+        new(() => Read<Dictionary<string, RuleSetFile>>("RuleSets.json"));
+
+    private static readonly Lazy<ILookup<int, int>> Traits = new(() =>
+        Read<RaceTraitSharedJSON[]>("RaceTraitsRedisData.json").Select(trait => trait.ID).ToLookup(id => id / 10000));
+
+    public static IReadOnlyList<string> WeatherCurveNames => Array.ConvertAll(Weather.Value, curve => curve.Name);
+
+    /// <summary>With what each of them is about.</summary>
+    public static IReadOnlyDictionary<string, string> RuleSets =>
+        Rules.Value.ToDictionary(rules => rules.Key, rules => rules.Value.Text);
+
+    /// <summary>All that the simulation has to know before the teams come.</summary>
+    /// <exception cref="InvalidDataException">There is no such layout, rule set or weather curve.</exception>
+    public static MSG_Wrapper_SetupDesignDataConfig CreateConfig(RaceSetup race)
+    {
+        var layouts = CircuitBuilder.Venue(race.Circuit).Layouts.Length;
+        if (race.Layout < 0 || race.Layout >= layouts)
+        {
+            throw new InvalidDataException($"{race.Circuit} has no layout {race.Layout}, only 0 to {layouts - 1}.");
+        }
+
+        return new()
+        {
+            circuit = (short)race.Circuit,
+            layout = (short)race.Layout,
+            weatherCurve = (short)race.WeatherCurve,
+            raceLengthType = (short)race.Length,
+            rulesetJSON = Json.Write(GetRules(race.RuleSet)),
+            simulationDesignData = new()
+            {
+                trackData = CircuitBuilder.Blob(race.Circuit),
+                weatherData = race.WeatherCurve < 0 ? null : GetWeatherCurve(race.WeatherCurve),
+                genericDesignData = GetFile("GenericDesignData.xml"),
+                sessionLengthDesignData = race.Laps is { } laps
+                    ? GetSessionOfLaps(race, laps) : GetFile(SessionLengthFiles[(int)race.Length]),
+                trackDesignData = GetFile($"{(int)race.Circuit}_{race.Layout}_DesignData.xml"),
+                trackTyresDesignData = race.Laps is { } count
+                    ? GetTyres(race.Circuit, race.Layout, count)
+                    : GetFile($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml"),
+                raceTraitsDesignData = GetFile("RaceTraitsRedisData.json"),
+                eventDesignData = GetRuleSet(race.RuleSet).DesignData is { } name ? GetFile(name + ".xml") : null,
+            },
+        };
+    }
+
+    /// <summary>
+    /// A file by the name that hosts know it by; those of the layouts, such as "4_0_DesignData.xml" and
+    /// "4_0_TyresDesignData.xml", are made here.
+    /// </summary>
+    /// <exception cref="FileNotFoundException">There is no such file.</exception>
+    public static byte[] GetFile(string name) => Files.GetOrAdd(name, static name =>
+    {
+        if (LayoutFileName().Match(name) is { Success: true } match)
+        {
+            var circuit = (Circuit.ECircuit)int.Parse(match.Groups[1].Value);
+            var layout = int.Parse(match.Groups[2].Value);
+            return match.Groups[3].Value == "" ? WriteLayout(circuit, layout) : WriteTyres(circuit, layout, null);
+        }
+        return File.ReadAllBytes(PathOf(name));
+    });
+
+    public static RaceRules.RuleType[] GetRules(string ruleSet) => Array.ConvertAll(
+        GetRuleSet(ruleSet).Rules,
+        rule => Enum.TryParse<RaceRules.RuleType>(rule, out var type) ? type
+            : throw new InvalidDataException($"{PathOf("RuleSets.json")}: {ruleSet} names an unknown rule '{rule}'."));
+
+    /// <summary>The ids of the traits of one kind: 11 for drivers, 21 for engines, 31 for strategies.</summary>
+    public static IReadOnlyList<int> GetTraits(int kind) => [.. Traits.Value[kind]];
+
+    /// <summary>The blob of a curve, as the race reads it.</summary>
+    public static byte[] GetWeatherCurve(int index)
+    {
+        if (index < 0 || index >= Weather.Value.Length)
+        {
+            throw new InvalidDataException($"There is no weather curve {index}, only 0 to {Weather.Value.Length - 1}.");
+        }
+        return WeatherBlobs.GetOrAdd(index, static index =>
+        {
+            var file = Weather.Value[index];
+            var curve = new WeatherCurve { trackWaterCurve = ToCurve(file.Water), weatherCurve = ToCurve(file.Rain) };
+            return Serializer.Serialize(new WeatherConverter.SimpleWeatherCurve(curve));
+        });
+    }
+
+    /// <summary>Every value of the merged balance: its path, the value, and the file that set it.</summary>
+    public static List<(string Path, string Value, string File)> Explain(RaceSetup race)
+    {
+        var merged = new Dictionary<string, (string Value, string File)>();
+        var order = new List<string>();
+        Apply("GenericDesignData.xml", mayAdd: true);
+        Apply(SessionLengthFiles[(int)race.Length], mayAdd: false);
+        if (GetRuleSet(race.RuleSet).DesignData is { } ruleFile) Apply(ruleFile + ".xml", mayAdd: false);
+        Apply($"{(int)race.Circuit}_{race.Layout}_DesignData.xml", mayAdd: true);
+        Apply($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml", mayAdd: true);
+        // The layout has a table of tyres for every length; this race uses one.
+        var tyres = race.Length == RaceSessionLength.Tutorial ? "DesignData.TyreData." : $"DesignData.{race.Length}RaceTyreData.";
+        order.RemoveAll(path => path.Contains("TyreData.") && !path.StartsWith(tyres));
+        return order.ConvertAll(path => (path, merged[path].Value, merged[path].File));
+
+        void Apply(string file, bool mayAdd)
+        {
+            foreach (var leaf in DesignData.GetLeaves(DesignData.ReadDocument(GetFile(file))))
+            {
+                var path = DesignData.GetNodeFullName(leaf);
+                if (!merged.ContainsKey(path))
+                {
+                    if (!mayAdd) continue;
+                    order.Add(path);
+                }
+                merged[path] = (leaf.Value, file);
+            }
+        }
+    }
+
+    private static RuleSetFile GetRuleSet(string name) => Rules.Value.GetValueOrDefault(name)
+        ?? throw new InvalidDataException($"There is no rule set '{name}', only {string.Join(", ", Rules.Value.Keys)}.");
+
+    private static byte[] GetSessionOfLaps(RaceSetup race, int laps) =>
+        Files.GetOrAdd($"{race.Circuit} {race.Layout} {race.Length} {laps} laps", _ =>
+        {
+            var document = DesignData.ReadDocument(GetFile(SessionLengthFiles[(int)race.Length]));
+            var session = document.Root!.Element("SessionData")!;
+            var timeScale = GetSession(race.Length).sessionData.timeScale;
+            session.SetElementValue("SessionDurationSeconds", (laps - 0.5f) * GetLapTime(race.Circuit, race.Layout) / timeScale);
+            session.SetElementValue("LapLimit", laps);
+            using var bytes = new MemoryStream();
+            document.Save(bytes);
+            return bytes.ToArray();
+        });
+
+    private static SimAnimationCurve ToCurve(float[][] points) =>
+        new(Array.ConvertAll(points, point => new SimKeyframe(point[0], point[1])));
+
+    private static T Read<T>(string name) => Json.ReadFile<T>(PathOf(name));
+
+    private static string PathOf(string name) => ContentFolder.Path("simulation", name);
+
+    [GeneratedRegex(@"^(\d+)_(\d+)_(Tyres)?DesignData\.xml$")]
+    private static partial Regex LayoutFileName();
+
+    private sealed record WeatherFile(string Name, float[][] Rain, float[][] Water);
+
+    private sealed record RuleSetFile(string Text, string[] Rules, string? DesignData);
+}

@@ -1,0 +1,155 @@
+namespace VLTShared;
+
+/// <summary>How good the teams of a field are, from 0 to 1, and how far the best and the worst lie apart.</summary>
+public sealed record FieldOfTeams(float Strength = 0.6f, float Spread = 0.24f)
+{
+    public RaceRules.QualifyingType Qualifying { get; init; } = RaceRules.QualifyingType.Standard;
+
+    /// <summary>Teams that are played by people, from the first on. The game decides for the others.</summary>
+    public int Players { get; init; }
+
+    public short GameMode { get; init; } = (short)GameModes.Championship;
+
+    public short Tier { get; init; } = 3;
+}
+
+/// <summary>
+/// Makes ten teams with cars, drivers and traits, and the grid they would qualify for. The same seed gives the same
+/// teams. The first team of the list is the strongest by plan; luck may see it otherwise.
+/// </summary>
+public sealed class TeamGenerator(int seed)
+{
+    public static readonly IReadOnlyList<string> TeamNames =
+    [
+        "Halcyon", "Boreal", "Corvane", "Drumlin", "Estoria", "Fenwick", "Greyline", "Ironbark", "Juniper", "Marlowe",
+    ];
+
+    /// <summary>What engines offer. All of them can be driven at an even pace.</summary>
+    private static readonly EngineMode[][] Engines =
+    [
+        [EngineMode.High, EngineMode.Medium, EngineMode.Low],
+        [EngineMode.Overtake, EngineMode.Medium, EngineMode.Low],
+        [EngineMode.SuperOvertake, EngineMode.Medium, EngineMode.SuperLow],
+        [EngineMode.Overtake, EngineMode.Medium, EngineMode.EcoMode],
+        [EngineMode.High, EngineMode.Medium, EngineMode.Durable],
+        [EngineMode.DurableOvertake, EngineMode.Medium, EngineMode.SuperDurable],
+        [EngineMode.Overcharge, EngineMode.Medium, EngineMode.Charge],
+    ];
+
+    private readonly IReadOnlyList<int> _driverTraits = SimContent.GetTraits(11);
+    private readonly IReadOnlyList<int> _engineTraits = SimContent.GetTraits(21);
+    private readonly IReadOnlyList<int> _strategyTraits = SimContent.GetTraits(31);
+
+    private readonly Random _random = new(seed);
+
+    public MSG_Wrapper_SetupTeamsConfig Create(FieldOfTeams field)
+    {
+        var teams = TeamNames.Select((name, place) => CreateTeam(field, place)).ToArray();
+        return new()
+        {
+            playersJsonData = Json.Write(teams.Select((team, i) => new PlayFabTeamStats.JsonEntry
+            {
+                id = TeamNames[i],
+                B = i >= field.Players,
+                RaceDeck = Json.Write(team),
+            })),
+            playersSkillLevel = new short[teams.Length],
+            playerData = [.. teams.Select((team, i) => new RSPPlayerData
+            {
+                playerPlayfabID = TeamNames[i],
+                isBot = i >= field.Players,
+                playerTeamIndex = (short)i,
+                rivalTeamIndex = (short)(i ^ 1),
+            })],
+            qualifyingResults = Qualify(teams, field.Qualifying),
+            gameModeID = field.GameMode,
+            tier = field.Tier,
+        };
+    }
+
+    private TeamRaceStats CreateTeam(FieldOfTeams field, int place)
+    {
+        var strength = field.Strength + field.Spread * (0.5f - place / (TeamNames.Count - 1f));
+        var strategy = Pick(_strategyTraits);
+        return new()
+        {
+            Car1Stats = CreateCar(strength),
+            Car2Stats = CreateCar(strength),
+            Car1Traits = [.. Pick(_driverTraits), .. Pick(_engineTraits), .. strategy],
+            Car2Traits = [.. Pick(_driverTraits), .. Pick(_engineTraits), .. strategy],
+            Driver1Stats = CreateDriver(strength),
+            Driver2Stats = CreateDriver(strength),
+            FieldSpreadInSeconds = 1,
+        };
+    }
+
+    private TeamRaceStats.CarRaceStats CreateCar(float strength)
+    {
+        var performance = Math.Clamp(strength + Between(-0.02f, 0.02f), 0, 1);
+        return new()
+        {
+            PERF01 = performance,
+            PERF = (int)(performance * 1000),
+            REL = (int)Between(62, 98),
+            FE = (int)Between(35, 70),
+            PIT = MathF.Round(Between(2.2f, 4.2f), 2),
+            EM = Array.ConvertAll(Engines[_random.Next(Engines.Length)], mode => (int)mode),
+        };
+    }
+
+    private TeamRaceStats.DriverRaceStats CreateDriver(float strength)
+    {
+        int Skill() => (int)Math.Clamp(45 + 65 * strength + Between(-14, 14), 30, 130);
+        var driver = new TeamRaceStats.DriverRaceStats
+        {
+            OV = Skill(), DF = Skill(), SM = Skill(), SP = Skill(), QL = Skill(), RS = Skill(),
+        };
+        driver.OR = (driver.OV + driver.DF + driver.SM + driver.SP + driver.QL + driver.RS) / 6;
+        return driver;
+    }
+
+    /// <summary>Two in three have one.</summary>
+    private int[] Pick(IReadOnlyList<int> traits)
+    {
+        var trait = traits[_random.Next(traits.Count)];
+        return _random.Next(3) < 2 ? [trait] : [];
+    }
+
+    private RSPPlayerQualifyingData[] Qualify(TeamRaceStats[] teams, RaceRules.QualifyingType type)
+    {
+        var records = teams.Select((team, i) => new RSPPlayerQualifyingData
+        {
+            playerPlayfabID = TeamNames[i],
+            playerTeamIndex = (short)i,
+            car1SelectionTyre = (short)SessionStrategy.TyreOption.First,
+            car2SelectionTyre = (short)SessionStrategy.TyreOption.First,
+            car1QualifyingPower = Power(team.Car1Stats, team.Driver1Stats!),
+            car2QualifyingPower = Power(team.Car2Stats, team.Driver2Stats!),
+        }).ToArray();
+
+        var cars = records.SelectMany(record => new[] { (Record: record, Car: 1), (Record: record, Car: 2) })
+            .Select(car => (car.Record, car.Car, Power: car.Car == 1 ? car.Record.car1QualifyingPower : car.Record.car2QualifyingPower))
+            .Select(car => (car.Record, car.Car, Rank: Rank(car.Power)))
+            .OrderByDescending(car => car.Rank)
+            .ToList();
+        for (var i = 0; i < cars.Count; i++)
+        {
+            if (cars[i].Car == 1) cars[i].Record.car1QualifyingPosition = (short)(i + 1);
+            else cars[i].Record.car2QualifyingPosition = (short)(i + 1);
+        }
+        return records;
+
+        // Equal powers are parted by luck.
+        float Rank(short power) => type switch
+        {
+            RaceRules.QualifyingType.Reverse => -power + _random.NextSingle(),
+            RaceRules.QualifyingType.Random => _random.NextSingle(),
+            _ => power + _random.NextSingle(),
+        };
+    }
+
+    private static short Power(TeamRaceStats.CarRaceStats car, TeamRaceStats.DriverRaceStats driver) =>
+        (short)(driver.QL + MathF.Floor(car.PERF01 * 100));
+
+    private float Between(float min, float max) => min + (max - min) * _random.NextSingle();
+}

@@ -1,0 +1,43 @@
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Prints the balance of a race as the files together make it.</summary>
+public sealed class DataShowCommand : ISimCommand
+{
+    public string Name => "data show";
+
+    public string Summary => "The balance of a race: every value, and the file that set it";
+
+    public string Usage => """
+        [WORD] [--length Short|Medium|Long|Tutorial] [--rules NAME] [--circuit NAME] [--layout N] [--changed]
+        WORD        only values whose path holds it, such as Fuel or LapLimit
+        --rules     a rule set of content/simulation/RuleSets.json
+        --changed   only what differs from GenericDesignData.xml
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var race = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), arguments.Choice("length", RaceSessionLength.Medium))
+        {
+            RuleSet = arguments.Text("rules", SimContent.StandardRules),
+        };
+        var onlyChanged = arguments.Flag("changed");
+        var word = arguments.Next() ?? "";
+        arguments.RequireAllRead();
+
+        var values = SimContent.Explain(race)
+            .Where(value => value.Path.Contains(word, StringComparison.OrdinalIgnoreCase))
+            .Where(value => !onlyChanged || value.File != "GenericDesignData.xml")
+            .ToList();
+        if (values.Count == 0) throw new CommandError($"No value's path holds '{word}'.");
+
+        var width = values.Max(value => value.Path.Length) - "DesignData.".Length;
+        foreach (var (path, value, file) in values)
+        {
+            Console.WriteLine($"{path["DesignData.".Length..].PadRight(width)}  {value,8}  {file}");
+        }
+        Console.WriteLine($"\n{race.Circuit} {race.Layout}, {race.Length}: {SimContent.GetLapCount(race.Circuit, race.Layout, race.Length)} laps");
+        return 0;
+    }
+}
