@@ -40,6 +40,19 @@ public sealed class HeadlessRace
     /// <summary>Simulated seconds since lights out.</summary>
     public float Seconds { get; private set; }
 
+    /// <summary>Leaves one car alone on the road: the others stay on the grid and nobody sees them.</summary>
+    public void DriveAlone(RacingVehicle vehicle)
+    {
+        foreach (var other in Race.vehicleManager.vehicles) other.mIsInvisibleBot = other != vehicle;
+    }
+
+    /// <summary>From now on a frame is a single step, for tools that look at every one.</summary>
+    public void StepSingly()
+    {
+        Race.time.SlowDownSimSpeed(1f);
+        Race.time.SetMinTimeWithNoSpeedChange(float.MaxValue);
+    }
+
     /// <summary>Runs one frame of the host: three or four steps.</summary>
     public void RunFrame()
     {

@@ -36,7 +36,7 @@ public class RacingVehicle : Vehicle
     internal readonly int[] mCacheValidationData = new int[2];
     internal float mCommentaryCooldown;
     internal bool mWaitingForCooldown;
-    internal readonly bool mIsInvisibleBot;
+    internal bool mIsInvisibleBot;
     internal float mSpeedTrapSpeed;
     internal RaceEventResults.ResultData? mSessionData = new();
     internal readonly Player mPlayer;

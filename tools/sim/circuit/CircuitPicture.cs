@@ -5,7 +5,7 @@ using VLTShared;
 namespace SimTool;
 
 /// <summary>Draws a layout as its designer would hang it on the wall: north is up.</summary>
-public sealed class CircuitPicture
+public sealed partial class CircuitPicture
 {
     private static readonly SKColor Paper = new(0x12, 0x12, 0x1c), Ink = new(0xF3, 0xEF, 0xE6), Faint = new(0x8C, 0x8A, 0x96);
     private static readonly SKColor Road = new(0x3B, 0x3D, 0x4A), Edge = new(0xD9, 0xD6, 0xCE), Accent = new(0xFF, 0xB0, 0x2E);

@@ -1,0 +1,71 @@
+using VLTShared;
+
+namespace SimTool;
+
+public sealed class DriveCommand : ISimCommand
+{
+    public string Name => "drive";
+    public string Summary => "Lets one car drive alone, and draws its line over the circuit.";
+    public string Usage => """
+        --circuit C --layout N     the venue (name or number) and its layout, 0 when none is given
+        --laps N                   laps to drive (3)
+        --pit N                    calls the car in for tyres at the end of lap N
+        --seed N                   the car's team and its luck (1)
+        --steps                    prints every step
+        --draw FILE.png            draws the line, coloured by speed
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var circuit = arguments.Circuit();
+        var layout = arguments.Number("layout", 0);
+        var laps = arguments.Number("laps", 3);
+        var pitLap = arguments.Number("pit", 0);
+        var seed = arguments.Number("seed", 1);
+        var printsSteps = arguments.Flag("steps");
+        var picture = arguments.Text("draw");
+        arguments.RequireAllRead();
+        if (laps < 1) throw new CommandError("--laps needs at least one lap.");
+
+        var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = laps + 1 }, new(), seed);
+        var car = race.Race.vehicleManager.vehicles[0];
+        var stints = car.strategy.pitPlan.stints;
+        for (var i = 0; i < stints.Count; i++)
+            stints[i].lapToPitOn = i == 0 && pitLap > 0 ? pitLap : AIPitPlan.kNever;
+        race.DriveAlone(car);
+        race.StepSingly();
+
+        var line = new List<DrivenPoint>();
+        var widest = 0f;
+        var lastPlace = "";
+        while (car.timer.lap < laps && !race.HasEnded)
+        {
+            race.RunFrame();
+            var path = car.pathController.GetCurrentPath();
+            if (car.pathState.stateType == PathStateManager.StateType.Racing && car.timer.hasCrossedStartLine)
+                widest = Math.Max(widest, Math.Abs(path.pathSpace));
+            line.Add(new(car.transform.position, car.speed, car.pathState.IsInPitlaneArea()));
+
+            var place = $"{car.pathState.stateType}, {car.pathController.currentPathType}";
+            if (place != lastPlace) Console.WriteLine($"{race.Seconds,7:0.0} s  {place}");
+            lastPlace = place;
+            if (printsSteps)
+                Console.WriteLine($"{race.Seconds,7:0.00} s  gate {path.previousGateId,3}  {car.speed * 3.6f,5:0} km/h  {path.pathSpace,6:0.00}  {car.pedalState}");
+            if (race.Seconds > 300 * (laps + 1)) throw new CommandError($"The car stands still: {place}, gate {path.previousGateId}.");
+        }
+
+        foreach (var (lap, number) in car.timer.lapData.Select((lap, i) => (lap, i + 1)))
+            Console.WriteLine($"lap {number}  {Format.Time(lap.time)}   sectors {string.Join("  ", lap.sector.Select(s => s.ToString("0.0")))}");
+        Console.WriteLine($"top speed {line.Max(point => point.Speed) * 3.6f:0} km/h, widest {widest:0.00} of the road from the line");
+
+        if (picture != null)
+        {
+            const int width = 1800, height = 1200;
+            CircuitPicture.Save(picture, width, height, canvas => new CircuitPicture(CircuitBuilder.Venue(circuit), layout)
+                .DrawDriven(canvas, width, height, line, $"{laps} laps, best {Format.Time(car.timer.GetFastestLapTime())}"));
+            Console.WriteLine(picture);
+        }
+        foreach (var complaint in race.Complaints) Console.Error.WriteLine(complaint);
+        return 0;
+    }
+}
