@@ -72,23 +72,25 @@ public static partial class SimContent
 
         TrackTyreData Table(RaceSessionLength length)
         {
-            var raceLaps = (laps ?? GetLapCount(circuit, layout, length)) * GetBalance(circuit, layout).tyreLife;
+            var raceLaps = laps ?? GetLapCount(circuit, layout, length);
+            var lasting = GetBalance(circuit, layout).tyreLife;
             return new()
             {
-                softTyres = Tyre(nameof(TrackTyreData.softTyres), raceLaps),
-                mediumTyres = Tyre(nameof(TrackTyreData.mediumTyres), raceLaps),
-                hardTyres = Tyre(nameof(TrackTyreData.hardTyres), raceLaps),
-                intermediatesTyres = Tyre(nameof(TrackTyreData.intermediatesTyres), raceLaps),
-                wetTyres = Tyre(nameof(TrackTyreData.wetTyres), raceLaps),
-                allWeatherTyres = Tyre(nameof(TrackTyreData.allWeatherTyres), raceLaps),
+                softTyres = Tyre(nameof(TrackTyreData.softTyres), raceLaps, lasting),
+                mediumTyres = Tyre(nameof(TrackTyreData.mediumTyres), raceLaps, lasting),
+                hardTyres = Tyre(nameof(TrackTyreData.hardTyres), raceLaps, lasting),
+                intermediatesTyres = Tyre(nameof(TrackTyreData.intermediatesTyres), raceLaps, lasting),
+                wetTyres = Tyre(nameof(TrackTyreData.wetTyres), raceLaps, lasting),
+                allWeatherTyres = Tyre(nameof(TrackTyreData.allWeatherTyres), raceLaps, lasting),
             };
         }
     }
 
-    private static TyrePerformanceDesignData Tyre(string name, float raceLaps)
+    /// <summary>No tyre lasts the whole race, so that everybody has to think of a stop.</summary>
+    private static TyrePerformanceDesignData Tyre(string name, int raceLaps, float lasting)
     {
         var tyre = Tyres.Value[name];
-        var laps = Math.Max(1, SimMathf.RoundToInt(tyre.Life * raceLaps));
+        var laps = Math.Max(1, Math.Min(raceLaps - 1, SimMathf.RoundToInt(tyre.Life * lasting * raceLaps)));
         var high = Math.Max(1, SimMathf.RoundToInt(tyre.Phases[0] * laps));
         var medium = Math.Min(laps - high, SimMathf.RoundToInt(tyre.Phases[1] * laps));
         return new()

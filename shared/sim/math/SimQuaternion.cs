@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace VLTShared;
 
 /// <summary>A rotation; w is the scalar part, angles are in degrees.</summary>
@@ -17,7 +19,7 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
 
     public static SimQuaternion identity => new(0, 0, 0, 1);
 
-    public readonly float Length => MathF.Sqrt(x * x + y * y + z * z + w * w);
+    [JsonIgnore] public readonly float Length => MathF.Sqrt(x * x + y * y + z * z + w * w);
 
     public float this[int index]
     {
@@ -43,7 +45,7 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
     }
 
     /// <summary>Turns about z, then x, then y; each from 0 to 360.</summary>
-    public readonly SimVector3 eulerAngles
+    [JsonIgnore] public readonly SimVector3 eulerAngles
     {
         get
         {

@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace VLTShared;
 
 /// <summary>A point of a plane; operations as in <see cref="SimVector3"/>.</summary>
@@ -25,11 +27,11 @@ public struct SimVector2(float x, float y) : IEquatable<SimVector2>
     public static SimVector2 positiveInfinity => positiveInfinityVector;
     public static SimVector2 negativeInfinity => negativeInfinityVector;
 
-    public readonly float magnitude => MathF.Sqrt(x * x + y * y);
+    [JsonIgnore] public readonly float magnitude => MathF.Sqrt(x * x + y * y);
 
-    public readonly float sqrMagnitude => x * x + y * y;
+    [JsonIgnore] public readonly float sqrMagnitude => x * x + y * y;
 
-    public readonly SimVector2 normalized
+    [JsonIgnore] public readonly SimVector2 normalized
     {
         get
         {

@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace VLTShared;
 
 /// <summary>A place or direction: right +x, up +y, forward +z.</summary>
@@ -33,12 +35,12 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
     public static SimVector3 positiveInfinity => positiveInfinityVector;
     public static SimVector3 negativeInfinity => negativeInfinityVector;
 
-    public readonly float magnitude => MathF.Sqrt(x * x + y * y + z * z);
+    [JsonIgnore] public readonly float magnitude => MathF.Sqrt(x * x + y * y + z * z);
 
-    public readonly float sqrMagnitude => x * x + y * y + z * z;
+    [JsonIgnore] public readonly float sqrMagnitude => x * x + y * y + z * z;
 
     /// <summary>The same direction with length 1, or nothing for a vector too short to have one.</summary>
-    public readonly SimVector3 normalized
+    [JsonIgnore] public readonly SimVector3 normalized
     {
         get
         {

@@ -1,3 +1,5 @@
+using System.Text.Json.Serialization;
+
 namespace VLTShared;
 
 /// <summary>Four numbers; operations as in <see cref="SimVector3"/>.</summary>
@@ -27,11 +29,11 @@ public struct SimVector4(float x, float y, float z, float w) : IEquatable<SimVec
     public static SimVector4 positiveInfinity => positiveInfinityVector;
     public static SimVector4 negativeInfinity => negativeInfinityVector;
 
-    public readonly float magnitude => MathF.Sqrt(sqrMagnitude);
+    [JsonIgnore] public readonly float magnitude => MathF.Sqrt(sqrMagnitude);
 
-    public readonly float sqrMagnitude => Dot(this, this);
+    [JsonIgnore] public readonly float sqrMagnitude => Dot(this, this);
 
-    public readonly SimVector4 normalized
+    [JsonIgnore] public readonly SimVector4 normalized
     {
         get
         {

@@ -1,0 +1,80 @@
+using System.Text;
+using VLTShared;
+
+namespace Tests;
+
+public class DesignDataTests
+{
+    private static byte[] Xml(string content) => Encoding.UTF8.GetBytes($"<DesignData>{content}</DesignData>");
+
+    private static byte[] LapLimit(int laps) => Xml($"<SessionData><LapLimit>{laps}</LapLimit><NoSuchValue>1</NoSuchValue></SessionData>");
+
+    private const string Tyres =
+        "<SoftTyres><HighPerformanceLapCount>2</HighPerformanceLapCount></SoftTyres><MediumTyres><HighPerformanceLapCount>3</HighPerformanceLapCount></MediumTyres><HardTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></HardTyres><IntermediatesTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></IntermediatesTyres><WetTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></WetTyres>";
+
+    private static DesignData Load(
+        byte[]? session = null, byte[]? rules = null, string tyres = $"<TyreData>{Tyres}</TyreData>",
+        RaceSessionLength length = RaceSessionLength.Short, string generic = "<SessionData><LapLimit>25</LapLimit></SessionData>")
+    {
+        using var _ = new SimContext(1).Enter();
+        DesignData.instance.LoadBalanceData(length, Xml(generic), session, rules, Xml("<TrackData><LapTimeSeconds>0</LapTimeSeconds></TrackData>"), Xml(tyres));
+        return DesignData.instance;
+    }
+
+    [Fact]
+    public void The_rule_set_has_the_last_word()
+    {
+        Assert.Equal(30, Load(LapLimit(30)).sessionData.lapLimit);
+        Assert.Equal(20, Load(LapLimit(30), LapLimit(20)).sessionData.lapLimit);
+    }
+
+    [Fact]
+    public void What_the_generic_document_lacks_can_not_be_changed() =>
+        Assert.Equal(25, Load(LapLimit(30), generic: "").sessionData.lapLimit);
+
+    [Fact]
+    public void Without_a_lap_time_a_lap_counts_as_90_seconds() => Assert.Equal(11, Load().GetLapCount());
+
+    [Fact]
+    public void A_length_with_its_own_tyres_uses_them()
+    {
+        var both = $"<TyreData>{Tyres}</TyreData><LongRaceTyreData>{Tyres.Replace(">2<", ">9<")}</LongRaceTyreData>";
+        Assert.Equal(9, Load(tyres: both, length: RaceSessionLength.Long).trackLayoutTyresDesignData.trackTyreData.softTyres.lapCount);
+        Assert.Equal(2, Load(tyres: both, length: RaceSessionLength.Tutorial).trackLayoutTyresDesignData.trackTyreData.softTyres.lapCount);
+
+        var error = Assert.Throws<InvalidDataException>(() => Load(tyres: both, length: RaceSessionLength.Short));
+        Assert.Contains("SoftTyres", error.Message);
+    }
+
+    [Fact]
+    public void Documents_may_not_define_entities() => Assert.ThrowsAny<Exception>(() => DesignData.ReadDocument(
+        Encoding.UTF8.GetBytes("<!DOCTYPE d [<!ENTITY e 'x'>]><DesignData><A>&e;</A></DesignData>")));
+
+    [Fact]
+    public void Parts_of_the_model_are_switched_off_by_an_attribute_and_lists_replaced_whole()
+    {
+        var performance = Load(generic: """
+            <CarPerformance>
+              <DrivingStyle isActive="false"><AttackPerformance>0.9</AttackPerformance></DrivingStyle>
+              <CriticalCarPart><CriticalPartTimeCosts><TimeCostForRank>1</TimeCostForRank><TimeCostForRank>2</TimeCostForRank></CriticalPartTimeCosts></CriticalCarPart>
+            </CarPerformance>
+            """).carPerformance;
+        Assert.Equal((false, 0.9f), (performance.drivingStyle.isActive, performance.drivingStyle.attackPerformance));
+        Assert.Equal([1, 2], performance.criticalCarPart.timeCostForRank);
+        Assert.True(performance.fuel.isActive);
+    }
+
+    [Fact]
+    public void Rules_choose_tank_compounds_and_pit_speed()
+    {
+        using var _ = new SimContext(1).Enter();
+        var rules = new RaceRules();
+        rules.PrepareForSession([RaceRules.RuleType.FuelTankSize_Small, RaceRules.RuleType.Tyres_TwoCompounds]);
+        Assert.Equal((1f, 2), (rules.GetFuelTankSize01(), rules.tyreCompoundsAvailable));
+        Assert.True(rules.pitlaneSpeed > 0, "Cars would stand in the pit lane for ever.");
+
+        rules.PrepareForSession([RaceRules.RuleType.Refuelling, RaceRules.RuleType.FuelTankSize_Small, RaceRules.RuleType.PitlaneSpeed_Slow]);
+        Assert.Equal((0.6f, 2, 17.8816f), (rules.GetFuelTankSize01(), rules.tyreCompoundsAvailable, rules.pitlaneSpeed));
+        Assert.False(rules.IsRuleActive(RaceRules.RuleType.Tyres_TwoCompounds));
+    }
+}
