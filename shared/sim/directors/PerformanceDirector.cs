@@ -85,13 +85,13 @@ public class PerformanceDirector
 
         for (var row = 0; row < table.Count; row++)
         {
-            if (table[row].mFirst <= inTimeImpact) continue;
-            if (row == 0) return table[0].mSecond;
+            if (table[row].first <= inTimeImpact) continue;
+            if (row == 0) return table[0].second;
             var (before, after) = (table[row - 1], table[row]);
-            return SimMathf.Lerp(before.mSecond, after.mSecond,
-                (inTimeImpact - before.mFirst) / (after.mFirst - before.mFirst));
+            return SimMathf.Lerp(before.second, after.second,
+                (inTimeImpact - before.first) / (after.first - before.first));
         }
-        return table[^1].mSecond;
+        return table[^1].second;
     }
 
     public void CalculatePerformanceScalarsPerTimeImpact()
