@@ -69,7 +69,7 @@ public static class Debug
     public static void Log(string text) => Internal_Log(DebugLogLevel.Log, text, true);
 
     /// <summary>Takes <c>$"…"</c> and fills it in only when the line is taken.</summary>
-    public static void Log(ref LogText<LogLine> text)
+    public static void Log(ref LogText<PlainLine> text)
     {
         if (text.Taken) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
     }
@@ -83,7 +83,7 @@ public static class Debug
 
     public static void LogWarning(string text) => Internal_Log(DebugLogLevel.Warning, text, true);
 
-    /// <inheritdoc cref="Log(ref LogText{LogLine})"/>
+    /// <inheritdoc cref="Log(ref LogText{PlainLine})"/>
     public static void LogWarning(ref LogText<WarningLine> text)
     {
         if (text.Taken) Internal_Log(DebugLogLevel.Warning, text.ToStringAndClear(), true);
@@ -136,24 +136,24 @@ public static class Debug
     }
 }
 
-public interface ILogLine
+public interface IDebugLine
 {
     static abstract DebugLogLevel Level { get; }
 }
 
-public readonly struct LogLine : ILogLine
+public readonly struct PlainLine : IDebugLine
 {
     public static DebugLogLevel Level => DebugLogLevel.Log;
 }
 
-public readonly struct WarningLine : ILogLine
+public readonly struct WarningLine : IDebugLine
 {
     public static DebugLogLevel Level => DebugLogLevel.Warning;
 }
 
 /// <summary>An interpolated text that is left unbuilt when nobody takes lines of its level.</summary>
 [InterpolatedStringHandler]
-public ref struct LogText<TLine> where TLine : ILogLine
+public ref struct LogText<TLine> where TLine : IDebugLine
 {
     private DefaultInterpolatedStringHandler _text;
 
