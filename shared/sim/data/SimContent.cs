@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Text.Json;
 using System.Text.RegularExpressions;
 using System.Xml.Linq;
 
@@ -25,6 +26,8 @@ public static partial class SimContent
 {
     public const string StandardRules = "Standard";
 
+    private const string RaceTraitsFile = "RaceTraitsRedisData.json";
+
     /// <summary>By <see cref="RaceSessionLength"/>.</summary>
     public static readonly IReadOnlyList<string> SessionLengthFiles =
         ["ShortRaceDesignData.xml", "MediumRaceDesignData.xml", "LongRaceDesignData.xml", "TutorialRaceDesignData.xml"];
@@ -37,7 +40,7 @@ public static partial class SimContent
         new(() => Read<Dictionary<string, RuleSetFile>>("RuleSets.json"));
 
     private static readonly Lazy<ILookup<int, int>> Traits = new(() =>
-        Read<RaceTraitSharedJSON[]>("RaceTraitsRedisData.json").Select(trait => trait.ID).ToLookup(id => id / 10000));
+        JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(GetFile(RaceTraitsFile), Json.Options)!.Select(trait => trait.ID).ToLookup(id => id / 10000));
 
     public static IReadOnlyList<string> WeatherCurveNames => Array.ConvertAll(Weather.Value, curve => curve.Name);
 
@@ -73,7 +76,7 @@ public static partial class SimContent
                 trackTyresDesignData = race.Laps is { } count
                     ? GetTyres(race.Circuit, race.Layout, count)
                     : GetFile($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml"),
-                raceTraitsDesignData = GetFile("RaceTraitsRedisData.json"),
+                raceTraitsDesignData = GetFile(RaceTraitsFile),
                 eventDesignData = GetRuleSet(race.RuleSet).DesignData is { } name ? GetFile(name + ".xml") : null,
             },
         };
@@ -92,7 +95,7 @@ public static partial class SimContent
             var layout = int.Parse(match.Groups[2].Value);
             return match.Groups[3].Value == "" ? WriteLayout(circuit, layout) : WriteTyres(circuit, layout, null);
         }
-        return File.ReadAllBytes(PathOf(name));
+        return name == RaceTraitsFile ? JoinTraits() : File.ReadAllBytes(PathOf(name));
     });
 
     public static RaceRules.RuleType[] GetRules(string ruleSet) => Array.ConvertAll(
@@ -147,6 +150,14 @@ public static partial class SimContent
             }
         }
     }
+
+    /// <summary>The traits of the cards, and those that only the game's own teams have.</summary>
+    private static byte[] JoinTraits() => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
+        [
+            .. Json.ReadFile<RaceTraitSharedJSON[]>(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile)),
+            .. Read<RaceTraitSharedJSON[]>("RaceTraits.json"),
+        ],
+        Json.Options);
 
     private static RuleSetFile GetRuleSet(string name) => Rules.Value.GetValueOrDefault(name)
         ?? throw new InvalidDataException($"There is no rule set '{name}', only {string.Join(", ", Rules.Value.Keys)}.");
