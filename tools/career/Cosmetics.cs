@@ -16,7 +16,7 @@ public static class Cosmetics
         (2, "Stop early, win late|Arrêt tôt, victoire tard|Sosta presto, vinci tardi|Früh stoppen, spät siegen|Para pronto, gana tarde|Pare cedo, vença tarde|Рано в боксы, поздно к победе"),
         (3, "Two cars, one will|Deux voitures, une volonté|Due auto, una volontà|Zwei Autos, ein Wille|Dos coches, una voluntad|Dois carros, uma vontade|Две машины, одна воля"),
         (4, "Rain suits us|La pluie nous va bien|La pioggia ci dona|Regen steht uns|La lluvia nos va|A chuva combina conosco|Дождь нам к лицу"),
-        (5, "No lift|Pied au plancher|Mai alzare il piede|Nicht lupfen|Sin levantar|Sem aliviar|Газ в пол"),
+        (5, "No lift|Pied au plancher|Gas a fondo|Nicht lupfen|Sin levantar|Sem aliviar|Газ в пол"),
         (6, "The quiet ones win|Les discrets gagnent|Vincono i silenziosi|Die Stillen siegen|Ganan los callados|Os quietos vencem|Побеждают тихие"),
         (7, "Hands steady|Mains sûres|Mani ferme|Ruhige Hand|Manos firmes|Mãos firmes|Твёрдая рука"),
         (8, "Numbers never blink|Les chiffres ne clignent pas|I numeri non mentono|Zahlen blinzeln nicht|Los números no parpadean|Os números não piscam|Цифры не моргают"),

@@ -31,7 +31,7 @@ public static class Shop
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
             "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика", once: true);
         Add("sixtiescar", GameEnums.StoreSections.SixtiesCar, "PT", 90, new() { Ve = [9], Li = [65] },
-            "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Машина шестидесятых", once: true);
+            "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Авто шестидесятых", once: true);
 
         Add("pitstopbundle", GameEnums.StoreSections.DailyBundles, "PT", 5, Common(12),
             "Pit stop bundle|Lot arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор пит-стоп");
@@ -50,7 +50,7 @@ public static class Shop
         [
             ("pushtowinbundle", "Push to win|Pousser pour gagner|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе", [14, 86, 150]),
             ("elitechampionbundle", "Elite champion|Champion d'élite|Campione d'élite|Elitemeister|Campeón de élite|Campeão de elite|Элитный чемпион", [2, 7, 22]),
-            ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|Максимальная скорость", [127, 132, 137]),
+            ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|Макс. скорость", [127, 132, 137]),
             ("flyinglapbundle", "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг", [3, 8, 154]),
             ("blackwingsbundle", "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", [23, 61, 66]),
         ];
