@@ -1,0 +1,70 @@
+using System.Text.Json;
+using VLTShared;
+
+namespace Tests;
+
+public class RaceTraitTests
+{
+    private const string Traits = """
+        [
+          { "ID": 1, "BonusesVals": { "LAP_TIME": 0.1, "PIT_TIME": 2 }, "ConditionsBools": { "FIRST_PIT": true } },
+          { "ID": 2, "BonusesVals": { "LAP_TIME": 0.2 }, "ConditionsBools": { "WET_TRACK": true } },
+          { "ID": 3, "BonusesVals": { "TMOV": 20 } },
+          { "ID": 4, "BonusesBools": { "SUPER_ATTACK": true, "NO_SUCH_BONUS": true } },
+          { "ID": 300007, "BonusesVals": { "LAP_TIME": 1 }, "ConditionsVals": { "FIRST_N_LAPS": 1 } }
+        ]
+        """;
+
+    private static TestRace With(int[] first, int[]? second = null) => new(
+        traits: Traits, players: 1, edit: (i, team) =>
+        {
+            if (i == 0) (team.Car1Traits, team.Car2Traits) = (first, second ?? []);
+        });
+
+    [Fact]
+    public void A_bonus_counts_only_while_its_conditions_hold()
+    {
+        using var race = With([1, 2, 99]);
+        var car = race.Car(0);
+        var traits = car.raceTraits;
+        Assert.Equal(0.1f, traits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME), 3);
+        Assert.Equal(0.3f, traits.GetNetModifierIgnoreConditions(RaceTraitShared.TraitBonus.LAP_TIME), 3);
+        Assert.Equal(-0.1f, car.performance.GetImpact(SessionPerformance.Impacts.RaceTraitsPerformance)!.timeCost, 3);
+
+        race.RunUntil(() => car.timer.lap == 1);
+        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+        race.RunUntil(() => car.timer.stops == 1);
+        race.Race.RunFrame();
+        Assert.Equal(0, traits.GetBonusModifier(RaceTraitShared.TraitBonus.PIT_TIME));
+    }
+
+    [Fact]
+    public void A_gift_to_the_team_mate_reaches_him_and_stays()
+    {
+        using var plain = With([], []);
+        using var race = With([], [3]);
+        for (var i = 0; i < 3; i++) race.Race.RunFrame();
+        Assert.Equal(plain.Car(0).driver.stats.overtaking + 0.2f, race.Car(0).driver.stats.overtaking, 3);
+        Assert.Equal(plain.Car(1).driver.stats.overtaking, race.Car(1).driver.stats.overtaking, 3);
+    }
+
+    [Fact]
+    public void A_driving_style_from_a_trait_takes_the_place_of_the_ordinary_one()
+    {
+        using var race = With([4, 300007]);
+        var style = race.Car(0).performance.drivingStyle;
+        style.SetDrivingStyle(DrivingStyle.Attack);
+        Assert.NotEqual(DrivingStyle.Attack, style.mode);
+        style.SetDrivingStyle(DrivingStyle.SuperAttack);
+        Assert.Equal(DrivingStyle.SuperAttack, style.mode);
+
+        Assert.Contains(race.Race.Complaints, line => line.Contains("NO_SUCH_BONUS"));
+        Assert.Equal("300007", race.Car(0).raceTraits.GetStrategyID());
+    }
+
+    [Theory]
+    [InlineData("""[{ "ID": 1, "BonusesVals": { "NO_SUCH": 1 } }]""")]
+    [InlineData("""[{ "ID": 1, "ConditionsBools": { "NO_SUCH": true } }]""")]
+    public void An_unknown_name_that_would_change_what_a_trait_is_worth_is_refused(string json) =>
+        Assert.Throws<JsonException>(() => new RaceTraitManager().Start(global::System.Text.Encoding.UTF8.GetBytes(json)));
+}

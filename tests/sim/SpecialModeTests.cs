@@ -1,0 +1,104 @@
+using VLTShared;
+
+namespace Tests;
+
+public class SpecialModeTests
+{
+    private static RaceSetup Rules(string ruleSet, int laps = 10) =>
+        new(Circuit.ECircuit.Tondela) { RuleSet = ruleSet, Laps = laps };
+
+    [Theory]
+    [InlineData(20, 10, new short[] { -1, 19, 18, 17, 16, 15, 14, 13, 5, -1 })]
+    [InlineData(20, 5, new short[] { -1, 18, 16, 5, -1 })]
+    [InlineData(20, 3, new short[] { -1, 5, -1 })]
+    [InlineData(20, 2, new short[] { -1, -1 })]
+    public void Elimination_leaves_a_quarter_of_the_field(int cars, int laps, short[] expected) =>
+        Assert.Equal(expected, EliminationModeDirector.GetThresholds(cars, laps));
+
+    [Fact]
+    public void An_elimination_race_of_twenty_cars_ends_with_five()
+    {
+        using var race = new TestRace(Rules("Elimination"));
+        race.RunToEnd();
+        var standings = race.Session.standings;
+        Assert.Equal(20, standings.Count);
+        Assert.InRange(standings.Count(car => !car.behaviourManager.isOutOfRace), 4, 5);
+        Assert.All(standings.TakeLast(15), car => Assert.True(car.behaviourManager.isOutOfRace));
+    }
+
+    [Fact]
+    public void Electric_cars_fetch_their_boost_and_are_faster_with_it()
+    {
+        using var race = new TestRace(Rules("Electric"));
+        var (fetched, boosted, fans) = (new HashSet<int>(), 0, new HashSet<int>());
+        race.Race.RunToEnd(() =>
+        {
+            foreach (var car in race.Cars)
+            {
+                if (car.fanBoostController.isActive) fans.Add(car.id);
+                if (car.attackModeController.mode != AttackModeController.Mode.Active) continue;
+                fetched.Add(car.id);
+                if (car.performance.GetImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) boosted++;
+            }
+        });
+        Assert.InRange(fetched.Count, 18, 20);
+        Assert.InRange(fans.Count, 18, 20);
+        Assert.True(boosted > 0);
+        Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
+    }
+
+    [Fact]
+    public void A_vote_boosts_one_of_the_voters_own_cars_for_a_lap()
+    {
+        using var race = new TestRace(Rules("TwoTeams"), players: 10);
+        var director = race.Session.raceDirector.teamModeDirector;
+        Assert.Equal([3, 3, 5, 5, 7, 7], director.votes.Select(vote => (int)vote.boostLap));
+        Assert.All(director.GetTeams(TeamType.Red), team => Assert.Equal(1, team.teamID % 2));
+
+        var vote = director.votes[0];
+        director.Vote(vote.voteID, "a stranger", vote.voteOptions[0]);
+        director.Vote(vote.voteID, vote.voter, 99);
+        Assert.Equal(-1, vote.vote);
+        director.Vote(vote.voteID, vote.voter, vote.voteOptions[1]);
+        director.Vote(vote.voteID, vote.voter, vote.voteOptions[0]);
+        Assert.Equal(vote.voteOptions[1], vote.vote);
+
+        var voter = race.Race.Race.gameData.GetTeamByPlayFabId(vote.voter)!;
+        var car = race.Race.Race.vehicleManager.GetVehiclesByTeam(voter)[vote.carID];
+        race.RunUntil(() => car.teamModeBoostController.isActive);
+        Assert.Equal(vote.boostLap, car.timer.lap);
+        race.RunUntil(() => car.teamModeBoostController.mode == TeamModeBoostController.Mode.Used);
+    }
+
+    [Fact]
+    public void Votes_of_a_long_race_end_with_the_teams_that_can_vote()
+    {
+        using var race = new TestRace(Rules("TwoTeams", 25));
+        Assert.Equal(10, race.Session.raceDirector.teamModeDirector.votes.Count);
+    }
+
+    [Theory]
+    [InlineData("POWER_MODE", ERSController.Mode.Power, true)]
+    [InlineData("HYBRID_MODE", ERSController.Mode.Hybrid, false)]
+    [InlineData("PUSH_TO_PASS", ERSController.Mode.PushToPass, true)]
+    public void Stored_energy_is_spent_and_gives_what_its_mode_promises(string bonus, ERSController.Mode mode, bool isFaster)
+    {
+        using var race = new TestRace(
+            players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
+            edit: (_, team) => team.Car1Traits = [1]);
+        var car = race.Car(0);
+        var ers = car.ERSController;
+        ers.SetERSMode(mode);
+        Assert.True(ers.IsInDefaultMode(), "On the first lap the energy stays where it is.");
+
+        race.RunUntil(() => car.timer.lap == 1);
+        var burnt = car.performance.fuel.GetFuelBurnRate();
+        ers.SetERSMode(mode);
+        race.RunUntil(() => ers.GetCharge01() < 0.5f);
+        Assert.Equal(isFaster, car.performance.GetImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost < 0);
+        Assert.Equal(!isFaster, car.performance.fuel.GetFuelBurnRate() < burnt);
+
+        race.RunUntil(() => ers.IsInDefaultMode());
+        Assert.InRange(ers.GetCharge01(), 0, 0.1f);
+    }
+}

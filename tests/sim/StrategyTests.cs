@@ -1,0 +1,105 @@
+using VLTShared;
+using Status = VLTShared.SessionStrategy.Status;
+
+namespace Tests;
+
+public class StrategyTests
+{
+    private static TestRace OnLapTwo(out RacingVehicle car, RaceSetup? setup = null)
+    {
+        var race = new TestRace(setup, players: 1, edit: (_, team) => team.Car1Stats.REL = team.Car2Stats.REL = 98);
+        var mine = car = race.Car(0);
+        race.RunUntil(() => mine.timer.lap == 1 && mine.pathController.GetPreviousGate()!.id > 5);
+        return race;
+    }
+
+    [Fact]
+    public void A_pit_order_does_what_it_says_and_nothing_else_calls_a_player_in()
+    {
+        using var race = OnLapTwo(out var car, new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling" });
+        car.performance.carCondition.ReduceCarCondition(0.3f);
+
+        var reply = car.strategy.OrderPit(true, SessionStrategy.TyreOption.Third, true, true, 2.4f);
+        Assert.Equal(Status.Pitting, car.strategy.status);
+        Assert.True(reply.TotalTime >= reply.TyreTime + reply.RepairTime && reply.TyreTime > 0 && reply.RepairTime > 0);
+
+        race.RunUntil(() => car.timer.stops == 1);
+        Assert.Equal(reply.Compound, car.setup.tyreSet.GetCompound());
+        Assert.Equal(car.strategy.GetTyreCompound(SessionStrategy.TyreOption.Third), reply.Compound);
+        Assert.True(car.performance.carCondition.isAtMaxCondition);
+        Assert.InRange(car.performance.fuel.GetFuelLapsRemainingFloat(), 1.5f, 2f);
+        Assert.InRange(car.timer.pitstopData[0].stopTime, reply.TotalTime, reply.TotalTime + 1);
+
+        race.RunToEnd();
+        Assert.Equal(1, car.timer.stops);
+        Assert.Equal(0, race.Car(1).timer.stops);
+    }
+
+    [Theory]
+    [InlineData(40, true)]
+    [InlineData(10, false)]
+    public void A_pit_order_can_be_taken_back_until_the_pit_lane_is_near(int gatesBefore, bool isCancelled)
+    {
+        using var race = OnLapTwo(out var car);
+        var gate = race.Session.circuit.pitlaneEntryTrackPathID - gatesBefore;
+        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+        race.RunUntil(() => car.pathController.GetPreviousGate()!.id >= gate);
+
+        Assert.Equal(isCancelled, car.strategy.OrderCancelPit());
+        race.RunToEnd();
+        Assert.Equal(isCancelled ? 0 : 1, car.timer.stops);
+    }
+
+    [Fact]
+    public void A_crew_does_not_call_off_the_stop_of_a_car_without_tyres()
+    {
+        using var race = OnLapTwo(out var car);
+        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+        car.setup.tyreSet.SetCondition(0);
+        car.strategy.CancelPit();
+        Assert.Equal(Status.Pitting, car.strategy.status);
+
+        car.setup.tyreSet.SetCondition(0.1f);
+        car.strategy.CancelPit();
+        Assert.Equal(Status.NoActionRequired, car.strategy.status);
+    }
+
+    [Fact]
+    public void Modes_that_the_car_does_not_have_are_refused()
+    {
+        using var race = new TestRace(players: 1, edit: (_, team) => team.Car1Stats.EM = [(int)EngineMode.Medium, (int)EngineMode.High]);
+        var car = race.Car(0);
+        car.strategy.OrderStrategy(EngineMode.High, DrivingStyle.Attack, SessionStrategy.TeamOrders.Race);
+        Assert.Equal((EngineMode.High, DrivingStyle.Attack, false), Modes());
+
+        car.strategy.OrderStrategy(EngineMode.Overtake, DrivingStyle.SuperConserve, SessionStrategy.TeamOrders.AllowTeamMateThrough);
+        Assert.Equal((EngineMode.High, DrivingStyle.Attack, true), Modes());
+
+        (EngineMode, DrivingStyle, bool) Modes() =>
+            (car.performance.fuel.engineMode, car.performance.drivingStyleMode, car.strategy.usedTeamOrders);
+    }
+
+    [Fact]
+    public void A_team_order_opens_the_door_to_the_team_mate_alone()
+    {
+        using var race = OnLapTwo(out _);
+        race.Car(0).strategy.SetTeamOrders(SessionStrategy.TeamOrders.AllowTeamMateThrough);
+        Assert.Equal(100, Passes(race.Car(1)));
+        Assert.InRange(Passes(race.Car(2)), 1, 99);
+
+        int Passes(RacingVehicle attacker) => Enumerable.Range(0, 100)
+            .Count(_ => OvertakeDirector.CalculateOvertakeAttempt(attacker, race.Car(0), null, null));
+    }
+
+    [Theory]
+    [InlineData("Standard", SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Second)]
+    [InlineData("TwoCompounds", SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third)]
+    [InlineData("Standard", SessionStrategy.TyreOption.Wets, SessionStrategy.TyreOption.Wets)]
+    public void With_two_compounds_the_second_is_the_hardest(
+        string rules, SessionStrategy.TyreOption ordered, SessionStrategy.TyreOption fitted)
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = rules });
+        var strategy = race.Car(0).strategy;
+        Assert.Equal(strategy.GetTyreCompound(fitted), strategy.GetNewTyre(ordered).GetCompound());
+    }
+}

@@ -1,0 +1,57 @@
+using System.Text;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>A race at lights out, with this thread inside it until it is disposed.</summary>
+internal sealed class TestRace : IDisposable
+{
+    private readonly SimContext.Scope _scope;
+
+    public HeadlessRace Race { get; }
+
+    /// <param name="players">Teams that wait for orders, from the first on; the game plays the others.</param>
+    /// <param name="traits">In place of the authored race traits.</param>
+    /// <param name="edit">Changes a team by its number.</param>
+    public TestRace(
+        RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? edit = null)
+    {
+        setup ??= new RaceSetup(Circuit.ECircuit.Tondela);
+        var design = SimContent.CreateConfig(setup);
+        if (traits != null) design.simulationDesignData.raceTraitsDesignData = Encoding.UTF8.GetBytes(traits);
+        var teams = new TeamGenerator(seed).Create(new FieldOfTeams { Players = players });
+        if (edit != null || traits != null)
+        {
+            var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);
+            for (var i = 0; i < entries.Length; i++)
+            {
+                var deck = Json.Read<TeamRaceStats>(entries[i].RaceDeck);
+                if (traits != null) deck.Car1Traits = deck.Car2Traits = [];
+                edit?.Invoke(i, deck);
+                entries[i].RaceDeck = Json.Write(deck);
+            }
+            teams.playersJsonData = Json.Write(entries);
+        }
+        Race = new HeadlessRace(design, teams, seed);
+        _scope = Race.Context.Enter();
+    }
+
+    public SessionManager Session => Race.Session;
+
+    public ReadOnlySpan<RacingVehicle> Cars => Race.Race.vehicleManager.vehicles;
+
+    public RacingVehicle Car(int id) => Cars[id];
+
+    public void RunUntil(Func<bool> condition)
+    {
+        while (!condition())
+        {
+            Assert.False(Race.HasEnded, "The race ended without it.");
+            Race.RunFrame();
+        }
+    }
+
+    public void RunToEnd() => Race.RunToEnd();
+
+    public void Dispose() => _scope.Dispose();
+}

@@ -1,0 +1,59 @@
+using VLTShared;
+using Rain = VLTShared.SessionWeatherDetails.RainType;
+
+namespace Tests;
+
+public class WeatherTests
+{
+    [Theory]
+    [InlineData(0.39999f, Rain.None)]
+    [InlineData(0.4f, Rain.Light)]
+    [InlineData(0.55f, Rain.Medium)]
+    [InlineData(0.7f, Rain.Heavy)]
+    [InlineData(0.95f, Rain.Monsooon)]
+    public void Rain_begins_at_its_threshold(float weather, Rain expected) =>
+        Assert.Equal(expected, SessionWeatherDetails.GetRainType(weather));
+
+    [Fact]
+    public void A_curve_of_one_key_each_is_52_bytes_and_reads_back()
+    {
+        var curve = new WeatherCurve
+        {
+            trackWaterCurve = new SimAnimationCurve([new SimKeyframe(1, 0.25f)]),
+            weatherCurve = new SimAnimationCurve([new SimKeyframe(1, 0.12345f)]),
+        };
+        var bytes = Serializer.Serialize(new WeatherConverter.SimpleWeatherCurve(curve));
+        Assert.Equal(52, bytes.Length);
+
+        var read = Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), bytes)!.Parse();
+        Assert.Equal((0.25f, 0.123f), (read.trackWaterCurve.Evaluate(0), read.weatherCurve.Evaluate(0)));
+    }
+
+    [Fact]
+    public void A_shower_is_announced_before_it_falls_and_brings_the_field_in()
+    {
+        var shower = SimContent.WeatherCurveNames.ToList().IndexOf("Passing shower");
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = shower, Laps = 9 });
+        var weather = race.Session.currentSessionWeather;
+        race.RunUntil(() => race.Session.GetNormalizedSessionTime() > 0.05f);
+        Assert.Equal(Rain.None, weather.GetRain());
+        Assert.NotEqual(Rain.None, weather.GetNextRainChange());
+        Assert.True(weather.GetNextRainChangeTime() > 0);
+
+        race.RunUntil(() => weather.GetNormalizedTrackWater() > 0.3f);
+        var wetSince = race.Session.lap;
+        race.RunUntil(() => race.Session.lap == wetSince + 2);
+        var changed = race.Session.standings.Count(car => car.setup.tyreSet.GetTread() != TyreSet.Tread.Slick);
+        Assert.InRange(changed, 17, 20);
+    }
+
+    [Fact]
+    public void A_race_without_its_weather_data_is_run_dry()
+    {
+        var design = SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = 0 });
+        design.simulationDesignData.weatherData = null;
+        var race = new HeadlessRace(design, new TeamGenerator(1).Create(new FieldOfTeams()), 1);
+        Assert.Contains(race.Complaints, line => line.Contains("Couldn't Load Weather"));
+        Assert.Equal(0, race.Session.currentSessionWeather.GetNormalizedTrackWater());
+    }
+}
