@@ -10,8 +10,8 @@ public sealed class Scene
     public string Name { get; }
     public IReadOnlyList<Node> Roots => RootList;
 
-    /// <summary>What the sky, the ambient light and the fog of this scene look like.</summary>
-    public object? Environment { get; set; }
+    /// <summary>Its light, while it is the active scene.</summary>
+    public Atmosphere Atmosphere { get; set; } = Atmosphere.Day;
 
     public Node Add(string name, bool active = true)
     {

@@ -112,7 +112,12 @@ public sealed partial class World : IDisposable
 
     internal bool MayClose => ClosingWork.TrueForAll(static ended => ended());
 
+    internal int QualityLevel = 1;
     internal ISceneRenderer? Renderer;
+    internal GRContext? Graphics;
+    internal readonly Stage Stage = new();
+    internal readonly MaterialValues MaterialGlobals = new();
+    internal readonly SortedSet<string> GlobalKeywords = new(StringComparer.Ordinal);
 
     /// <summary>A return is only ever reported after a pause.</summary>
     public void Pause(bool on)

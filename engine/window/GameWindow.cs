@@ -41,6 +41,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver offers no OpenGL.");
         _context = GRContext.CreateGl(glInterface) ?? throw new NoDisplayException("The graphics driver's OpenGL is too old.");
         world.Headless = false;
+        world.Graphics = _context;
+        world.Renderer = new SceneRenderer();
         world.Input.Device = this;
         foreach (var signal in new[] { PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP })
             _signals.Add(PosixSignalRegistration.Create(signal, context =>
@@ -85,7 +87,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             Console.Error.WriteLine($"No window could be opened ({text}). {HowToGetOne}");
             Environment.Exit(3);
         }
-        if (level >= (int)TraceLogLevel.Error && World.Exists) Log.Warning(text);
+        if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
     }
 
     /// <summary>Runs until the world quits, by itself, by the close button or by a signal.</summary>
@@ -135,9 +137,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private void Draw()
     {
         var start = Stopwatch.GetTimestamp();
-        if (_world.Renderer != null) _world.Renderer.Draw(_world);
-        else Raylib.ClearBackground(Color.Black);
-        Rlgl.DrawRenderBatchActive();
+        _world.Renderer!.Draw(_world);
         SceneTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
 
         start = Stopwatch.GetTimestamp();
@@ -147,13 +147,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _world.Draw(surface.Canvas);
         _context.Flush();
 
-        // Skia leaves its own state behind, and raylib remembers the blend mode it set last.
-        Rlgl.SetBlendMode(BlendMode.Additive);
-        Rlgl.SetBlendMode(BlendMode.Alpha);
-        Rlgl.EnableDepthTest();
-        Rlgl.DisableDepthTest();
-        Rlgl.EnableDepthMask();
-        Rlgl.DisableScissorTest();
         InterfaceTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
@@ -278,6 +271,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         foreach (var signal in _signals) signal.Dispose();
         _world.Sound.Dispose();
         _world.Renderer?.Dispose();
+        _world.Renderer = null;
+        _world.Graphics = null;
         _surface?.Dispose();
         _target?.Dispose();
         _context.Dispose();
@@ -290,5 +285,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
 /// <summary>Draws the 3D scenes under the interface.</summary>
 internal interface ISceneRenderer : IDisposable
 {
+    /// <summary>All cameras, and the window's picture.</summary>
     void Draw(World world);
+
+    /// <summary>One camera into its own target.</summary>
+    void Draw(World world, Camera camera);
 }

@@ -1,0 +1,106 @@
+using System.Numerics;
+
+namespace Engine;
+
+/// <summary>
+/// The light of a scene: sun, sky, haze and clouds. Colours are linear. Set it on the active scene; weather blends two
+/// of them.
+/// </summary>
+public sealed record Atmosphere
+{
+    /// <summary>Degrees from +z towards +x, and above the horizon.</summary>
+    public float SunAzimuth { get; init; }
+    public float SunHeight { get; init; }
+    public Vector3 Sun { get; init; }
+    public Vector3 Zenith { get; init; }
+    public Vector3 Horizon { get; init; }
+    public Vector3 Ground { get; init; }
+    public float SkyLight { get; init; } = 1;
+    public Vector3 Haze { get; init; }
+    public Vector3 HazeSun { get; init; }
+    public float HazeDensity { get; init; }
+    public float Exposure { get; init; } = 0.5f;
+
+    /// <summary>Headlights, floodlights and lit windows, 0 to 1.</summary>
+    public float Lamps { get; init; }
+    public Vector3 CloudLit { get; init; }
+    public Vector3 CloudDark { get; init; }
+    public float Clouds { get; init; }
+
+    /// <summary>Water on the road, 0 to 1.</summary>
+    public float Wetness { get; init; }
+
+    /// <summary>Falling rain, 0 to 1.</summary>
+    public float Rain { get; init; }
+
+    /// <summary>How dark the sun's shadows are; clouds take them away.</summary>
+    public float Shadows { get; init; } = 1;
+
+    /// <summary>A room with long lamps instead of a sky.</summary>
+    public bool Studio { get; init; }
+
+    public Vector3 ToSun
+    {
+        get
+        {
+            var (azimuth, height) = (SunAzimuth * MathF.PI / 180, SunHeight * MathF.PI / 180);
+            return new(MathF.Sin(azimuth) * MathF.Cos(height), MathF.Sin(height), MathF.Cos(azimuth) * MathF.Cos(height));
+        }
+    }
+
+    public static readonly Atmosphere Day = new()
+    {
+        SunAzimuth = 118, SunHeight = 43, Sun = new(3.3f, 2.95f, 2.42f), Zenith = new(.12f, .33f, .86f), Horizon = new(.66f, .90f, 1.18f),
+        Ground = new(.165f, .165f, .15f), Haze = new(.50f, .68f, .92f), HazeSun = new(1, .94f, .82f), HazeDensity = .00032f,
+        Exposure = .52f, CloudLit = new(2.3f, 2.2f, 2.1f), CloudDark = new(.86f, .98f, 1.16f), Clouds = .44f,
+    };
+
+    public static readonly Atmosphere Storm = new()
+    {
+        SunAzimuth = 118, SunHeight = 50, Sun = new(.40f, .43f, .47f), Zenith = new(.27f, .32f, .38f), Horizon = new(.50f, .57f, .64f),
+        Ground = new(.12f, .13f, .13f), Haze = new(.40f, .46f, .52f), HazeSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
+        Exposure = .86f, Lamps = .7f, CloudLit = new(.50f, .56f, .63f), CloudDark = new(.20f, .24f, .30f), Clouds = 1.12f,
+        Wetness = 1, Rain = 1, Shadows = 0,
+    };
+
+    public static readonly Atmosphere Dusk = new()
+    {
+        SunAzimuth = 64, SunHeight = 9, Sun = new(4.4f, 2.35f, 1.1f), Zenith = new(.085f, .21f, .66f), Horizon = new(1.05f, .66f, .50f),
+        Ground = new(.12f, .09f, .09f), Haze = new(.56f, .46f, .55f), HazeSun = new(2.3f, 1.1f, .44f), HazeDensity = .0006f,
+        Exposure = .66f, Lamps = 1, CloudLit = new(2.8f, 1.25f, .66f), CloudDark = new(.34f, .31f, .5f), Clouds = .40f,
+    };
+
+    public static readonly Atmosphere Night = new()
+    {
+        SunAzimuth = 150, SunHeight = 55, Sun = new(.62f, .66f, .78f), Zenith = new(.02f, .034f, .08f), Horizon = new(.06f, .075f, .125f),
+        Ground = new(.05f, .05f, .055f), SkyLight = 2.2f, Haze = new(.03f, .04f, .07f), HazeSun = new(.04f, .05f, .08f),
+        HazeDensity = .001f, Exposure = 1.25f, Lamps = 1, CloudLit = new(.10f, .11f, .15f), CloudDark = new(.02f, .025f, .045f), Clouds = .40f,
+    };
+
+    /// <summary>The room in which single cars are shown.</summary>
+    public static readonly Atmosphere Room = new()
+    {
+        SunAzimuth = 38, SunHeight = 50, Sun = new(2.5f, 2.46f, 2.38f), Zenith = new(.40f, .43f, .48f), Horizon = new(.22f, .24f, .28f),
+        Ground = new(.10f, .105f, .12f), Exposure = .74f, Studio = true,
+    };
+
+    /// <summary>Between two moments or weathers. Sun and exposure move too, so the picture never jumps.</summary>
+    public static Atmosphere Lerp(Atmosphere a, Atmosphere b, float t)
+    {
+        if (t <= 0 || a == b) return a;
+        if (t >= 1) return b;
+        return new()
+        {
+            SunAzimuth = F(a.SunAzimuth, b.SunAzimuth), SunHeight = F(a.SunHeight, b.SunHeight), Sun = V(a.Sun, b.Sun),
+            Zenith = V(a.Zenith, b.Zenith), Horizon = V(a.Horizon, b.Horizon), Ground = V(a.Ground, b.Ground),
+            SkyLight = F(a.SkyLight, b.SkyLight), Haze = V(a.Haze, b.Haze), HazeSun = V(a.HazeSun, b.HazeSun),
+            HazeDensity = F(a.HazeDensity, b.HazeDensity), Exposure = F(a.Exposure, b.Exposure), Lamps = F(a.Lamps, b.Lamps),
+            CloudLit = V(a.CloudLit, b.CloudLit), CloudDark = V(a.CloudDark, b.CloudDark), Clouds = F(a.Clouds, b.Clouds),
+            Wetness = F(a.Wetness, b.Wetness), Rain = F(a.Rain, b.Rain), Shadows = F(a.Shadows, b.Shadows),
+            Studio = t < 0.5f ? a.Studio : b.Studio,
+        };
+
+        float F(float x, float y) => x + (y - x) * t;
+        Vector3 V(Vector3 x, Vector3 y) => Vector3.Lerp(x, y, t);
+    }
+}

@@ -1,0 +1,143 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Engine;
+
+public enum CameraClear { Sky, Color, Nothing }
+
+/// <summary>
+/// Looks along its node's forward axis. Cameras draw to the window in their order, or into a texture. One that is
+/// switched off can still draw a single picture.
+/// </summary>
+public sealed class Camera : Component
+{
+    private Vector3 _from, _now;
+    private Quaternion _turnFrom, _turnNow;
+    private long _moved = -2;
+
+    /// <summary>Degrees from the lower to the upper edge.</summary>
+    public float FieldOfView { get; set; } = 48;
+    public float Near { get; set; } = 0.3f;
+    public float Far { get; set; } = 9000;
+    public CameraClear Clear { get; set; }
+
+    /// <summary>Transparent leaves a picture of the things alone.</summary>
+    public SKColor ClearColor { get; set; } = SKColors.Black;
+    public uint Mask { get; set; } = uint.MaxValue;
+    public int Order { get; set; }
+
+    /// <summary>None is the window.</summary>
+    public RenderTexture? Target { get; set; }
+
+    /// <summary>The part of the target that it fills: x, y (from the lower edge), width, height, each 0 to 1.</summary>
+    public Vector4 Viewport { get; set; } = new(0, 0, 1, 1);
+
+    /// <summary>Moves the picture without turning the camera, in shares of half the view: x right, y up.</summary>
+    public Vector2 Shift { get; set; }
+
+    /// <summary>What the sun shadows are drawn round; the point 20 m ahead if none.</summary>
+    public Vector3? Focus { get; set; }
+    public bool Shadows { get; set; } = true;
+
+    /// <summary>The light it sees; that of the active scene if none.</summary>
+    public Atmosphere? Atmosphere { get; set; }
+
+    /// <summary>Height of a mirroring floor, for wet roads and studios; none mirrors nothing.</summary>
+    public float? MirrorHeight { get; set; } = 0;
+
+    protected internal override void OnActivate() => World.Current.Stage.Cameras.Add(this);
+    protected internal override void OnDeactivate() => World.Current.Stage.Cameras.Remove(this);
+
+    /// <summary>Draws one picture into its target now, switched on or not. Without a graphics card nothing happens.</summary>
+    public void DrawNow() => World.Current.Renderer?.Draw(World.Current, this);
+
+    public float Aspect
+    {
+        get
+        {
+            var world = World.Current;
+            var (width, height) = Target is { } target ? (target.Width, target.Height) : (world.Width, (float)world.Height);
+            return width * Viewport.Z / Math.Max(1, height * Viewport.W);
+        }
+    }
+
+    // ---- Points ----
+
+    /// <summary>x and y from 0 (left, bottom) to 1; z is the distance ahead, negative behind the camera.</summary>
+    public Vector3 ToViewport(Vector3 world)
+    {
+        var at = Vector4.Transform(new Vector4(world, 1), ViewProjection(smooth: false));
+        var ahead = at.W;
+        if (MathF.Abs(ahead) < 1e-5f) ahead = 1e-5f;
+        return new(at.X / ahead * 0.5f + 0.5f, at.Y / ahead * 0.5f + 0.5f, at.W);
+    }
+
+    /// <summary>In pixels of the window, y up; z is the distance ahead.</summary>
+    public Vector3 ToScreen(Vector3 world)
+    {
+        var at = ToViewport(world);
+        var screen = World.Current;
+        return new((Viewport.X + at.X * Viewport.Z) * screen.Width, (Viewport.Y + at.Y * Viewport.W) * screen.Height, at.Z);
+    }
+
+    public (Vector3 From, Vector3 Direction) Ray(Vector2 viewport)
+    {
+        var transform = Node.Transform;
+        var tan = MathF.Tan(FieldOfView * MathF.PI / 360);
+        var local = new Vector3((viewport.X * 2 - 1 - Shift.X) * tan * Aspect, (viewport.Y * 2 - 1 - Shift.Y) * tan, 1);
+        return (transform.Position, Vector3.Normalize(Vector3.Transform(local, transform.Rotation)));
+    }
+
+    public (Vector3 From, Vector3 Direction) ScreenRay(Vector2 pixel)
+    {
+        var screen = World.Current;
+        return Ray(new((pixel.X / screen.Width - Viewport.X) / Viewport.Z, (pixel.Y / screen.Height - Viewport.Y) / Viewport.W));
+    }
+
+    // ---- Matrices ----
+
+    internal Vector3 Eye { get; private set; }
+    internal Vector3 Ahead { get; private set; }
+
+    /// <summary>
+    /// The world is left-handed, the graphics card right-handed: z turns round here and nowhere else.
+    /// </summary>
+    internal Matrix4x4 View(bool smooth)
+    {
+        var transform = Node.Transform;
+        var (position, rotation) = (transform.Position, transform.Rotation);
+        if (smooth) (position, rotation) = Smoothed(position, rotation);
+        Eye = position;
+        Ahead = Vector3.Transform(Vector3.UnitZ, rotation);
+        return Matrix4x4.CreateTranslation(-position) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(rotation))
+            * Matrix4x4.CreateScale(1, 1, -1);
+    }
+
+    internal Matrix4x4 Projection()
+    {
+        var height = 1 / MathF.Tan(FieldOfView * MathF.PI / 360);
+        return new Matrix4x4
+        {
+            M11 = height / Aspect, M22 = height,
+            M31 = -Shift.X, M32 = -Shift.Y, M33 = (Far + Near) / (Near - Far), M34 = -1,
+            M43 = 2 * Far * Near / (Near - Far),
+        };
+    }
+
+    internal Matrix4x4 ViewProjection(bool smooth) => View(smooth) * Projection();
+
+    /// <summary>Between the last two logic frames; a cut to another place is not smoothed.</summary>
+    private (Vector3, Quaternion) Smoothed(Vector3 position, Quaternion rotation)
+    {
+        var clock = World.Current.Clock;
+        if (_moved != clock.Frame)
+        {
+            var follows = _moved == clock.Frame - 1 && Vector3.DistanceSquared(position, _now) < 900
+                && MathF.Abs(Quaternion.Dot(rotation, _turnNow)) > 0.9f;
+            (_from, _turnFrom) = follows ? (_now, _turnNow) : (position, rotation);
+            _moved = clock.Frame;
+        }
+        (_now, _turnNow) = (position, rotation);
+        return (Vector3.Lerp(_from, position, clock.Blend), Quaternion.Slerp(_turnFrom, rotation, clock.Blend));
+    }
+}

@@ -1,0 +1,76 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>The few calls that raylib does not pass on. All belong to OpenGL 1.1, so every system's library has them.</summary>
+internal static unsafe class Gl
+{
+    private static readonly nint Library = NativeLibrary.Load(
+        OperatingSystem.IsWindows() ? "opengl32.dll"
+        : OperatingSystem.IsMacOS() ? "/System/Library/Frameworks/OpenGL.framework/OpenGL" : "libGL.so.1");
+
+    private static readonly delegate* unmanaged<uint, void> EnableCall = (delegate* unmanaged<uint, void>)Find("glEnable");
+    private static readonly delegate* unmanaged<uint, void> DisableCall = (delegate* unmanaged<uint, void>)Find("glDisable");
+    private static readonly delegate* unmanaged<uint, void> FrontFaceCall = (delegate* unmanaged<uint, void>)Find("glFrontFace");
+    private static readonly delegate* unmanaged<uint, void> CullFaceCall = (delegate* unmanaged<uint, void>)Find("glCullFace");
+    private static readonly delegate* unmanaged<uint, void> DepthFuncCall = (delegate* unmanaged<uint, void>)Find("glDepthFunc");
+    private static readonly delegate* unmanaged<byte, void> DepthMaskCall = (delegate* unmanaged<byte, void>)Find("glDepthMask");
+    private static readonly delegate* unmanaged<uint, void> DrawBufferCall = (delegate* unmanaged<uint, void>)Find("glDrawBuffer");
+    private static readonly delegate* unmanaged<uint, void> ClearCall = (delegate* unmanaged<uint, void>)Find("glClear");
+    private static readonly delegate* unmanaged<uint, uint, void> BlendFuncCall = (delegate* unmanaged<uint, uint, void>)Find("glBlendFunc");
+    private static readonly delegate* unmanaged<uint, uint, void> BindTextureCall = (delegate* unmanaged<uint, uint, void>)Find("glBindTexture");
+    private static readonly delegate* unmanaged<float, float, void> PolygonOffsetCall = (delegate* unmanaged<float, float, void>)Find("glPolygonOffset");
+    private static readonly delegate* unmanaged<uint, uint, int, void> TexParameterCall = (delegate* unmanaged<uint, uint, int, void>)Find("glTexParameteri");
+    private static readonly delegate* unmanaged<int, int, int, int, void> ViewportCall = (delegate* unmanaged<int, int, int, int, void>)Find("glViewport");
+    private static readonly delegate* unmanaged<int, int, int, int, void> ScissorCall = (delegate* unmanaged<int, int, int, int, void>)Find("glScissor");
+    private static readonly delegate* unmanaged<float, float, float, float, void> ClearColorCall = (delegate* unmanaged<float, float, float, float, void>)Find("glClearColor");
+    private static readonly delegate* unmanaged<byte, byte, byte, byte, void> ColorMaskCall = (delegate* unmanaged<byte, byte, byte, byte, void>)Find("glColorMask");
+    private static readonly delegate* unmanaged<uint, int, uint, nint, void> DrawElementsCall = (delegate* unmanaged<uint, int, uint, nint, void>)Find("glDrawElements");
+    private static readonly delegate* unmanaged<void> FinishCall = (delegate* unmanaged<void>)Find("glFinish");
+
+    // Newer than the rest; where it is missing, nobody uses samplers either.
+    private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall =
+        NativeLibrary.TryGetExport(Library, "glBindSampler", out var call) ? (delegate* unmanaged<uint, uint, void>)call : null;
+
+    public const uint DepthTest = 0x0B71, Blend = 0x0BE2, CullFace = 0x0B44, ScissorTest = 0x0C11, StencilTest = 0x0B90, PolygonOffsetFill = 0x8037;
+    public const uint Clockwise = 0x0900, CounterClockwise = 0x0901;
+    public const uint ColorBit = 0x4000, DepthBit = 0x0100;
+    public const uint One = 1, SourceAlpha = 0x0302, OneMinusSourceAlpha = 0x0303;
+    public const uint Texture2D = 0x0DE1;
+
+    private static nint Find(string name) => NativeLibrary.GetExport(Library, name);
+
+    public static void Enable(uint what) => EnableCall(what);
+    public static void Disable(uint what) => DisableCall(what);
+
+    public static void Set(uint what, bool on)
+    {
+        if (on) EnableCall(what);
+        else DisableCall(what);
+    }
+
+    public static void FrontFace(uint winding) => FrontFaceCall(winding);
+    public static void CullBack() => CullFaceCall(0x0405);
+    public static void DepthLessOrEqual() => DepthFuncCall(0x0203);
+    public static void DepthMask(bool on) => DepthMaskCall(on ? (byte)1 : (byte)0);
+    public static void NoColorBuffer() => DrawBufferCall(0);
+    public static void Clear(uint what) => ClearCall(what);
+    public static void BlendFunc(uint source, uint target) => BlendFuncCall(source, target);
+    public static void BindTexture(uint id) => BindTextureCall(Texture2D, id);
+    public static void PolygonOffset(float factor, float units) => PolygonOffsetCall(factor, units);
+    public static void TexParameter(uint name, uint value) => TexParameterCall(Texture2D, name, (int)value);
+    public static void Viewport(int x, int y, int width, int height) => ViewportCall(x, y, width, height);
+    public static void Scissor(int x, int y, int width, int height) => ScissorCall(x, y, width, height);
+    public static void ClearColor(float r, float g, float b, float a) => ClearColorCall(r, g, b, a);
+    public static void ColorMask(bool on) => ColorMaskCall(On(on), On(on), On(on), On(on));
+    public static void DrawElements(int count, bool wide) => DrawElementsCall(4, count, wide ? 0x1405u : 0x1403u, 0);
+    /// <summary>The interface leaves its own filters on the texture units.</summary>
+    public static void ClearSampler(uint unit)
+    {
+        if (BindSamplerCall != null) BindSamplerCall(unit, 0);
+    }
+
+    public static void Finish() => FinishCall();
+
+    private static byte On(bool on) => on ? (byte)1 : (byte)0;
+}

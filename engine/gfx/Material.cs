@@ -1,0 +1,128 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Engine;
+
+public enum Blending { None, Alpha, Additive, Premultiplied }
+
+/// <summary>Named values for a shader; a name that the shader does not know is kept and has no effect.</summary>
+public class MaterialValues
+{
+    private protected readonly Dictionary<string, object> Values = new(StringComparer.Ordinal);
+
+    internal long Version { get; private protected set; }
+
+    public void Set(string name, float value) => Put(name, value);
+    public void Set(string name, Vector2 value) => Put(name, value);
+    public void Set(string name, Vector3 value) => Put(name, value);
+    public void Set(string name, Vector4 value) => Put(name, value);
+    public void Set(string name, SKColor value) => Put(name, Colors.Linear(value));
+    public void Set(string name, Matrix4x4 value) => Put(name, value);
+    public void Set(string name, Texture value) => Put(name, value);
+
+    public float GetFloat(string name, float otherwise = 0) => Values.GetValueOrDefault(name) is float value ? value : otherwise;
+    public Vector4 GetVector(string name) => Values.GetValueOrDefault(name) is Vector4 value ? value : default;
+    public Texture? GetTexture(string name) => Values.GetValueOrDefault(name) as Texture;
+    public bool Has(string name) => Values.ContainsKey(name);
+
+    public void Clear(string name)
+    {
+        if (Values.Remove(name)) Version++;
+    }
+
+    private void Put<T>(string name, T value) where T : notnull
+    {
+        if (Values.TryGetValue(name, out var before) && before is T same && EqualityComparer<T>.Default.Equals(same, value)) return;
+        Values[name] = value;
+        Version++;
+    }
+
+    internal void Apply(Program program, ref int unit)
+    {
+        foreach (var (name, value) in Values)
+        {
+            switch (value)
+            {
+                case float number: program.Set(name, number); break;
+                case Vector2 vector: program.Set(name, vector); break;
+                case Vector3 vector: program.Set(name, vector); break;
+                case Vector4 vector: program.Set(name, vector); break;
+                case Matrix4x4 matrix: program.Set(name, matrix); break;
+                case Texture texture:
+                    if (program.Place(name) < 0) break;
+                    SceneRenderer.Bind(unit, texture.Id);
+                    program.Set(name, unit++);
+                    break;
+            }
+        }
+    }
+}
+
+/// <summary>How a surface looks: a shader, its values and its keywords.</summary>
+public sealed class Material(Shader shader) : MaterialValues
+{
+    private readonly SortedSet<string> _keywords = new(StringComparer.Ordinal);
+
+    public Material(string shader) : this(Shader.Named(shader)) { }
+
+    public Shader Shader { get; set; } = shader;
+    public string Name { get; set; } = shader.Name;
+    public Blending Blending { get; set; }
+
+    /// <summary>Blended things hide nothing behind them, unless this is set.</summary>
+    public bool? WritesDepth { get; set; }
+
+    /// <summary>Seen from behind too.</summary>
+    public bool TwoSided { get; set; }
+
+    /// <summary>Pulls marks out of the surface they lie on.</summary>
+    public bool LiesOnTop { get; set; }
+
+    /// <summary>Lower is drawn first. What hides much goes early, the ground late.</summary>
+    public int Order { get; set; }
+
+    public void Keyword(string name, bool on)
+    {
+        if (on ? !_keywords.Add(name) : !_keywords.Remove(name)) return;
+        Keywords = string.Join(' ', _keywords);
+    }
+
+    public bool HasKeyword(string name) => _keywords.Contains(name);
+
+    internal string Keywords { get; private set; } = "";
+
+    private readonly Dictionary<(string, string, bool, bool), Program> _found = [];
+
+    /// <summary>The program for this material under the keywords of a pass.</summary>
+    internal Program Find(string pass, bool instanced, bool depth)
+    {
+        var key = (pass, Keywords, instanced, depth);
+        if (_found.TryGetValue(key, out var program) && program.Owner == World.Current.Renderer) return program;
+        var all = new SortedSet<string>($"{pass} {Keywords}".Split(' ', StringSplitOptions.RemoveEmptyEntries), StringComparer.Ordinal);
+        if (instanced) all.Add("INSTANCED");
+        if (depth) all.IntersectWith(["CUTOUT", "INSTANCED"]);
+        return _found[key] = (depth ? Shader.Named("Depth") : Shader).Variant(string.Join(' ', all));
+    }
+
+    /// <summary>Values that every material sees, unless it has its own.</summary>
+    public static MaterialValues Globals => World.Current.MaterialGlobals;
+
+    /// <summary>A keyword for all materials.</summary>
+    public static void GlobalKeyword(string name, bool on)
+    {
+        if (on) World.Current.GlobalKeywords.Add(name);
+        else World.Current.GlobalKeywords.Remove(name);
+    }
+
+    public Material Copy()
+    {
+        var copy = new Material(Shader)
+        {
+            Name = Name, Blending = Blending, WritesDepth = WritesDepth, TwoSided = TwoSided, LiesOnTop = LiesOnTop, Order = Order,
+            Keywords = Keywords,
+        };
+        foreach (var (name, value) in Values) copy.Values[name] = value;
+        copy._keywords.UnionWith(_keywords);
+        return copy;
+    }
+}

@@ -1,0 +1,178 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using Raylib_cs;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>What a surface is made of, for its light.</summary>
+public enum SurfaceKind { Plain, Metal, Lamp, Glass }
+
+[StructLayout(LayoutKind.Sequential)]
+public struct Vertex
+{
+    public Vector3 Position;
+    public Vector3 Normal;
+    public Vector2 Uv;
+
+    /// <summary>Red in the lowest byte. What alpha means is the material's business: painted by the livery, heat of the
+    /// racing line, opacity.</summary>
+    public uint Color;
+
+    /// <summary>1 stands free, 0 is a dark corner.</summary>
+    public float Occlusion;
+
+    /// <summary>The <see cref="SurfaceKind"/> plus the gloss from 0 to 0.99.</summary>
+    public float Surface;
+}
+
+/// <summary>Triangles on their way to the graphics card, where they go when first drawn.</summary>
+public sealed unsafe class Mesh : IDisposable
+{
+    private readonly Vertex[] _vertices;
+    private readonly int[] _indices;
+    private uint _vao, _vertexBuffer, _indexBuffer;
+
+    internal Mesh(string name, Vertex[] vertices, int[] indices)
+    {
+        Name = name;
+        _vertices = vertices;
+        _indices = indices;
+        if (vertices.Length == 0) return;
+        Min = new(float.MaxValue);
+        Max = new(float.MinValue);
+        foreach (ref readonly var vertex in vertices.AsSpan())
+        {
+            Min = Vector3.Min(Min, vertex.Position);
+            Max = Vector3.Max(Max, vertex.Position);
+        }
+        Centre = (Min + Max) / 2;
+        foreach (ref readonly var vertex in vertices.AsSpan())
+            Radius = Math.Max(Radius, Vector3.Distance(vertex.Position, Centre));
+    }
+
+    public string Name { get; }
+    public Vector3 Min { get; }
+    public Vector3 Max { get; }
+    public Vector3 Centre { get; }
+    public float Radius { get; }
+    public int Triangles => _indices.Length / 3;
+    public ReadOnlySpan<Vertex> Vertices => _vertices;
+    public ReadOnlySpan<int> Indices => _indices;
+
+    internal uint Vao
+    {
+        get
+        {
+            if (_vao == 0 && _vertices.Length > 0) Upload();
+            return _vao;
+        }
+    }
+
+    private bool Wide => _vertices.Length > 65_535;
+
+    private void Upload()
+    {
+        _vao = Rlgl.LoadVertexArray();
+        Rlgl.EnableVertexArray(_vao);
+        fixed (Vertex* vertices = _vertices)
+            _vertexBuffer = Rlgl.LoadVertexBuffer(vertices, _vertices.Length * sizeof(Vertex), false);
+        var stride = sizeof(Vertex);
+        Attribute(0, 3, 0x1406, false, 0);
+        Attribute(2, 3, 0x1406, false, 12);
+        Attribute(1, 2, 0x1406, false, 24);
+        Attribute(3, 4, 0x1401, true, 32);
+        Attribute(5, 2, 0x1406, false, 36);
+        if (Wide)
+        {
+            fixed (int* indices = _indices)
+                _indexBuffer = Rlgl.LoadVertexBufferElement(indices, _indices.Length * 4, false);
+        }
+        else
+        {
+            var narrow = Array.ConvertAll(_indices, static index => (ushort)index);
+            fixed (ushort* indices = narrow)
+                _indexBuffer = Rlgl.LoadVertexBufferElement(indices, narrow.Length * 2, false);
+        }
+        Rlgl.DisableVertexArray();
+
+        void Attribute(uint place, int size, int type, bool normalized, int offset)
+        {
+            Rlgl.SetVertexAttribute(place, size, type, normalized, stride, offset);
+            Rlgl.EnableVertexAttribute(place);
+        }
+    }
+
+    /// <summary>Replaces the vertices in place, for shapes that move.</summary>
+    public void Update(ReadOnlySpan<Vertex> vertices)
+    {
+        vertices[.._vertices.Length].CopyTo(_vertices);
+        if (_vao == 0) return;
+        fixed (Vertex* data = _vertices) Rlgl.UpdateVertexBuffer(_vertexBuffer, data, _vertices.Length * sizeof(Vertex), 0);
+    }
+
+    internal void Draw()
+    {
+        Rlgl.EnableVertexArray(Vao);
+        Gl.DrawElements(_indices.Length, Wide);
+    }
+
+    /// <summary>The instance attributes stand in locations 8 to 11.</summary>
+    internal void DrawInstanced(uint instances, int first, int count)
+    {
+        if (Wide)
+        {
+            Log.WarningOnce($"{Name} has too many vertices to be drawn in numbers.");
+            return;
+        }
+        Rlgl.EnableVertexArray(Vao);
+        Rlgl.EnableVertexBuffer(instances);
+        for (var i = 0u; i < 4; i++)
+        {
+            Rlgl.SetVertexAttribute(8 + i, 4, 0x1406, false, sizeof(Instance), first * sizeof(Instance) + (int)i * 16);
+            Rlgl.EnableVertexAttribute(8 + i);
+            Rlgl.SetVertexAttributeDivisor(8 + i, 1);
+        }
+        Rlgl.DrawVertexArrayElementsInstanced(0, _indices.Length, null, count);
+    }
+
+    public void Dispose()
+    {
+        if (_vao == 0 || !World.Exists || World.Current.Renderer == null) return;
+        Rlgl.UnloadVertexArray(_vao);
+        Rlgl.UnloadVertexBuffer(_vertexBuffer);
+        Rlgl.UnloadVertexBuffer(_indexBuffer);
+        _vao = 0;
+    }
+}
+
+/// <summary>One copy of a mesh that stands in many places: where it is, and its tint.</summary>
+[StructLayout(LayoutKind.Sequential)]
+public struct Instance
+{
+    internal Vector4 X, Y, Z;
+
+    /// <summary>Multiplies the colour; the fourth value is free for the shader.</summary>
+    public Vector4 Tint;
+
+    public Instance(in Matrix4x4 place, Vector4? tint = null)
+    {
+        X = new(place.M11, place.M21, place.M31, place.M41);
+        Y = new(place.M12, place.M22, place.M32, place.M42);
+        Z = new(place.M13, place.M23, place.M33, place.M43);
+        Tint = tint ?? Vector4.One;
+    }
+
+    public readonly Vector3 Position => new(X.W, Y.W, Z.W);
+    internal readonly float Scale => MathF.Sqrt(X.X * X.X + Y.X * Y.X + Z.X * Z.X);
+}
+
+internal static class Colors
+{
+    public static uint Pack(SKColor color) => (uint)(color.Red | color.Green << 8 | color.Blue << 16 | color.Alpha << 24);
+
+    /// <summary>As shaders compute: stored values are square roots of light.</summary>
+    public static Vector4 Linear(SKColor color) => new(
+        color.Red / 255f * (color.Red / 255f), color.Green / 255f * (color.Green / 255f), color.Blue / 255f * (color.Blue / 255f),
+        color.Alpha / 255f);
+}

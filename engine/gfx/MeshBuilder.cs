@@ -1,0 +1,298 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// Collects triangles. The front of a triangle a, b, c is where cross(b − a, c − a) points. Colour, surface and
+/// occlusion hold for all points that follow.
+/// </summary>
+public sealed class MeshBuilder
+{
+    private readonly List<Vertex> _vertices = [];
+    private readonly List<int> _indices = [];
+
+    public SKColor Color { get; set; } = SKColors.White;
+    public SurfaceKind Kind { get; set; }
+    public float Gloss { get; set; }
+    public float Occlusion { get; set; } = 1;
+
+    public int Count => _vertices.Count;
+    public int Triangles => _indices.Count / 3;
+    public List<Vertex> Vertices => _vertices;
+    public List<int> Indices => _indices;
+
+    public int Point(Vector3 position, Vector2 uv = default, Vector3 normal = default)
+    {
+        _vertices.Add(new Vertex
+        {
+            Position = position, Uv = uv, Normal = normal, Color = Colors.Pack(Color), Occlusion = Occlusion,
+            Surface = (int)Kind + Math.Clamp(Gloss, 0, 0.99f),
+        });
+        return _vertices.Count - 1;
+    }
+
+    public void Triangle(int a, int b, int c)
+    {
+        _indices.Add(a);
+        _indices.Add(b);
+        _indices.Add(c);
+    }
+
+    /// <summary>Four corners in a round.</summary>
+    public void Quad(int a, int b, int c, int d)
+    {
+        Triangle(a, b, c);
+        Triangle(a, c, d);
+    }
+
+    /// <summary>A flat four-sided face with a texture over all of it: a is its top left corner, then round.</summary>
+    public void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => Face(a, b, c, d, default, Vector2.One);
+
+    public void Face(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to)
+    {
+        var normal = Vector3.Normalize(Vector3.Cross(b - a, c - a));
+        Quad(Point(a, from, normal), Point(b, new(to.X, from.Y), normal), Point(c, to, normal), Point(d, new(from.X, to.Y), normal));
+    }
+
+    public void Box(Vector3 centre, Vector3 size)
+    {
+        var (x, y, z) = (new Vector3(size.X / 2, 0, 0), new Vector3(0, size.Y / 2, 0), new Vector3(0, 0, size.Z / 2));
+        Side(x, y, z);
+        Side(-x, y, -z);
+        Side(z, y, -x);
+        Side(-z, y, x);
+        Side(y, -z, -x);
+        Side(-y, z, -x);
+
+        void Side(Vector3 outward, Vector3 up, Vector3 right)
+        {
+            var middle = centre + outward;
+            Face(middle + up - right, middle + up + right, middle - up + right, middle - up - right);
+        }
+    }
+
+    /// <summary>Turns a profile of (radius, height) points round the y axis through a point.</summary>
+    public void Lathe(Vector3 origin, ReadOnlySpan<Vector2> profile, int sides)
+    {
+        var first = Count;
+        for (var side = 0; side <= sides; side++)
+        {
+            var angle = MathF.Tau * side / sides;
+            for (var i = 0; i < profile.Length; i++)
+                Point(origin + new Vector3(MathF.Sin(angle) * profile[i].X, profile[i].Y, MathF.Cos(angle) * profile[i].X),
+                    new(side / (float)sides, i / (float)Math.Max(1, profile.Length - 1)));
+        }
+        for (var side = 0; side < sides; side++)
+            for (var i = 0; i + 1 < profile.Length; i++)
+            {
+                var a = first + side * profile.Length + i;
+                var b = a + profile.Length;
+                if (profile[i].X > 0) Triangle(a, b, a + 1);
+                if (profile[i + 1].X > 0) Triangle(a + 1, b, b + 1);
+            }
+    }
+
+    /// <summary>Takes over another builder's triangles, moved.</summary>
+    public void Add(MeshBuilder other, in Matrix4x4 place)
+    {
+        var first = Count;
+        foreach (var vertex in other._vertices)
+            _vertices.Add(vertex with
+            {
+                Position = Vector3.Transform(vertex.Position, place),
+                Normal = vertex.Normal == default ? default : Vector3.Normalize(Vector3.TransformNormal(vertex.Normal, place)),
+            });
+
+        // A mirroring turns the triangles inside out.
+        var mirrored = place.GetDeterminant() < 0;
+        for (var i = 0; i < other._indices.Count; i += 3)
+            Triangle(first + other._indices[i], first + other._indices[i + (mirrored ? 2 : 1)], first + other._indices[i + (mirrored ? 1 : 2)]);
+    }
+
+    /// <summary>Adds the mirror image of everything so far to the other side of x = 0.</summary>
+    public void MirrorX()
+    {
+        var copy = new MeshBuilder();
+        copy._vertices.AddRange(_vertices);
+        copy._indices.AddRange(_indices);
+        Add(copy, Matrix4x4.CreateScale(-1, 1, 1));
+    }
+
+    /// <summary>
+    /// Averages the faces that meet at a place below an angle, so that round things look round and edges stay sharp.
+    /// Points that already have a normal keep it.
+    /// </summary>
+    public void Smooth(float degrees = 40)
+    {
+        var limit = MathF.Cos(degrees * MathF.PI / 180);
+        var faces = new Vector3[_indices.Count / 3];
+        var areas = new Vector3[faces.Length];
+        for (var i = 0; i < faces.Length; i++)
+        {
+            var a = _vertices[_indices[i * 3]].Position;
+            areas[i] = Vector3.Cross(_vertices[_indices[i * 3 + 1]].Position - a, _vertices[_indices[i * 3 + 2]].Position - a);
+            faces[i] = areas[i].LengthSquared() > 1e-16f ? Vector3.Normalize(areas[i]) : Vector3.Zero;
+        }
+
+        var meeting = new Dictionary<(int, int, int), List<int>>();
+        for (var i = 0; i < _indices.Count; i++)
+        {
+            var key = Key(_vertices[_indices[i]].Position);
+            if (!meeting.TryGetValue(key, out var list)) meeting[key] = list = [];
+            if (!list.Contains(i / 3)) list.Add(i / 3);
+        }
+
+        // Corners of one point whose faces differ too much get points of their own.
+        var made = new Dictionary<(int Vertex, (int, int, int) Normal), int>();
+        for (var i = 0; i < _indices.Count; i++)
+        {
+            var vertex = _vertices[_indices[i]];
+            if (vertex.Normal != default) continue;
+            var own = faces[i / 3];
+            var sum = Vector3.Zero;
+            foreach (var face in meeting[Key(vertex.Position)])
+                if (Vector3.Dot(faces[face], own) >= limit) sum += areas[face];
+            var normal = sum.LengthSquared() > 1e-20f ? Vector3.Normalize(sum) : own == default ? Vector3.UnitY : own;
+            var key = (_indices[i], Key(normal));
+            if (!made.TryGetValue(key, out var index))
+            {
+                index = _vertices.Count;
+                _vertices.Add(vertex with { Normal = normal });
+                made[key] = index;
+            }
+            _indices[i] = index;
+        }
+        Compact();
+
+        static (int, int, int) Key(Vector3 at) =>
+            ((int)MathF.Round(at.X * 2000), (int)MathF.Round(at.Y * 2000), (int)MathF.Round(at.Z * 2000));
+    }
+
+    private void Compact()
+    {
+        var places = new int[_vertices.Count];
+        Array.Fill(places, -1);
+        var kept = new List<Vertex>();
+        for (var i = 0; i < _indices.Count; i++)
+        {
+            ref var place = ref places[_indices[i]];
+            if (place < 0)
+            {
+                place = kept.Count;
+                kept.Add(_vertices[_indices[i]]);
+            }
+            _indices[i] = place;
+        }
+        _vertices.Clear();
+        _vertices.AddRange(kept);
+    }
+
+    /// <summary>
+    /// Darkens corners: from every point some rays look for neighbours within a reach. The ground at height 0 counts in
+    /// part. Call it after <see cref="Smooth"/>.
+    /// </summary>
+    public void DarkenCorners(float reach = 1.2f, float ground = 0.55f, int rays = 40)
+    {
+        var grid = new TriangleGrid(_vertices, _indices, reach);
+        var directions = new Vector3[rays];
+        for (var i = 0; i < rays; i++)
+        {
+            // Evenly over the half sphere, denser towards the middle, as light counts.
+            var height = MathF.Sqrt(1 - (i + 0.5f) / rays);
+            var turn = i * 2.399963f;
+            var radius = MathF.Sqrt(1 - height * height);
+            directions[i] = new(radius * MathF.Cos(turn), height, radius * MathF.Sin(turn));
+        }
+        var vertices = _vertices.ToArray();
+        Parallel.For(0, vertices.Length, i =>
+        {
+            ref var vertex = ref vertices[i];
+            var up = vertex.Normal == default ? Vector3.UnitY : vertex.Normal;
+            var side = Vector3.Normalize(Vector3.Cross(MathF.Abs(up.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, up));
+            var front = Vector3.Cross(up, side);
+            var from = vertex.Position + up * 0.01f;
+            var light = 0f;
+            foreach (var direction in directions)
+            {
+                var ray = side * direction.X + up * direction.Y + front * direction.Z;
+                if (grid.Hits(from, ray, reach)) continue;
+                var down = ray.Y < 0 && -from.Y / ray.Y < reach * 2;
+                light += down ? 1 - ground : 1;
+            }
+            vertex.Occlusion *= light / directions.Length;
+        });
+        _vertices.Clear();
+        _vertices.AddRange(vertices);
+    }
+
+    public Mesh Build(string name)
+    {
+        if (_vertices.Exists(static vertex => vertex.Normal == default)) Smooth();
+        return new Mesh(name, [.. _vertices], [.. _indices]);
+    }
+}
+
+/// <summary>Triangles by cell, so that a ray asks only its neighbours.</summary>
+internal sealed class TriangleGrid
+{
+    private readonly Dictionary<(int, int, int), List<int>> _cells = [];
+    private readonly Vector3[] _corners;
+    private readonly float _size;
+
+    public TriangleGrid(List<Vertex> vertices, List<int> indices, float reach)
+    {
+        _size = reach / 4;
+        _corners = new Vector3[indices.Count];
+        for (var i = 0; i < indices.Count; i++) _corners[i] = vertices[indices[i]].Position;
+        for (var i = 0; i < _corners.Length; i += 3)
+        {
+            var (from, to) = (Cell(Vector3.Min(Vector3.Min(_corners[i], _corners[i + 1]), _corners[i + 2])),
+                Cell(Vector3.Max(Vector3.Max(_corners[i], _corners[i + 1]), _corners[i + 2])));
+            for (var x = from.Item1; x <= to.Item1; x++)
+                for (var y = from.Item2; y <= to.Item2; y++)
+                    for (var z = from.Item3; z <= to.Item3; z++)
+                    {
+                        if (!_cells.TryGetValue((x, y, z), out var list)) _cells[(x, y, z)] = list = [];
+                        list.Add(i);
+                    }
+        }
+    }
+
+    private (int, int, int) Cell(Vector3 at) =>
+        ((int)MathF.Floor(at.X / _size), (int)MathF.Floor(at.Y / _size), (int)MathF.Floor(at.Z / _size));
+
+    public bool Hits(Vector3 from, Vector3 direction, float reach)
+    {
+        // Steps of half a cell find every cell that matters for a soft value.
+        var last = (int.MinValue, 0, 0);
+        for (var way = 0f; way < reach; way += _size * 0.5f)
+        {
+            var cell = Cell(from + direction * way);
+            if (cell == last) continue;
+            last = cell;
+            if (!_cells.TryGetValue(cell, out var list)) continue;
+            foreach (var i in list)
+                if (Hit(from, direction, _corners[i], _corners[i + 1], _corners[i + 2], reach)) return true;
+        }
+        return false;
+    }
+
+    private static bool Hit(Vector3 from, Vector3 direction, Vector3 a, Vector3 b, Vector3 c, float reach)
+    {
+        var ab = b - a;
+        var ac = c - a;
+        var p = Vector3.Cross(direction, ac);
+        var determinant = Vector3.Dot(ab, p);
+        if (MathF.Abs(determinant) < 1e-9f) return false;
+        var inverse = 1 / determinant;
+        var t = from - a;
+        var u = Vector3.Dot(t, p) * inverse;
+        if (u is < 0 or > 1) return false;
+        var q = Vector3.Cross(t, ab);
+        var v = Vector3.Dot(direction, q) * inverse;
+        if (v < 0 || u + v > 1) return false;
+        var way = Vector3.Dot(ac, q) * inverse;
+        return way > 0.004f && way < reach;
+    }
+}

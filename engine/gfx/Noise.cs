@@ -1,0 +1,48 @@
+namespace Engine;
+
+/// <summary>The one noise picture that clouds, grass, asphalt and puddles read: four scales in four channels.</summary>
+internal static class Noise
+{
+    public const int Size = 512;
+
+    public static Texture Make()
+    {
+        var pixels = new byte[Size * Size * 4];
+        ReadOnlySpan<int> cells = [7, 26, 90, 256];
+        for (var channel = 0; channel < 4; channel++)
+        {
+            var values = new float[Size * Size];
+            var strength = 1f;
+            for (var octave = 0; octave < (channel == 0 ? 3 : 2); octave++, strength *= 0.5f)
+                Add(values, Math.Min(Size, cells[channel] << octave), strength, channel * 7 + octave);
+            var (low, high) = (values.Min(), values.Max());
+            for (var i = 0; i < values.Length; i++)
+                pixels[i * 4 + channel] = (byte)((values[i] - low) / (high - low) * 255);
+        }
+        return Texture.FromBytes(Size, Size, pixels, repeats: true);
+    }
+
+    private static void Add(float[] values, int cells, float strength, int seed)
+    {
+        for (var y = 0; y < Size; y++)
+            for (var x = 0; x < Size; x++)
+            {
+                var (fx, fy) = (x * cells / (float)Size, y * cells / (float)Size);
+                var (ix, iy) = ((int)fx, (int)fy);
+                var (u, v) = (Soft(fx - ix), Soft(fy - iy));
+                var top = Value(ix, iy) + (Value(ix + 1, iy) - Value(ix, iy)) * u;
+                var bottom = Value(ix, iy + 1) + (Value(ix + 1, iy + 1) - Value(ix, iy + 1)) * u;
+                values[y * Size + x] += (top + (bottom - top) * v) * strength;
+            }
+
+        float Value(int x, int y)
+        {
+            // Wraps, so that the picture can be laid side by side.
+            var hash = (uint)(x % cells * 374761393 + y % cells * 668265263 + seed * 974634777);
+            hash = (hash ^ (hash >> 13)) * 1274126177;
+            return ((hash ^ (hash >> 16)) & 0xFFFF) / 65535f;
+        }
+
+        static float Soft(float t) => t * t * (3 - 2 * t);
+    }
+}

@@ -1,0 +1,129 @@
+using System.Numerics;
+
+namespace Engine;
+
+/// <summary>One shape of a thing, good for as long as it is at least so long on the screen.</summary>
+public readonly record struct MeshLevel(Mesh Mesh, Material Material, float FromPixels);
+
+/// <summary>Draws a mesh at its node's place.</summary>
+public sealed class MeshRenderer : Component
+{
+    private Matrix4x4 _from, _now;
+    private long _moved = -2;
+
+    public Mesh? Mesh { get; set; }
+    public Material? Material { get; set; }
+
+    /// <summary>Instead of mesh and material: from the finest to the coarsest.</summary>
+    public MeshLevel[]? Levels { get; set; }
+
+    /// <summary>Values of this one object, over those of its material.</summary>
+    public MaterialValues? Overrides { get; set; }
+    public bool CastsShadows { get; set; } = true;
+
+    /// <summary>Seen in wet roads and polished floors.</summary>
+    public bool Mirrored { get; set; } = true;
+
+    protected internal override void OnActivate() => World.Current.Stage.Renderers.Add(this);
+    protected internal override void OnDeactivate() => World.Current.Stage.Renderers.Remove(this);
+
+    /// <summary>
+    /// Between the last two logic frames. Things that spin fast, like wheels, only move: half a turn has no middle.
+    /// </summary>
+    internal Matrix4x4 Place(FrameClock clock)
+    {
+        var world = Node.Transform.World;
+        if (_moved != clock.Frame)
+        {
+            _from = _moved == clock.Frame - 1 && Vector3.DistanceSquared(_now.Translation, world.Translation) < 900 ? _now : world;
+            _moved = clock.Frame;
+        }
+        _now = world;
+        if (clock.Blend >= 1 || _from == world) return world;
+        var turned = _from.M11 * world.M11 + _from.M12 * world.M12 + _from.M13 * world.M13
+            + _from.M21 * world.M21 + _from.M22 * world.M22 + _from.M23 * world.M23;
+        var size = world.M11 * world.M11 + world.M12 * world.M12 + world.M13 * world.M13;
+        if (turned > 1.9f * size) return Matrix4x4.Lerp(_from, world, clock.Blend);
+        world.Translation = Vector3.Lerp(_from.Translation, world.Translation, clock.Blend);
+        return world;
+    }
+}
+
+/// <summary>Draws a mesh in many fixed places at once: trees, posts, spectators.</summary>
+public sealed class InstancedRenderer : Component
+{
+    internal Vector3 Low, High;
+    internal Instance[] Sorted = [];
+    internal int[] Counts = [];
+    internal uint Buffer;
+    internal int BufferSize;
+
+    public Instance[] Instances
+    {
+        get;
+        set
+        {
+            field = value;
+            Low = new(float.MaxValue);
+            High = new(float.MinValue);
+            foreach (var instance in value)
+            {
+                Low = Vector3.Min(Low, instance.Position);
+                High = Vector3.Max(High, instance.Position);
+            }
+        }
+    } = [];
+
+    /// <summary>From the finest to the coarsest; the last size is where they end.</summary>
+    public MeshLevel[] Levels { get; set; } = [];
+    public bool CastsShadows { get; set; }
+    public bool Mirrored { get; set; }
+
+    protected internal override void OnActivate() => World.Current.Stage.Instanced.Add(this);
+    protected internal override void OnDeactivate() => World.Current.Stage.Instanced.Remove(this);
+}
+
+/// <summary>A soft spot that always faces the camera.</summary>
+public struct Spot
+{
+    public Vector3 Position;
+    public float Size;
+
+    /// <summary>Linear colour and opacity; with additive blending its strength.</summary>
+    public Vector4 Color;
+}
+
+/// <summary>Glows, spray and smoke: soft spots that their owner fills anew each frame.</summary>
+public sealed class SpotRenderer : Component
+{
+    internal readonly List<Spot> List = [];
+    internal uint Buffer;
+    internal int BufferSize;
+    internal Instance[] Data = [];
+
+    /// <summary>Light adds up, smoke covers.</summary>
+    public bool Glows { get; set; }
+
+    /// <summary>Lies flat on the ground instead of facing the camera: light pools.</summary>
+    public bool Flat { get; set; }
+
+    /// <summary>Metres before the camera within which they fade out.</summary>
+    public float FadeNear { get; set; } = 6;
+
+    public void Clear() => List.Clear();
+
+    public void Add(Vector3 position, float size, Vector4 color) => List.Add(new() { Position = position, Size = size, Color = color });
+
+    protected internal override void OnActivate() => World.Current.Stage.Spots.Add(this);
+    protected internal override void OnDeactivate() => World.Current.Stage.Spots.Remove(this);
+}
+
+/// <summary>All that can be drawn right now.</summary>
+internal sealed class Stage
+{
+    public readonly List<Camera> Cameras = [];
+    public readonly List<Light> Lights = [];
+    public readonly List<MeshRenderer> Renderers = [];
+    public readonly List<InstancedRenderer> Instanced = [];
+    public readonly List<SpotRenderer> Spots = [];
+}

@@ -1,0 +1,137 @@
+using System.Numerics;
+using System.Reflection;
+using System.Text;
+using Raylib_cs;
+
+namespace Engine;
+
+/// <summary>
+/// A program for the graphics card, in variants: each set of keywords compiles once, because both sides of an "if" cost
+/// their time. The source has a part after "#vertex" and one after "#fragment"; "#include common" brings light, haze and
+/// tone.
+/// </summary>
+public sealed class Shader
+{
+    private static readonly Dictionary<string, Shader> Known = [];
+
+    private readonly string _source;
+    private readonly Dictionary<string, Program> _programs = [];
+
+    public Shader(string name, string source)
+    {
+        Name = name;
+        _source = source;
+    }
+
+    public string Name { get; }
+
+    /// <summary>
+    /// One of the engine's own: Surface, CarPaint, Road, Ground, Mark, Water. What each reads stands at its top.
+    /// </summary>
+    public static Shader Named(string name)
+    {
+        lock (Known)
+        {
+            if (Known.TryGetValue(name, out var shader)) return shader;
+            return Known[name] = new Shader(name, Read(name)
+                ?? throw new ArgumentException($"There is no shader {name}.", nameof(name)));
+        }
+    }
+
+    internal static string? Read(string name)
+    {
+        using var stream = Assembly.GetExecutingAssembly().GetManifestResourceStream($"shaders/{name}.glsl");
+        if (stream == null) return null;
+        using var reader = new StreamReader(stream);
+        return reader.ReadToEnd();
+    }
+
+    internal Program Variant(string keywords)
+    {
+        if (_programs.TryGetValue(keywords, out var program) && program.Owner == World.Current.Renderer) return program;
+        return _programs[keywords] = Compile(keywords);
+    }
+
+    private Program Compile(string keywords)
+    {
+        var head = new StringBuilder("#version 330\n#extension GL_ARB_gpu_shader5 : enable\n");
+        foreach (var keyword in keywords.Split(' ', StringSplitOptions.RemoveEmptyEntries)) head.Append($"#define {keyword}\n");
+        var source = _source.Replace("#include common", Read("common"));
+        var vertexAt = source.IndexOf("#vertex", StringComparison.Ordinal);
+        var fragmentAt = source.IndexOf("#fragment", StringComparison.Ordinal);
+        var shared = source[..vertexAt];
+        var vertex = $"{head}#define VERTEX\n{shared}{source[(vertexAt + 7)..fragmentAt]}";
+        var fragment = $"{head}#define FRAGMENT\n{shared}{source[(fragmentAt + 9)..]}";
+        var id = Load(vertex, fragment);
+        if (id == Rlgl.GetShaderIdDefault() || id == 0)
+        {
+            Log.Warning($"The shader {Name} ({keywords}) does not compile; what it draws is missing.");
+            id = 0;
+        }
+        return new Program(id, World.Current.Renderer!);
+    }
+
+    private static unsafe uint Load(string vertex, string fragment)
+    {
+        fixed (byte* v = Encoding.UTF8.GetBytes(vertex + "\0"))
+        fixed (byte* f = Encoding.UTF8.GetBytes(fragment + "\0"))
+            return Rlgl.LoadShaderCode((sbyte*)v, (sbyte*)f);
+    }
+}
+
+internal sealed unsafe class Program(uint id, ISceneRenderer owner)
+{
+    private readonly Dictionary<string, int> _places = [];
+
+    public readonly uint Id = id;
+    public readonly ISceneRenderer Owner = owner;
+
+    /// <summary>The pass whose camera and light it has received.</summary>
+    public long Pass;
+    public Material? Material;
+    public long MaterialVersion;
+
+    public int Place(string name)
+    {
+        if (_places.TryGetValue(name, out var place)) return place;
+        fixed (byte* text = Encoding.UTF8.GetBytes(name + "\0")) place = Rlgl.GetLocationUniform(Id, (sbyte*)text);
+        return _places[name] = place;
+    }
+
+    public void Set(string name, float value)
+    {
+        if (Place(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 0, 1);
+    }
+
+    public void Set(string name, Vector2 value)
+    {
+        if (Place(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 1, 1);
+    }
+
+    public void Set(string name, Vector3 value)
+    {
+        if (Place(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 2, 1);
+    }
+
+    public void Set(string name, Vector4 value)
+    {
+        if (Place(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 3, 1);
+    }
+
+    public void Set(string name, ReadOnlySpan<Vector4> values)
+    {
+        if (Place(name) is not (>= 0 and var place)) return;
+        fixed (Vector4* data = values) Rlgl.SetUniform(place, data, 3, values.Length);
+    }
+
+    public void Set(string name, int value)
+    {
+        if (Place(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 4, 1);
+    }
+
+    /// <summary>The library wants matrices the other way round.</summary>
+    public void Set(string name, in Matrix4x4 value)
+    {
+        if (Place(name) is >= 0 and var place) Rlgl.SetUniformMatrix(place, Matrix4x4.Transpose(value));
+    }
+}

@@ -1,0 +1,125 @@
+using System.Numerics;
+using Raylib_cs;
+
+namespace Engine;
+
+/// <summary>
+/// Keeps the sky of the last few atmospheres as pictures. When the weather moves, the new picture is drawn in strips over
+/// some frames and shown when it is whole.
+/// </summary>
+internal sealed class SkyMaps(Mesh screen) : IDisposable
+{
+    private const int Size = 1024, Strips = 4;
+
+    private sealed class Map
+    {
+        public Atmosphere Air = null!;
+        public readonly RenderTexture Picture = RenderTexture.WithMipmaps(Size);
+        public int Strip;
+        public long Used;
+    }
+
+    private readonly List<Map> _maps = [];
+    private long _clock;
+
+    private static float Scale(Atmosphere air) => air.Studio ? 12 : 3;
+
+    public (uint Texture, float Scale) For(Atmosphere air, Texture noise)
+    {
+        _clock++;
+        Map? nearest = null;
+        var least = float.MaxValue;
+        foreach (var map in _maps)
+        {
+            if (map.Strip < Strips) continue;
+            var difference = Difference(map.Air, air);
+            if (difference >= least) continue;
+            least = difference;
+            nearest = map;
+        }
+        if (nearest == null || least > 0.6f)
+        {
+            // Nothing like it is there: it has to be drawn at once.
+            nearest = Free(null);
+            nearest.Air = air;
+            nearest.Strip = 0;
+            while (nearest.Strip < Strips) Draw(nearest, noise);
+        }
+        else if (least > 0.05f)
+        {
+            var next = _maps.Find(static map => map.Strip < Strips);
+            if (next == null)
+            {
+                next = Free(nearest);
+                next.Air = air;
+                next.Strip = 0;
+            }
+            Draw(next, noise);
+        }
+        nearest.Used = _clock;
+        return (nearest.Picture.Id, Scale(nearest.Air));
+    }
+
+    private Map Free(Map? except)
+    {
+        if (_maps.Count < 4)
+        {
+            _maps.Add(new Map());
+            return _maps[^1];
+        }
+        Map? oldest = null;
+        foreach (var map in _maps)
+            if (map != except && (oldest == null || map.Used < oldest.Used)) oldest = map;
+        return oldest!;
+    }
+
+    private static float Difference(Atmosphere a, Atmosphere b)
+    {
+        if (ReferenceEquals(a, b)) return 0;
+        if (a.Studio != b.Studio) return 10;
+        return MathF.Abs(a.Clouds - b.Clouds) + (Vector3.Distance(a.Zenith, b.Zenith) + Vector3.Distance(a.Horizon, b.Horizon)) * 0.7f
+            + Vector3.Distance(a.CloudLit, b.CloudLit) * 0.3f + Vector3.Distance(a.ToSun, b.ToSun) * 2 + Vector3.Distance(a.Sun, b.Sun) * 0.1f;
+    }
+
+    private void Draw(Map map, Texture noise)
+    {
+        var program = Shader.Named("SkyMap").Variant(map.Air.Studio ? "STUDIO" : "");
+        if (program.Id == 0)
+        {
+            map.Strip = Strips;
+            return;
+        }
+        var air = map.Air;
+        Rlgl.EnableFramebuffer(map.Picture.Frame);
+        Gl.Viewport(0, 0, Size, Size);
+        Gl.Enable(Gl.ScissorTest);
+        Gl.Scissor(0, Size / Strips * map.Strip, Size, Size / Strips);
+        Gl.Disable(Gl.DepthTest);
+        Gl.Disable(Gl.CullFace);
+        Gl.Disable(Gl.Blend);
+        Rlgl.EnableShader(program.Id);
+        SceneRenderer.Bind(0, noise.Id);
+        program.Set("noiseMap", 0);
+        program.Set("sunDir", air.ToSun);
+        program.Set("sunColor", air.Sun);
+        program.Set("zenith", air.Zenith);
+        program.Set("horizon", air.Horizon);
+        program.Set("cloudLit", air.CloudLit);
+        program.Set("cloudDark", air.CloudDark);
+        program.Set("clouds", air.Clouds);
+        program.Set("drift", 0.37f);
+        program.Set("skyScale", Scale(air));
+        screen.Draw();
+        Gl.Disable(Gl.ScissorTest);
+        Gl.Enable(Gl.DepthTest);
+        Gl.Enable(Gl.CullFace);
+        Rlgl.DisableFramebuffer();
+        if (++map.Strip == Strips) map.Picture.Finished();
+    }
+
+    public void Dispose()
+    {
+        foreach (var map in _maps) map.Picture.Dispose();
+        _maps.Clear();
+    }
+}

@@ -1,0 +1,256 @@
+using Raylib_cs;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// A picture for materials, which can also be shown in the interface. It reaches the graphics card when first drawn, so
+/// it can be made without a window.
+/// </summary>
+public class Texture : Sprite, IDisposable
+{
+    private readonly SKBitmap? _pixels;
+    private PictureSprite? _flat;
+    private protected uint GlId;
+
+    private protected Texture(int width, int height)
+    {
+        PixelWidth = width;
+        PixelHeight = height;
+    }
+
+    public Texture(SKBitmap pixels) : this(pixels.Width, pixels.Height) =>
+        _pixels = pixels.ColorType == SKColorType.Rgba8888 ? pixels : pixels.Copy(SKColorType.Rgba8888);
+
+    public Texture(SKImage image) : this(SKBitmap.FromImage(image)) { }
+
+    /// <summary>Draws it with code: lettering, liveries, crowds.</summary>
+    public static Texture Paint(int width, int height, Action<SKCanvas> paint, bool transparent = false, bool repeats = false)
+    {
+        var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, transparent ? SKAlphaType.Unpremul : SKAlphaType.Premul));
+        if (!transparent)
+        {
+            using var canvas = new SKCanvas(pixels);
+            paint(canvas);
+            return new Texture(pixels) { Repeats = repeats };
+        }
+
+        // Skia draws premultiplied; shaders want plain colours, or edges grow dark.
+        using var surface = SKSurface.Create(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        paint(surface.Canvas);
+        using var drawn = surface.Snapshot();
+        drawn.ReadPixels(pixels.Info, pixels.GetPixels(), pixels.RowBytes, 0, 0);
+        return new Texture(pixels) { Repeats = repeats };
+    }
+
+    /// <summary>Four bytes a pixel, row by row from the top.</summary>
+    public static unsafe Texture FromBytes(int width, int height, ReadOnlySpan<byte> rgba, bool repeats = false)
+    {
+        var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Unpremul));
+        rgba[..(width * height * 4)].CopyTo(new Span<byte>((void*)pixels.GetPixels(), width * height * 4));
+        return new Texture(pixels) { Repeats = repeats };
+    }
+
+    public int PixelWidth { get; private protected set; }
+    public int PixelHeight { get; private protected set; }
+    public override float Width => PixelWidth;
+    public override float Height => PixelHeight;
+
+    /// <summary>Goes on beyond its edges; otherwise the edge pixels do.</summary>
+    public bool Repeats { get; init; }
+
+    /// <summary>Smaller copies for the distance. Without them far pictures flicker.</summary>
+    public bool Mipmaps { get; init; } = true;
+
+    /// <summary>0 on machines that draw no 3D.</summary>
+    internal virtual uint Id
+    {
+        get
+        {
+            if (GlId == 0 && _pixels != null && World.Current.Renderer != null) Upload(_pixels);
+            return GlId;
+        }
+    }
+
+    private unsafe void Upload(SKBitmap pixels)
+    {
+        GlId = Rlgl.LoadTexture((void*)pixels.GetPixels(), PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
+        if (Mipmaps)
+        {
+            var levels = 1;
+            Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &levels);
+        }
+        Filter(Mipmaps, Repeats);
+    }
+
+    private protected void Filter(bool mipmaps, bool repeats)
+    {
+        const uint linear = 0x2601, trilinear = 0x2703, repeat = 0x2901, clamp = 0x812F;
+        Gl.BindTexture(GlId);
+        Gl.TexParameter(0x2801, mipmaps ? trilinear : linear);
+        Gl.TexParameter(0x2800, linear);
+        Gl.TexParameter(0x2802, repeats ? repeat : clamp);
+        Gl.TexParameter(0x2803, repeats ? repeat : clamp);
+        Gl.BindTexture(0);
+    }
+
+    public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
+    {
+        if (_pixels != null) (_flat ??= new PictureSprite(SKImage.FromBitmap(_pixels))).Draw(canvas, rect, tint);
+    }
+
+    public virtual void Dispose()
+    {
+        if (GlId != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadTexture(GlId);
+        GlId = 0;
+        GC.SuppressFinalize(this);
+    }
+}
+
+/// <summary>A texture that cameras draw into.</summary>
+public sealed class RenderTexture : Texture
+{
+    private readonly bool _depthMap;
+    private uint _frame, _depth;
+    private SKImage? _shown;
+    private GRBackendTexture? _shared;
+
+    /// <param name="supersample">Draws this many times larger and shows it smaller: smooth edges for still pictures.</param>
+    public RenderTexture(int width, int height, int supersample = 1) : base(width * supersample, height * supersample)
+    {
+        Supersample = supersample;
+        Mipmaps = supersample > 1;
+    }
+
+    private RenderTexture(int size) : base(size, size)
+    {
+        _depthMap = true;
+        Supersample = 1;
+        Mipmaps = false;
+    }
+
+    internal static RenderTexture DepthMap(int size) => new(size);
+
+    /// <summary>For pictures that are read blurred.</summary>
+    internal static RenderTexture WithMipmaps(int size) => new(size, size) { Mipmaps = true };
+
+    public int Supersample { get; }
+    public override float Width => PixelWidth / Supersample;
+    public override float Height => PixelHeight / Supersample;
+
+    /// <summary>A camera has drawn into it.</summary>
+    public bool HasPicture { get; internal set; }
+
+    internal override uint Id
+    {
+        get
+        {
+            Make();
+            return GlId;
+        }
+    }
+
+    internal uint Frame
+    {
+        get
+        {
+            Make();
+            return _frame;
+        }
+    }
+
+    private unsafe void Make()
+    {
+        if (_frame != 0 || World.Current.Renderer == null) return;
+        _frame = Rlgl.LoadFramebuffer();
+        Rlgl.EnableFramebuffer(_frame);
+        if (_depthMap)
+        {
+            GlId = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, false);
+            Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.Depth, FramebufferAttachTextureType.Texture2D, 0);
+
+            // Attaching has switched back to the window.
+            Rlgl.EnableFramebuffer(_frame);
+            Gl.NoColorBuffer();
+
+            // The card compares while it reads and blends the four answers.
+            Filter(mipmaps: false, repeats: false);
+            Gl.BindTexture(GlId);
+            Gl.TexParameter(0x884C, 0x884E);
+            Gl.TexParameter(0x884D, 0x0203);
+            Gl.BindTexture(0);
+        }
+        else
+        {
+            GlId = Rlgl.LoadTexture(null, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
+            _depth = Rlgl.LoadTextureDepth(PixelWidth, PixelHeight, true);
+            Rlgl.FramebufferAttach(_frame, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
+            Rlgl.FramebufferAttach(_frame, _depth, FramebufferAttachType.Depth, FramebufferAttachTextureType.Renderbuffer, 0);
+            Filter(Mipmaps, Repeats);
+        }
+        Rlgl.DisableFramebuffer();
+    }
+
+    internal unsafe void Finished()
+    {
+        HasPicture = true;
+        if (!Mipmaps) return;
+        var levels = 1;
+        Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &levels);
+        Filter(mipmaps: true, Repeats);
+    }
+
+    /// <summary>Empties it, for whoever draws only a part of it.</summary>
+    public void Forget() => HasPicture = false;
+
+    public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
+    {
+        if (!HasPicture || GlId == 0 || World.Current.Graphics is not { } context || canvas.Context != context) return;
+        if (_shown == null)
+        {
+            _shared = new GRBackendTexture(PixelWidth, PixelHeight, Mipmaps, new GRGlTextureInfo(Gl.Texture2D, GlId, 0x8058));
+            _shown = SKImage.FromTexture(context, _shared, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888, SKAlphaType.Premul);
+        }
+        using var paint = Tinted(tint);
+        canvas.DrawImage(_shown, rect, new SKSamplingOptions(SKFilterMode.Linear, Mipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
+    }
+
+    /// <summary>Reads it back, upright.</summary>
+    public unsafe SKBitmap? Read()
+    {
+        if (!HasPicture || GlId == 0) return null;
+        var read = (byte*)Rlgl.ReadTexturePixels(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8);
+        if (read == null) return null;
+        var pixels = new SKBitmap(new SKImageInfo(PixelWidth, PixelHeight, SKColorType.Rgba8888, SKAlphaType.Premul));
+        var target = (byte*)pixels.GetPixels();
+        var row = PixelWidth * 4;
+        for (var y = 0; y < PixelHeight; y++)
+            Buffer.MemoryCopy(read + (PixelHeight - 1 - y) * row, target + y * row, row, row);
+        Raylib.MemFree(read);
+        return pixels;
+    }
+
+    public void SavePng(string path)
+    {
+        using var pixels = Read();
+        if (pixels == null)
+        {
+            Log.Warning($"There is no picture to save as {path}.");
+            return;
+        }
+        using var data = pixels.Encode(SKEncodedImageFormat.Png, 100);
+        using var file = File.Create(path);
+        data.SaveTo(file);
+    }
+
+    public override void Dispose()
+    {
+        _shown?.Dispose();
+        _shared?.Dispose();
+        _shown = null;
+        if (_frame != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadFramebuffer(_frame);
+        _frame = 0;
+        HasPicture = false;
+        base.Dispose();
+    }
+}

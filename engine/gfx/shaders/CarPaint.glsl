@@ -1,0 +1,103 @@
+// Bodies of cars. Vertex alpha 1 is painted by the livery, 0 keeps its own colour.
+// Livery: _MainTex holds a finished picture (BAKED), or _LiveryMaskTex (red second, green third colour, blue dark lines)
+// mixes _PrimaryColor, _SecondaryColor and _TertiaryColor under the decals of _LiveryTex. Neither: the first colour alone.
+// FAR: light per vertex, for cars that are small on the screen.
+#include common
+uniform vec4 _PrimaryColor, _SecondaryColor, _TertiaryColor;
+uniform float _Roughness;
+
+#vertex
+out vec3 own, shadowAt;
+out vec4 haze;
+out vec2 uv;
+out float painted;
+#ifdef FAR
+out vec3 ambient, sun, shine;
+#else
+out vec3 at, n;
+out vec3 surface;
+#endif
+
+void main()
+{
+    vec3 world = worldAt();
+    vec3 normal = worldNormal();
+    own = vertexColor.rgb * vertexColor.rgb;
+    painted = vertexColor.a;
+    uv = vertexUv;
+    shadowAt = shadowPlace(world, normal);
+    haze = hazeAt(world);
+#ifdef FAR
+    vec3 v = normalize(world - eye);
+    float facing = 1.0 - max(-dot(normal, v), 0.0);
+    facing *= facing;
+    ambient = kind() == 2.0 ? vec3(0.5 + 7.0 * lamps) : skyLight(normal) * occlusion() + pointLights(world, normal);
+    sun = kind() == 2.0 ? vec3(0.0) : sunColor * max(dot(normal, sunDir), 0.0);
+    shine = plainSky(reflect(v, normal)) * ((0.035 + 0.9 * facing * facing * facing) * gloss() * occlusion());
+#else
+    at = world;
+    n = normal;
+    surface = vec3(occlusion(), kind(), gloss());
+#endif
+    gl_Position = viewProjection * vec4(world, 1.0);
+}
+
+#fragment
+in vec3 own, shadowAt;
+in vec4 haze;
+in vec2 uv;
+in float painted;
+#ifdef FAR
+in vec3 ambient, sun, shine;
+#else
+in vec3 at, n;
+in vec3 surface;
+#endif
+out vec4 color;
+#ifdef BAKED
+uniform sampler2D _MainTex;
+#endif
+#ifdef MASKED
+uniform sampler2D _LiveryMaskTex, _LiveryTex;
+#endif
+
+vec3 livery()
+{
+#if defined(BAKED)
+    vec3 t = texture(_MainTex, uv).rgb;
+    return t * t;
+#elif defined(MASKED)
+    vec4 mask = texture(_LiveryMaskTex, uv);
+    vec3 c = mix(mix(_PrimaryColor.rgb, _SecondaryColor.rgb, mask.r), _TertiaryColor.rgb, mask.g) * (1.0 - 0.85 * mask.b);
+    vec4 decal = texture(_LiveryTex, uv);
+    return mix(c, decal.rgb * decal.rgb, decal.a);
+#else
+    return _PrimaryColor.rgb;
+#endif
+}
+
+void main()
+{
+    vec3 albedo = mix(own, livery(), painted);
+    float lit = shadow(shadowAt);
+#ifdef FAR
+    vec3 c = albedo * (ambient + sun * lit) + shine;
+#else
+    vec3 normal = normalize(n);
+    vec3 v = normalize(at - eye);
+    vec3 r = reflect(v, normal);
+    float smoothness = clamp(surface.z - _Roughness, 0.0, 0.99);
+    float facing = 1.0 - max(-dot(normal, v), 0.0);
+    float edge = facing * facing;
+    float f = 0.035 + (0.2 + 0.765 * smoothness) * edge * edge * facing;
+    if (surface.y == 1.0) f = 0.35 + 0.6 * f;
+    vec3 light = skyLight(normal) * surface.x + pointLights(at, normal) + sunColor * (max(dot(normal, sunDir), 0.0) * lit);
+    if (surface.y == 2.0) light = vec3(0.5 + 7.0 * lamps);
+    float below = smoothstep(-0.25, 0.05, r.y);
+    vec3 around = mix(groundLight * 0.6, skyAt(r, (1.0 - smoothness) * 7.0), below);
+    float power = exp2(10.0 * smoothness + 1.0);
+    vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * (f + 0.05) * 4.0);
+    vec3 c = albedo * light + (around * f + highlight) * surface.x * smoothstep(0.0, 0.3, smoothness + 0.1);
+#endif
+    color = vec4(finish(c * haze.w + haze.rgb), 1.0);
+}

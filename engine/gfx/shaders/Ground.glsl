@@ -1,0 +1,51 @@
+// Grass, gravel and hills. _GroundMap covers _GroundArea (x, z of its corner, size): red and green are the distances into
+// gravel and asphalt (±8 m), blue how light the grass is, alpha the shade of trees. Without it (BARE) all is grass.
+#include common
+
+#vertex
+out vec3 at, shadowAt;
+out vec4 haze;
+out vec3 light;
+
+void main()
+{
+    at = worldAt();
+    vec3 n = worldNormal();
+    light = vec3(max(dot(n, sunDir), 0.0), n.y, occlusion());
+    shadowAt = shadowPlace(at, n);
+    haze = hazeAt(at);
+    gl_Position = viewProjection * vec4(at, 1.0);
+}
+
+#fragment
+in vec3 at, shadowAt;
+in vec4 haze;
+in vec3 light;
+out vec4 color;
+uniform sampler2D _GroundMap;
+uniform vec3 _GroundArea;
+
+void main()
+{
+    vec4 near = texture(noiseMap, at.xz * 0.0833);
+    vec4 wide = texture(noiseMap, at.xz * 0.0047);
+    float shade = 1.0;
+    vec4 map = vec4(0.0, 0.0, 0.5, 1.0);
+#ifndef BARE
+    vec2 place = (at.xz - _GroundArea.xy) / _GroundArea.z;
+    vec2 edge = abs(place * 2.0 - 1.0);
+    map = mix(texture(_GroundMap, place), map, smoothstep(0.96, 1.0, max(edge.x, edge.y)));
+    shade = map.a;
+#endif
+    float bright = clamp(map.b * 0.7 + wide.r * 0.3 + (near.g - 0.5) * 0.35 + (near.a - 0.5) * 0.5, 0.0, 1.0);
+    vec3 albedo = mix(vec3(0.052, 0.098, 0.020), vec3(0.142, 0.185, 0.044), bright);
+#ifndef BARE
+    float soft = max(fwidth(at.x) + fwidth(at.z), 0.08) / 16.0;
+    vec3 gravel = vec3(0.50, 0.42, 0.30) * (0.74 + 0.3 * near.a + 0.22 * near.b);
+    albedo = mix(albedo, gravel, smoothstep(-soft, soft, map.r - 0.5));
+    albedo = mix(albedo, vec3(0.098, 0.102, 0.112) * (0.75 + 0.5 * near.a), smoothstep(-soft, soft, map.g - 0.5));
+#endif
+    vec3 sky = mix(groundLight, mix(horizon, zenith, 0.45), light.y * 0.5 + 0.5) * light.z;
+    vec3 c = albedo * (1.0 - 0.35 * wetness) * (sky * (0.55 + 0.45 * shade) + sunColor * (light.x * shadow(shadowAt) * shade));
+    color = vec4(finish(c * haze.w + haze.rgb), 1.0);
+}

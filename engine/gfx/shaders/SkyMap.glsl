@@ -1,0 +1,51 @@
+// The whole upper half of the sky in one picture: direction d lies at d.xz / (1 + d.y).
+#include common
+uniform vec3 cloudLit, cloudDark;
+uniform float clouds, drift;
+
+#vertex
+out vec2 spot;
+void main() { spot = vertexAt.xy; gl_Position = vec4(vertexAt.xy, 0.0, 1.0); }
+
+#fragment
+in vec2 spot;
+out vec4 color;
+
+float layers(vec2 p)
+{
+    vec4 a = texture(noiseMap, p);
+    vec4 b = texture(noiseMap, p * 3.7 + 0.31);
+    return a.r * 0.5 + a.g * 0.22 + b.g * 0.13 + a.b * 0.07 + b.b * 0.05 + b.a * 0.03;
+}
+
+void main()
+{
+    vec2 q = spot / 0.99;
+    float s = min(dot(q, q), 1.0);
+    vec3 d = vec3(q * 2.0, 1.0 - s).xzy / (1.0 + s);
+#ifdef STUDIO
+    // Three long lamps draw the highlights on the paint.
+    vec3 c = mix(horizon, zenith, d.y) * 0.35;
+    float along = smoothstep(0.92, 0.75, abs(d.z));
+    c += vec3(8.5) * smoothstep(0.10, 0.05, abs(d.x - 0.12)) * along * step(0.35, d.y);
+    c += vec3(5.0) * smoothstep(0.07, 0.03, abs(d.x - 0.68)) * along;
+    c += vec3(2.6, 2.8, 3.2) * smoothstep(0.09, 0.04, abs(d.x + 0.62)) * along;
+#else
+    vec3 c = mix(horizon, zenith, 1.0 - exp(-4.2 * d.y));
+    float towards = max(dot(d, sunDir), 0.0);
+    float bright = dot(sunColor, vec3(0.3333));
+    c += sunColor * (0.05 * pow(towards, 6.0) + 0.10 * pow(towards, 48.0) + 0.5 * pow(towards, 600.0)) * min(1.0, bright) * (1.1 - min(clouds, 1.0));
+
+    vec2 p = d.xz / (d.y + 0.09);
+    vec2 bend = texture(noiseMap, p * 0.011 + drift).rg - 0.5;
+    p = p * vec2(0.018, 0.026) + bend * 0.09 + drift;
+    float body = layers(p);
+    float sunny = layers(p + normalize(sunDir.xz + 1e-4) * 0.006);
+    float edge = 0.66 - 0.30 * clouds;
+    float cover = smoothstep(edge, edge + 0.16, body) * min(1.0, 0.72 + 0.5 * clouds);
+    float lit = clamp(0.55 + (body - sunny) * 9.0 - (body - edge) * 0.9, 0.0, 1.0);
+    vec3 cloud = mix(cloudDark, cloudLit, lit) * (1.0 + 0.6 * pow(towards, 8.0) * min(1.0, bright));
+    c = mix(c, cloud, cover * smoothstep(0.0, 0.14, d.y));
+#endif
+    color = vec4(sqrt(min(c / skyScale, 1.0)), 1.0);
+}

@@ -1,0 +1,36 @@
+#include common
+uniform vec3 acrossDir, upDir;
+uniform float fadeNear;
+
+#vertex
+out vec4 ink;
+out vec2 corner;
+void main()
+{
+    corner = vertexAt.xy;
+    vec3 at = placeX.xyz + (acrossDir * corner.x + upDir * corner.y) * placeX.w;
+    vec4 haze = hazeAt(at);
+    ink = tint;
+    ink.a *= clamp((distance(placeX.xyz, eye) - fadeNear * 0.3) / (fadeNear * 0.7 + 0.001), 0.0, 1.0);
+#ifdef GLOWS
+    ink.a *= haze.w;
+#else
+    ink.rgb = ink.rgb * (mix(horizon, zenith, 0.45) + sunColor * 0.4) * haze.w + haze.rgb;
+#endif
+    gl_Position = viewProjection * vec4(at, 1.0);
+}
+
+#fragment
+in vec4 ink;
+in vec2 corner;
+out vec4 color;
+void main()
+{
+    float soft = max(1.0 - dot(corner, corner), 0.0);
+#ifdef GLOWS
+    // Light adds to a picture that has its tone already.
+    color = vec4(ink.rgb * (ink.a * soft * soft * soft), 0.0);
+#else
+    color = vec4(finish(ink.rgb), ink.a * soft * soft);
+#endif
+}

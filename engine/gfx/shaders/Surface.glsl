@@ -1,0 +1,71 @@
+// Buildings, boards, trees, people: light per vertex, shadow per pixel.
+// _Color tints. TEXTURED: _MainTex over the vertex colour. CUTOUT: pixels below half opacity are holes.
+// BLENDED: the texture's and the colour's opacity count. LIT_FROM_INSIDE: the texture glows with the lamps.
+// SWAYS: leaves move in the wind.
+#include common
+#ifdef TEXTURED
+uniform sampler2D _MainTex;
+#endif
+uniform vec4 _Color;
+
+#vertex
+out vec3 ambient, sun, shadowAt;
+out vec4 haze;
+out vec2 uv;
+out float opacity;
+
+void main()
+{
+    vec3 at = worldAt();
+#ifdef SWAYS
+    at.xz += vertexAt.y * vertexAt.y * 0.0006 * sin(seconds * 1.7 + at.x * 0.4 + vec2(0.0, 1.3));
+#endif
+    vec3 n = worldNormal();
+    vec3 albedo = vertexColor.rgb * vertexColor.rgb * tint.rgb * _Color.rgb;
+    vec3 sky = skyLight(n) * occlusion() + pointLights(at, n);
+    float k = kind();
+    if (k == 2.0) sky = vec3(0.4 + 5.0 * lamps);
+    ambient = albedo * sky;
+    if (k == 1.0 || k == 3.0)
+    {
+        vec3 v = normalize(at - eye);
+        float f = 0.06 + 0.9 * pow(1.0 - max(-dot(n, v), 0.0), 4.0) + (k == 1.0 ? 0.25 : 0.08);
+        ambient += plainSky(reflect(v, n)) * f * occlusion();
+    }
+    sun = albedo * sunColor * (k == 2.0 ? 0.0 : max(dot(n, sunDir), 0.0));
+    shadowAt = shadowPlace(at, n);
+    haze = hazeAt(at);
+    uv = vertexUv;
+    opacity = vertexColor.a * _Color.a;
+    gl_Position = viewProjection * vec4(at, 1.0);
+}
+
+#fragment
+in vec3 ambient, sun, shadowAt;
+in vec4 haze;
+in vec2 uv;
+in float opacity;
+out vec4 color;
+
+void main()
+{
+    vec3 c = ambient + sun * shadow(shadowAt);
+    float a = 1.0;
+#ifdef BLENDED
+    a = opacity;
+#endif
+#ifdef TEXTURED
+    vec4 t = texture(_MainTex, uv);
+#ifdef CUTOUT
+    if (t.a < 0.5) discard;
+#endif
+#ifdef BLENDED
+    a *= t.a;
+#endif
+#ifdef LIT_FROM_INSIDE
+    c = max(c, vec3(lamps * 1.6));
+#endif
+    c *= t.rgb * t.rgb;
+#endif
+    color = vec4(finish(c * haze.w + haze.rgb), a);
+}

@@ -1,0 +1,31 @@
+// A flat lake or sea that mirrors the sky. _Color is the water itself.
+#include common
+uniform vec4 _Color;
+
+#vertex
+out vec3 at;
+out vec4 haze;
+void main()
+{
+    at = worldAt();
+    haze = hazeAt(at);
+    gl_Position = viewProjection * vec4(at, 1.0);
+}
+
+#fragment
+in vec3 at;
+in vec4 haze;
+out vec4 color;
+void main()
+{
+    vec2 waves = texture(noiseMap, at.xz * 0.021 + seconds * 0.006).gb + texture(noiseMap, at.zx * 0.013 - seconds * 0.004).gb - 1.0;
+    vec3 v = normalize(at - eye);
+    float facing = 1.0 - abs(v.y);
+    facing *= facing;
+    vec3 r = vec3(v.x + waves.x * 0.12, -v.y + 0.02, v.z + waves.y * 0.12);
+    vec3 c = mix(_Color.rgb * (mix(horizon, zenith, 0.45) + sunColor * sunDir.y), skyAt(r, 2.0), 0.04 + 0.8 * facing * facing);
+    float glitter = max(dot(normalize(r), sunDir), 0.0);
+    glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter;
+    c += sunColor * glitter * 0.6;
+    color = vec4(finish(c * haze.w + haze.rgb), 1.0);
+}

@@ -1,0 +1,124 @@
+// Values of the whole picture. Colours are linear; stored ones are square roots.
+uniform mat4 viewProjection;
+uniform vec3 eye, sunDir, sunColor, zenith, horizon, groundLight, hazeColor, hazeSun;
+uniform float hazeDensity, exposure, lamps, wetness, seconds, skyScale, pixelsPerUnit;
+uniform vec2 screenSize;
+
+vec3 tone(vec3 c)
+{
+    c *= exposure;
+    return sqrt(c * (2.51 * c + 0.03) / (c * (2.43 * c + 0.59) + 0.14));
+}
+
+// Mirror pictures keep the light itself: the road that reads them does the rest.
+vec3 finish(vec3 c)
+{
+#ifdef MIRROR
+    return sqrt(c * 0.33333);
+#else
+    return tone(c);
+#endif
+}
+
+vec3 skyLight(vec3 n) { return mix(groundLight, mix(horizon, zenith, 0.45), n.y * 0.5 + 0.5); }
+
+// Two colours stand for the sky where a texture would cost too much.
+vec3 plainSky(vec3 d) { return mix(groundLight, mix(horizon, zenith, clamp(d.y, 0.0, 1.0)), smoothstep(-0.15, 0.1, d.y)); }
+
+#ifdef POINT_LIGHTS
+uniform vec4 lightPlaces[3], lightColors[3];
+vec3 pointLights(vec3 at, vec3 n)
+{
+    vec3 sum = vec3(0.0);
+    for (int i = 0; i < 3; i++)
+    {
+        vec3 to = lightPlaces[i].xyz - at;
+        float way = dot(to, to);
+        float fade = max(1.0 - way * lightPlaces[i].w, 0.0);
+        sum += lightColors[i].rgb * (fade * fade * max(dot(n, to) * inversesqrt(way + 1e-4), 0.0));
+    }
+    return sum;
+}
+#else
+vec3 pointLights(vec3 at, vec3 n) { return vec3(0.0); }
+#endif
+
+#ifdef VERTEX
+layout(location = 0) in vec3 vertexAt;
+layout(location = 1) in vec2 vertexUv;
+layout(location = 2) in vec3 vertexNormal;
+layout(location = 3) in vec4 vertexColor;
+layout(location = 5) in vec2 vertexSurface;
+
+#ifdef INSTANCED
+layout(location = 8) in vec4 placeX;
+layout(location = 9) in vec4 placeY;
+layout(location = 10) in vec4 placeZ;
+layout(location = 11) in vec4 tint;
+#else
+uniform vec4 place[3];
+#define placeX place[0]
+#define placeY place[1]
+#define placeZ place[2]
+const vec4 tint = vec4(1.0);
+#endif
+
+vec3 worldAt() { vec4 p = vec4(vertexAt, 1.0); return vec3(dot(placeX, p), dot(placeY, p), dot(placeZ, p)); }
+vec3 worldNormal() { return normalize(vec3(dot(placeX.xyz, vertexNormal), dot(placeY.xyz, vertexNormal), dot(placeZ.xyz, vertexNormal))); }
+float occlusion() { return vertexSurface.x; }
+float kind() { return floor(vertexSurface.y + 0.001); }
+float gloss() { return fract(vertexSurface.y); }
+
+// Colour already weighted; the last value is what is left of the thing behind it.
+vec4 hazeAt(vec3 at)
+{
+    vec3 way = at - eye;
+    float far = length(way);
+    float clear = exp(-hazeDensity * far);
+    float towards = max(dot(way, sunDir) / max(far, 0.01), 0.0);
+    towards *= towards;
+    return vec4(mix(hazeColor, hazeSun, 0.75 * towards * towards) * (1.0 - clear), clear);
+}
+#endif
+
+#ifdef SHADOWED
+uniform mat4 shadowMatrix;
+uniform vec4 shadowInfo;    // offset along the normal, size of a texel, darkness
+#ifdef VERTEX
+vec3 shadowPlace(vec3 at, vec3 n)
+{
+    float grazing = 1.0 - abs(dot(n, sunDir));
+    return (shadowMatrix * vec4(at + n * shadowInfo.x * (1.0 + 2.0 * grazing), 1.0)).xyz;
+}
+#endif
+#ifdef FRAGMENT
+uniform sampler2DShadow shadowMap;
+float shadowFade(vec3 at)
+{
+    vec2 edge = abs(at.xy * 2.0 - 1.0);
+    return clamp((1.0 - max(edge.x, edge.y)) * 7.0, 0.0, 1.0) * shadowInfo.z;
+}
+float shadow(vec3 at) { return 1.0 - (1.0 - texture(shadowMap, at)) * shadowFade(at); }
+float softShadow(vec3 at)
+{
+    float t = shadowInfo.y;
+    float lit = texture(shadowMap, at + vec3(t, t * 0.4, 0.0)) + texture(shadowMap, at + vec3(-t * 0.4, t, 0.0))
+        + texture(shadowMap, at + vec3(-t, -t * 0.4, 0.0)) + texture(shadowMap, at + vec3(t * 0.4, -t, 0.0));
+    return 1.0 - (1.0 - lit * 0.25) * shadowFade(at);
+}
+#endif
+#else
+vec3 shadowPlace(vec3 at, vec3 n) { return vec3(0.0); }
+float shadow(vec3 at) { return 1.0; }
+float softShadow(vec3 at) { return 1.0; }
+#endif
+
+#ifdef FRAGMENT
+uniform sampler2D skyMap, noiseMap, mirrorMap;
+vec3 skyAt(vec3 d, float blur)
+{
+    d.y = abs(d.y) + 0.02;
+    vec3 c = textureLod(skyMap, d.xz / (length(d) + d.y) * 0.495 + 0.5, blur).rgb;
+    return c * c * skyScale;
+}
+#endif

@@ -1,0 +1,72 @@
+using System.Numerics;
+using Engine;
+using SkiaSharp;
+
+namespace Tests;
+
+public class SceneTests
+{
+    [Fact]
+    public void Points_ahead_right_and_up_of_a_camera_lie_there_in_its_picture()
+    {
+        using var world = new World();
+        var camera = new Node("Camera", null).Add<Camera>();
+        camera.Node.Transform.Position = new(10, 5, -20);
+        camera.Node.Transform.LookAt(new(10, 5, 100));
+        var middle = camera.ToViewport(new(10, 5, 0));
+        Assert.Equal(new Vector3(.5f, .5f, 20), middle, (a, b) => Vector3.Distance(a, b) < 1e-3f);
+        var corner = camera.ToViewport(new(12, 6, 0));
+        Assert.True(corner is { X: > .5f, Y: > .5f });
+        Assert.True(camera.ToViewport(new(10, 5, -40)).Z < 0);
+
+        camera.Node.Transform.EulerAngles = new(20, 130, 0);
+        camera.Shift = new(.2f, -.1f);
+        var target = camera.Node.Transform.Position + new Vector3(3, -9, -11);
+        var seen = camera.ToViewport(target);
+        var (from, direction) = camera.Ray(new(seen.X, seen.Y));
+        Assert.Equal(Vector3.Normalize(target - from), direction, (a, b) => Vector3.Distance(a, b) < 1e-3f);
+    }
+
+    [Fact]
+    public void Things_below_a_turned_node_turn_with_it()
+    {
+        using var world = new World();
+        var car = new Node("Car", null);
+        var wheel = new Node("Wheel", car);
+        wheel.Transform.LocalPosition = new(1, 0, 2);
+        car.Transform.Position = new(100, 0, 0);
+        car.Transform.EulerAngles = new(0, 90, 0);
+        Assert.Equal(new Vector3(102, 0, -1), wheel.Transform.Position, (a, b) => Vector3.Distance(a, b) < 1e-3f);
+        wheel.Transform.Position = new(0, 0, 5);
+        Assert.Equal(new Vector3(0, 0, 5), wheel.Transform.Position, (a, b) => Vector3.Distance(a, b) < 1e-3f);
+    }
+
+    /// <summary>Needs a display, a virtual one will do.</summary>
+    [Fact]
+    public void A_race_is_drawn_with_light_shadow_and_sky()
+    {
+        Assert.SkipWhen(string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")), "There is no display.");
+        using var world = new World(new() { Width = 640, Height = 360 });
+        var warnings = new List<string>();
+        Log.Received += line => warnings.Add(line.Text);
+        using var window = GameWindow.Open(world, "Test", hidden: true);
+        var (camera, _) = RaceStage.Build(cars: 6);
+        camera.Target = new RenderTexture(640, 360);
+        foreach (var air in new[] { Atmosphere.Day, Atmosphere.Storm, Atmosphere.Dusk, Atmosphere.Night, Atmosphere.Room })
+        {
+            Scenes.Active.Atmosphere = air;
+            window.Step(1 / 30f);
+        }
+        Scenes.Active.Atmosphere = Atmosphere.Day;
+        window.Step(1 / 30f);
+        Assert.Empty(warnings);
+
+        using var picture = camera.Target.Read()!;
+        var sky = picture.GetPixel(320, 20);
+        var grass = picture.GetPixel(20, 250);
+        var road = picture.GetPixel(420, 320);
+        Assert.True(sky.Blue > sky.Red, $"sky {sky}");
+        Assert.True(grass.Green > grass.Blue * 1.5f, $"grass {grass}");
+        Assert.True(Math.Abs(road.Red - road.Blue) < 30 && road.Red is > 40 and < 150, $"road {road}");
+    }
+}

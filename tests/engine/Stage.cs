@@ -1,0 +1,284 @@
+using System.Numerics;
+using Engine;
+using SkiaSharp;
+
+namespace Tests;
+
+/// <summary>A bend with cars, trees and a stand: enough to see light, shadow, haze, sky and wet road work together.</summary>
+internal static class RaceStage
+{
+    private static readonly SKColor[] Paints =
+    [
+        new(0xFFF2B32A), new(0xFF2F62EA), new(0xFF138A84), new(0xFFD0303A), new(0xFF8A5AC4), new(0xFFDCD9D2), new(0xFF8FC63F),
+        new(0xFFEF6FA6), new(0xFF4CC3E6), new(0xFFB9743A),
+    ];
+
+    private static Vector3 Line(float t, float across = 0)
+    {
+        // A long left-hand bend of 150 m radius.
+        var angle = t / 150;
+        var radius = 150 + across;
+        return new(-150 + radius * MathF.Cos(angle), 0, radius * MathF.Sin(angle));
+    }
+
+    public static (Camera Camera, List<Node> Cars) Build(int cars = 20)
+    {
+        var root = new Node("Stage", null, active: false);
+        Ground(root);
+        Road(root);
+        Trees(root);
+        Stand(root);
+        var made = new List<Node>();
+        var levels = Enumerable.Range(0, 3).Select(Car).ToArray();
+        var wheels = new[] { Wheel(20), Wheel(8) };
+        var tyre = new Material("Surface");
+        var patch = Patch();
+        var patchMaterial = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 };
+        patchMaterial.Keyword("SOFT", true);
+        for (var i = 0; i < cars; i++)
+        {
+            var car = new Node($"Car{i}", root);
+            Place(car, i, 0);
+            var body = car.Add<MeshRenderer>();
+            var near = new Material("CarPaint");
+            near.Set("_PrimaryColor", Paints[i % Paints.Length]);
+            var far = near.Copy();
+            far.Keyword("FAR", true);
+            body.Levels = [new(levels[0], near, 185), new(levels[1], far, 75), new(levels[2], far, 0)];
+            var ground = new Node("Patch", car).Add<MeshRenderer>();
+            (ground.Mesh, ground.Material, ground.CastsShadows, ground.Mirrored) = (patch, patchMaterial, false, false);
+            foreach (var (x, z) in new[] { (-.8f, 1.6f), (.8f, 1.6f), (-.8f, -1.6f), (.8f, -1.6f) })
+            {
+                var wheel = new Node("Wheel", car).Add<MeshRenderer>();
+                wheel.Levels = [new(wheels[0], tyre, 20), new(wheels[1], tyre, 4)];
+                wheel.Node.Transform.LocalPosition = new(x, .36f, z);
+                wheel.Node.Transform.LocalEulerAngles = new(0, 0, 90);
+            }
+            made.Add(car);
+        }
+        var camera = new Node("Camera", root).Add<Camera>();
+        camera.Node.Transform.Position = Line(-8, 3) + new Vector3(0, 4.4f, -8);
+        camera.Node.Transform.LookAt(Line(14, -1) + new Vector3(0, 1, 0));
+        camera.Focus = Line(6);
+        root.SetActive(true);
+        return (camera, made);
+    }
+
+    public static void Place(Node car, int index, float way)
+    {
+        var t = 6 + index * 11 + way;
+        var across = MathF.Sin(index * 1.3f) * 2.5f;
+        car.Transform.Position = Line(t, across);
+        car.Transform.Rotation = Angles.Look(Line(t - 1, across) - Line(t, across));
+    }
+
+    private static void Ground(Node root)
+    {
+        var builder = new MeshBuilder { Color = SKColors.White };
+        const int half = 40;
+        for (var z = -half; z <= half; z++)
+            for (var x = -half; x <= half; x++)
+            {
+                var at = new Vector2(Spread(x), Spread(z));
+                var far = MathF.Max(0, at.Length() - 420);
+                var hill = MathF.Min(far * 0.14f, 90) * (0.65f + 0.35f * MathF.Sin(at.X * 0.004f) * MathF.Cos(at.Y * 0.005f));
+                builder.Point(new(at.X, -0.12f + hill, at.Y));
+            }
+        for (var z = 0; z < half * 2; z++)
+            for (var x = 0; x < half * 2; x++)
+            {
+                var a = z * (half * 2 + 1) + x;
+                builder.Quad(a, a + half * 2 + 1, a + half * 2 + 2, a + 1);
+            }
+        var ground = new Node("Ground", root).Add<MeshRenderer>();
+        ground.Mesh = builder.Build("ground");
+        ground.Material = new Material("Ground") { Order = 50 };
+        ground.Material.Keyword("BARE", true);
+        ground.CastsShadows = ground.Mirrored = false;
+
+        static float Spread(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
+    }
+
+    private static void Road(Node root)
+    {
+        var road = new MeshBuilder { Color = new SKColor(80, 81, 85) };
+        var kerbs = new MeshBuilder();
+        var lines = new MeshBuilder();
+        for (var t = -100f; t < 420; t += 4)
+        {
+            Strip(road, t, t + 4, -7.6f, 7.6f, 0, 0, heat: 200);
+            for (var k = 0; k < 2; k++)
+            {
+                kerbs.Color = k == 0 ? new SKColor(0xFFD8262C) : new SKColor(0xFFF0EEE8);
+                Strip(kerbs, t + k * 2, t + k * 2 + 2, -8.95f, -7.5f, .05f, .07f, heat: 255);
+            }
+            lines.Color = new SKColor(0xFFF0EEE8);
+            foreach (var side in new[] { -7.12f, 7.12f })
+            {
+                var first = lines.Count;
+                foreach (var (along, across) in new[] { (t, -.56f), (t, .56f), (t + 4, .56f), (t + 4, -.56f) })
+                    lines.Point(Line(along, side + across) + new Vector3(0, .01f, 0), new(across, 0), Vector3.UnitY);
+                for (var i = first; i < lines.Count; i++)
+                    lines.Vertices[i] = lines.Vertices[i] with { Occlusion = .11f, Surface = 1000 };
+                lines.Quad(first, first + 3, first + 2, first + 1);
+            }
+        }
+        Add("Road", road, new Material("Road") { Order = 10 });
+        var flat = new Material("Road") { Order = 10 };
+        flat.Keyword("FLAT_COLOR", true);
+        Add("Kerbs", kerbs, flat);
+        Add("Lines", lines, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 });
+
+        void Add(string name, MeshBuilder builder, Material material)
+        {
+            var part = new Node(name, root).Add<MeshRenderer>();
+            part.Mesh = builder.Build(name);
+            part.Material = material;
+            part.CastsShadows = part.Mirrored = false;
+        }
+
+        static void Strip(MeshBuilder builder, float from, float to, float left, float right, float leftUp, float rightUp, byte heat)
+        {
+            builder.Color = builder.Color.WithAlpha(heat);
+            var a = builder.Point(Line(from, left) + new Vector3(0, leftUp, 0), new(left, from), Vector3.UnitY);
+            var b = builder.Point(Line(from, right) + new Vector3(0, rightUp, 0), new(right, from), Vector3.UnitY);
+            var c = builder.Point(Line(to, right) + new Vector3(0, rightUp, 0), new(right, to), Vector3.UnitY);
+            var d = builder.Point(Line(to, left) + new Vector3(0, leftUp, 0), new(left, to), Vector3.UnitY);
+            builder.Quad(a, d, c, b);
+        }
+    }
+
+    private static void Trees(Node root)
+    {
+        var random = new Random(3);
+        var places = new List<Instance>();
+        while (places.Count < 3000)
+        {
+            var t = random.NextSingle() * 500 - 80;
+            var across = random.NextSingle() < 0.5f ? 36 + random.NextSingle() * 90 : -30 - random.NextSingle() * 60;
+            var at = Line(t, across);
+            var size = 0.75f + random.NextSingle() * 0.6f;
+            var shade = 0.75f + random.NextSingle() * 0.5f;
+            places.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at),
+                new(shade, shade, shade * 0.9f, 1)));
+        }
+        var material = new Material("Surface") { Order = 20 };
+        var trees = new Node("Trees", root).Add<InstancedRenderer>();
+        trees.Instances = [.. places];
+        trees.Levels = [new(Tree(10, 5), material, 120), new(Tree(6, 3), material, 30), new(Tree(4, 2), material, 6)];
+        trees.CastsShadows = true;
+        trees.Mirrored = true;
+    }
+
+    private static Mesh Tree(int sides, int rings)
+    {
+        var builder = new MeshBuilder { Color = new SKColor(0xFF5A4630) };
+        builder.Lathe(default, [new(.28f, 0), new(.2f, 3)], 5);
+        builder.Color = new SKColor(0xFF7F9A3C);
+        var profile = new Vector2[rings + 1];
+        for (var i = 0; i <= rings; i++)
+        {
+            var angle = MathF.PI * i / rings;
+            profile[i] = new(MathF.Sin(angle) * 2.9f, 5.4f - MathF.Cos(angle) * 2.9f);
+        }
+        profile[0].X = profile[rings].X = 0;
+        builder.Lathe(default, profile, sides);
+        builder.Smooth(80);
+        for (var i = 0; i < builder.Count; i++)
+        {
+            var vertex = builder.Vertices[i];
+            builder.Vertices[i] = vertex with { Occlusion = Math.Clamp((vertex.Position.Y - 1) / 7, .25f, 1) };
+        }
+        return builder.Build("tree");
+    }
+
+    private static void Stand(Node root)
+    {
+        var builder = new MeshBuilder { Color = new SKColor(0xFFC9CCD2) };
+        builder.Box(new(0, 2, 0), new(6, 4, 40));
+        builder.Color = new SKColor(0xFFD0303A);
+        builder.Box(new(-2, 11, 0), new(12, 1.2f, 42));
+        builder.Color = new SKColor(0xFFE8E8EA);
+        for (var z = -18; z <= 18; z += 12) builder.Box(new(2, 7, z), new(.3f, 7, .3f));
+        builder.Color = new SKColor(0xFFFFF3C4);
+        builder.Kind = SurfaceKind.Lamp;
+        builder.Box(new(-7.9f, 10.1f, 0), new(.2f, .4f, 30));
+        builder.DarkenCorners(6);
+        var stand = new Node("Stand", root).Add<MeshRenderer>();
+        stand.Mesh = builder.Build("stand");
+        stand.Material = new Material("Surface");
+        stand.Node.Transform.Position = Line(70, 34);
+        stand.Node.Transform.Rotation = Angles.Look(Line(71, 34) - Line(70, 34));
+    }
+
+    private static Mesh Car(int level)
+    {
+        // Half sections from the sill to the middle of the roof, from nose to tail.
+        (float Z, Vector2[] Points)[] sections =
+        [
+            (2.4f, [new(.5f, .2f), new(.55f, .3f), new(.4f, .4f), new(0, .42f)]),
+            (1.9f, [new(.85f, .12f), new(.92f, .4f), new(.75f, .6f), new(0, .62f)]),
+            (.9f, [new(.9f, .12f), new(.95f, .5f), new(.8f, .78f), new(0, .84f)]),
+            (.3f, [new(.9f, .12f), new(.95f, .55f), new(.7f, 1.02f), new(0, 1.12f)]),
+            (-.6f, [new(.9f, .12f), new(.96f, .56f), new(.68f, 1.05f), new(0, 1.16f)]),
+            (-1.5f, [new(.92f, .14f), new(1, .56f), new(.82f, .85f), new(0, .92f)]),
+            (-2.3f, [new(.8f, .25f), new(.9f, .56f), new(.75f, .76f), new(0, .8f)]),
+        ];
+        var builder = new MeshBuilder { Color = SKColors.White, Gloss = .86f };
+        var cuts = level == 0 ? 5 : level == 1 ? 2 : 1;
+        var rows = (sections.Length - 1) * cuts + 1;
+        var columns = 3 * cuts + 1;
+        for (var row = 0; row < rows; row++)
+            for (var column = 0; column < columns; column++)
+            {
+                Vector3 At(int section)
+                {
+                    section = Math.Clamp(section, 0, sections.Length - 1);
+                    var points = sections[section].Points;
+                    var k = Math.Min(column / cuts, 2);
+                    var u = column / (float)cuts - k;
+                    Vector2 P(int i) => i > 3 ? points[2] with { X = -points[2].X } : points[Math.Max(i, 0)];
+                    return new(CatmullRom(P(k - 1), P(k), P(k + 1), P(k + 2), u), sections[section].Z);
+                }
+                var s = Math.Min(row / cuts, sections.Length - 2);
+                var v = row / (float)cuts - s;
+                var (p0, p1, p2, p3) = (At(s - 1), At(s), At(s + 1), At(s + 2));
+                var at = 0.5f * (2 * p1 + (p2 - p0) * v + (2 * p0 - 5 * p1 + 4 * p2 - p3) * v * v + (3 * p1 - p0 - 3 * p2 + p3) * v * v * v);
+                var glass = at.Y > .86f && at.Y < 1.08f && at.Z < .8f && at.Z > -1.2f;
+                builder.Color = glass ? new SKColor(20, 22, 28, 0) : SKColors.White;
+                builder.Kind = glass ? SurfaceKind.Glass : SurfaceKind.Plain;
+                builder.Point(at);
+            }
+        for (var row = 0; row + 1 < rows; row++)
+            for (var column = 0; column + 1 < columns; column++)
+            {
+                var a = row * columns + column;
+                builder.Quad(a, a + columns, a + columns + 1, a + 1);
+            }
+        builder.MirrorX();
+        builder.Smooth();
+        builder.DarkenCorners();
+        return builder.Build("car");
+
+        static Vector2 CatmullRom(Vector2 a, Vector2 b, Vector2 c, Vector2 d, float t) =>
+            0.5f * (2 * b + (c - a) * t + (2 * a - 5 * b + 4 * c - d) * t * t + (3 * b - a - 3 * c + d) * t * t * t);
+    }
+
+    private static Mesh Wheel(int sides)
+    {
+        var builder = new MeshBuilder { Color = new SKColor(30, 30, 33) };
+        builder.Lathe(default, [new(0, -.16f), new(.34f, -.16f), new(.36f, -.12f), new(.36f, .12f), new(.34f, .16f), new(0, .16f)], sides);
+        builder.Smooth();
+        return builder.Build("wheel");
+    }
+
+    private static Mesh Patch()
+    {
+        var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 190) };
+        foreach (var (x, z) in new[] { (-1.6f, -3.2f), (-1.6f, 3.2f), (1.6f, 3.2f), (1.6f, -3.2f) })
+            builder.Point(new(x, .012f, z), new(x, z), Vector3.UnitY);
+        for (var i = 0; i < 4; i++) builder.Vertices[i] = builder.Vertices[i] with { Occlusion = 1.5f, Surface = 3.1f };
+        builder.Quad(0, 1, 2, 3);
+        return builder.Build("patch");
+    }
+}
