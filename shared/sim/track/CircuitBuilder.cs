@@ -37,10 +37,11 @@ public static class CircuitBuilder
         var lane = pits.Sign * PitLane.LaneOffset;
         return new()
         {
+            // The scene counts the side as someone sees it who faces the grid.
             a = venue.PoleSide == Side.Left
-                ? CircuitScene.PolePositionLocation.Left
-                : CircuitScene.PolePositionLocation.Right,
-            b = [.. venue.Layouts.Select((layout, i) => Lap(layout, shapes[i], i == 0 ? racing : shapes[i].RacingOffsets()))],
+                ? CircuitScene.PolePositionLocation.Right
+                : CircuitScene.PolePositionLocation.Left,
+            b = [.. venue.Layouts.Select((layout, i) => Lap(layout, shapes[i], i == 0 ? racing : shapes[i].RacingOffsets(), pits))],
             c = Line(first, pits.LaneStart, pits.LaneEnd, lane, lane),
             d = Line(first, pits.EntryStart, pits.LaneStart, OffsetAt(pits.EntryStart), lane),
             e = Line(first, pits.LaneEnd, pits.ExitEnd, lane, OffsetAt(pits.ExitEnd)),
@@ -56,22 +57,24 @@ public static class CircuitBuilder
         }
     }
 
-    private static CircuitConverter.SimplePathData Lap(VenueLayout layout, TrackShape shape, float[] racing)
+    private static CircuitConverter.SimplePathData Lap(
+        VenueLayout layout, TrackShape shape, float[] racing, PitLane pits)
     {
         var center = shape.CenterLine();
         var band = new Vector2[center.Length];
         for (var i = 0; i < band.Length; i++) band[i] = shape.At(i * shape.Length / band.Length, racing[i]);
 
         var lap = Path(PathData.Type.Loop, center, band);
-        lap.m = [AttackZone(layout, shape)];
+        lap.m = [AttackZone(layout, shape, shape.Length + pits.EntryStart)];
         return lap;
     }
 
-    /// <summary>Eight gates around the outside of a slow corner, away from the start line.</summary>
-    private static CircuitConverter.SimpleAttackMode AttackZone(VenueLayout layout, TrackShape shape)
+    /// <summary>Eight gates around the outside of a slow corner, between start line and pit entry.</summary>
+    private static CircuitConverter.SimpleAttackMode AttackZone(VenueLayout layout, TrackShape shape, float pitEntry)
     {
-        const float fromStart = 250, toFinish = 500, spacing = 15;
+        const float fromStart = 250, spacing = 15;
 
+        var last = pitEntry - 200;
         var apex = fromStart;
         if (layout.AttackCorner > 0)
         {
@@ -80,7 +83,7 @@ public static class CircuitBuilder
         }
         else
         {
-            for (var at = fromStart; at < shape.Length - toFinish; at += 5)
+            for (var at = fromStart; at < last; at += 5)
                 if (MathF.Abs(shape.Curvature(at)) > MathF.Abs(shape.Curvature(apex))) apex = at;
         }
 
@@ -93,7 +96,7 @@ public static class CircuitBuilder
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);
             var place = origin + ahead * drawn.X + left * drawn.Y;
             var best = fromStart;
-            for (var at = fromStart; at < shape.Length - toFinish; at += 5)
+            for (var at = fromStart; at < last; at += 5)
                 if (Vector2.Distance(shape.At(at), place) < Vector2.Distance(shape.At(best), place)) best = at;
             return best;
         }

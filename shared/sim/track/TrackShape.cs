@@ -14,8 +14,14 @@ public sealed class TrackShape
     /// <summary>Bends begin and end gradually, over about this length.</summary>
     private const float Easing = 9;
 
+    /// <summary>A slight bend over a few metres would look like a broken road.</summary>
+    private const float ShortestBend = 45;
+
     /// <summary>How far the racing line goes from the middle of the road.</summary>
-    private const float RacingWidth = 4.6f;
+    private const float RacingWidth = 4.2f;
+
+    /// <summary>Draws the racing line back to the middle within some 90 m, so that there is road on both sides of it.</summary>
+    private const float RacingPull = 0.003f;
 
     private readonly Vector2[] _points;
     private readonly float _spacing;
@@ -64,8 +70,8 @@ public sealed class TrackShape
     }
 
     /// <summary>
-    /// The line that bends least within the road, as an elastic steel band would lie in it. Returns its offset to the right
-    /// for each point of <see cref="CenterLine"/>.
+    /// The line that bends least within the road, as a steel band would lie in it, but for the pull to the middle. Returns
+    /// its offset to the right for each point of <see cref="CenterLine"/>.
     /// </summary>
     public float[] RacingOffsets()
     {
@@ -77,13 +83,13 @@ public sealed class TrackShape
         var offsets = new float[count];
         var band = (Vector2[])center.Clone();
         // Each point moves to where its neighbours would bend least; long waves take many rounds to settle.
-        for (var round = 0; round < 1500; round++)
+        for (var round = 0; round < 400; round++)
         {
             for (var i = 0; i < count; i++)
             {
                 var near = band[(i + 1) % count] + band[(i + count - 1) % count];
                 var far = band[(i + 2) % count] + band[(i + count - 2) % count];
-                var best = Vector2.Dot((4 * near - far) / 6 - center[i], across[i]);
+                var best = Vector2.Dot((4 * near - far) / 6 - center[i], across[i]) / (1 + RacingPull / 6);
                 // Going further than the best place makes it settle sooner.
                 offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -RacingWidth, RacingWidth);
                 band[i] = center[i] + across[i] * offsets[i];
@@ -114,7 +120,8 @@ public sealed class TrackShape
             Vector2 arriving = edges[(i + count - 1) % count], leaving = edges[i];
             var turn = MathF.Atan2(arriving.X * leaving.Y - arriving.Y * leaving.X, Vector2.Dot(arriving, leaving));
             half[i] = turn / 2;
-            wanted[i] = taken[i] = Math.Min(radii[i] * MathF.Tan(MathF.Abs(half[i])), 1e5f);
+            var radius = Math.Max(radii[i], ShortestBend / Math.Max(MathF.Abs(turn), 0.01f));
+            wanted[i] = taken[i] = Math.Min(radius * MathF.Tan(MathF.Abs(half[i])), 1e5f);
         }
         for (var i = 0; i < count; i++)
         {

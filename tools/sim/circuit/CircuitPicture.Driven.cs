@@ -12,7 +12,7 @@ public sealed partial class CircuitPicture
     /// <summary>A car's line over the circuit, coloured by speed.</summary>
     public void DrawDriven(SKCanvas canvas, int width, int height, IReadOnlyList<DrivenPoint> line, string caption)
     {
-        var map = new Map(Line(_track.centerLineSpline), SKRect.Create(70, 150, width - 140, height - 260));
+        var map = new Map(Line(_track.centerLineSpline), SKRect.Create(80, 175, width - 160, height - 290));
         DrawRoad(canvas, map);
         DrawPits(canvas, map);
         DrawStartLine(canvas, map);

@@ -41,7 +41,7 @@ public sealed partial class CircuitPicture
     /// <summary>The whole sheet, with everything that a race reads off the circuit.</summary>
     public void DrawSheet(SKCanvas canvas, int width, int height)
     {
-        var map = new Map(Line(_track.centerLineSpline), SKRect.Create(70, 150, width - 140, height - 260));
+        var map = new Map(Line(_track.centerLineSpline), SKRect.Create(80, 175, width - 160, height - 290));
         DrawRoad(canvas, map);
         DrawPits(canvas, map);
         DrawCorners(canvas, map);
@@ -84,8 +84,16 @@ public sealed partial class CircuitPicture
         {
             using var paint = Stroke(Speeds[(int)corner.type], Math.Max(15.2f * map.Scale - 1.5f, 2.5f));
             paint.StrokeCap = SKStrokeCap.Butt;
-            canvas.DrawPath(map.Path(Stretch(corner.startGateID, corner.endGateID), false), paint);
+            canvas.DrawPath(map.Path(Stretch(corner.startGateID + 1, EndOfBend(corner)), false), paint);
         }
+    }
+
+    /// <summary>Cars accelerate before the road is straight again; the eye wants the whole bend.</summary>
+    private int EndOfBend(PathData.Corner corner)
+    {
+        var gate = corner.endGateID;
+        while (_track.GetGateAngleDegrees(gate + 1) > 3 && _track.gates[(gate + 1) % _track.gateCount].corner == null) gate++;
+        return gate % _track.gateCount;
     }
 
     private void DrawPits(SKCanvas canvas, Map map)
@@ -174,7 +182,7 @@ public sealed partial class CircuitPicture
         string[] facts =
         [
             $"{_track.length / 1000:0.00} km", $"{_track.corners.Count} corners", $"longest straight {straight:0} m",
-            lap > 0 ? $"lap {lap / 60:0}:{lap % 60:00.0}" : "", $"{_track.gateCount} gates",
+            lap > 0 ? $"lap {Format.Time(lap)}" : "", $"{_track.gateCount} gates",
         ];
         Text(canvas, string.Join("     ", facts.Where(fact => fact != "")), 62, height - 44, 24, Plain, Ink);
 
@@ -213,7 +221,7 @@ public sealed partial class CircuitPicture
     private IEnumerable<SimVector3> Stretch(int from, int to, float right = 0)
     {
         var samples = _track.centerLineSpline.splinePositions;
-        int first = _track.gates[from].centerLineStart, last = _track.gates[to].centerLineStart;
+        int first = _track.gates[from % _track.gateCount].centerLineStart, last = _track.gates[to].centerLineStart;
         for (var i = first; i != last; i = (i + 1) % samples.Length) yield return samples[i].position + samples[i].right * right;
     }
 
