@@ -87,6 +87,7 @@ public class SessionWeatherDetails
         if (mWeatherCurve == null) return;
         mTrackWaterCurveLength = GetLength(mWeatherCurve.trackWaterCurve);
         mWeatherCurveLength = GetLength(mWeatherCurve.weatherCurve);
+        mNextRainChangeTimeNormalized = 0;    // the session was dry until now, and a dry one looks for no change
         SimulationUpdate(0);
     }
 
