@@ -90,6 +90,9 @@ public sealed class Arguments(string[] args)
 {
     private readonly List<string> _rest = [.. args];
 
+    /// <summary>Whether an option was given, without reading it.</summary>
+    public bool Has(string name) => _rest.Contains("--" + name);
+
     public bool Flag(string name) => _rest.Remove("--" + name);
 
     public string Text(string name, string otherwise) => Text(name) ?? otherwise;

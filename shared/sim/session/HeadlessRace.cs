@@ -40,6 +40,9 @@ public sealed class HeadlessRace
     /// <summary>Simulated seconds since lights out.</summary>
     public float Seconds { get; private set; }
 
+    /// <summary>Steps since lights out.</summary>
+    public int Steps => _host.stepsRun;
+
     /// <summary>Leaves one car alone on the road: the others stay on the grid and nobody sees them.</summary>
     public void DriveAlone(RacingVehicle vehicle)
     {

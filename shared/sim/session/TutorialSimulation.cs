@@ -18,6 +18,7 @@ public class TutorialSimulation
     internal float mAccumulator;
     internal bool mIsSimulationActive;
     internal bool mHasSessionStarted;
+    internal int stepsRun;
 
     public static TutorialSimulation? instance => SimContext.Current.simulation;
     public static bool IsSessionRunning => instance is { mIsSimulationActive: true };
@@ -139,6 +140,7 @@ public class TutorialSimulation
         while (mAccumulator >= step)
         {
             mAccumulator -= step;
+            stepsRun++;
             raceManager.vehicleManager.SimulationUpdate();
             StandingsUpdater.SimulationUpdate();
             raceManager.sessionManager.SimulationUpdate();

@@ -27,7 +27,8 @@ public sealed class DriveCommand : ISimCommand
         arguments.RequireAllRead();
         if (laps < 1) throw new CommandError("--laps needs at least one lap.");
 
-        var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = laps + 1 }, new(), seed);
+        // Tyres last a share of the race, so it has to be a long one for the car to drive evenly.
+        var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = Math.Max(10, 3 * laps) }, new(), seed);
         var car = race.Race.vehicleManager.vehicles[0];
         var stints = car.strategy.pitPlan.stints;
         for (var i = 0; i < stints.Count; i++)

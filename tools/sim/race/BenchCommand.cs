@@ -1,0 +1,78 @@
+using System.Diagnostics;
+using VLTShared;
+
+namespace SimTool;
+
+public sealed class BenchCommand : ISimCommand
+{
+    private const int kRaces = 50;
+    private const int kWarmUps = 3;
+
+    public string Name => "bench";
+    public string Summary => "Measures how many races a second the machine computes, on one core and on all.";
+    public string Usage => """
+        --json     racesPerSecond, racesPerSecondAllCores, nsPerCarStep, bytesPerStep, setupMs and more
+        Always the same races: circuit 4, layout 0, dry, ten laps, seeds 1 to 50 after three to warm up.
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var printsJson = arguments.Flag("json");
+        arguments.RequireAllRead();
+
+        for (var i = 0; i < kWarmUps; i++) Measure(1000 + i);
+
+        var clock = Stopwatch.StartNew();
+        var single = new Measurement();
+        for (var seed = 1; seed <= kRaces; seed++) single += Measure(seed);
+        var singleSeconds = clock.Elapsed.TotalSeconds;
+
+        // Every core gets as many races as the single one had time for, give or take.
+        var cores = Environment.ProcessorCount;
+        clock.Restart();
+        Parallel.For(0, kRaces * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => Measure(1 + i % kRaces));
+        var allSeconds = clock.Elapsed.TotalSeconds;
+
+        var result = new
+        {
+            racesPerSecond = Math.Round(kRaces / singleSeconds, 2),
+            racesPerSecondAllCores = Math.Round(kRaces * cores / 2 / allSeconds, 2),
+            cores,
+            stepsPerSecond = Math.Round(single.Steps / single.RunSeconds),
+            nsPerCarStep = Math.Round(single.RunSeconds * 1e9 / single.Steps / VehicleManager.maxVehicleCount),
+            bytesPerStep = Math.Round((double)single.Bytes / single.Steps, 1),
+            setupMs = Math.Round(single.SetupSeconds * 1000 / kRaces, 1),
+        };
+        if (printsJson)
+        {
+            Console.WriteLine(Json.Write(result));
+            return 0;
+        }
+        Console.WriteLine($"""
+            one core    {result.racesPerSecond,8:0.00} races/s   {result.stepsPerSecond,10:0} steps/s
+            {cores} cores     {result.racesPerSecondAllCores,8:0.00} races/s   {result.racesPerSecondAllCores / result.racesPerSecond,10:0.0} times as many
+            per car and step  {result.nsPerCarStep:0} ns
+            per step          {result.bytesPerStep} bytes allocated
+            set-up            {result.setupMs} ms
+            """);
+        return 0;
+    }
+
+    private static Measurement Measure(int seed)
+    {
+        var clock = Stopwatch.StartNew();
+        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 10 }, new FieldOfTeams(), seed);
+        var setup = clock.Elapsed.TotalSeconds;
+
+        clock.Restart();
+        var before = GC.GetAllocatedBytesForCurrentThread();
+        race.RunToEnd();
+        return new(setup, clock.Elapsed.TotalSeconds, race.Steps, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
+
+    private readonly record struct Measurement(double SetupSeconds, double RunSeconds, long Steps, long Bytes)
+    {
+        public static Measurement operator +(Measurement a, Measurement b) =>
+            new(a.SetupSeconds + b.SetupSeconds, a.RunSeconds + b.RunSeconds, a.Steps + b.Steps, a.Bytes + b.Bytes);
+    }
+}

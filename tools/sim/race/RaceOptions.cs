@@ -1,0 +1,58 @@
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Which race: read in the same way by every command that runs some.</summary>
+public static class RaceOptions
+{
+    public const string Usage = """
+        --circuit C --layout N     the venue (name or number) and its layout, 0 when none is given
+        --laps N                   10 when neither laps nor length are given
+        --length Short|Medium|Long as many laps as such a race has there
+        --weather NAME|N           a weather curve; dry when none is given
+        --mode NAME                Standard, Elimination, TwoTeams, Electric and other rule sets
+        """;
+
+    public static RaceSetup ReadRace(this Arguments arguments)
+    {
+        var length = arguments.Text("length") is { } text ? ParseLength(text) : (RaceSessionLength?)null;
+        var laps = arguments.Number("laps") ?? (length == null ? 10 : null);
+        if (laps is < 1 or > 100) throw new CommandError("--laps takes 1 to 100.");
+
+        return new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length ?? RaceSessionLength.Medium)
+        {
+            Laps = laps,
+            WeatherCurve = arguments.Text("weather") is { } weather ? FindWeather(weather) : -1,
+            RuleSet = arguments.Text("mode") is { } mode ? FindRules(mode) : SimContent.StandardRules,
+        };
+    }
+
+    public static string Describe(this RaceSetup race, int laps)
+    {
+        var weather = race.WeatherCurve < 0 ? "dry" : SimContent.WeatherCurveNames[race.WeatherCurve].ToLowerInvariant();
+        var layout = Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)race.Layout);
+        var rules = race.RuleSet == SimContent.StandardRules ? "" : $", {race.RuleSet}";
+        return $"{race.Circuit} {layout}, {laps} laps, {weather}{rules}";
+    }
+
+    private static RaceSessionLength ParseLength(string text) =>
+        Enum.TryParse<RaceSessionLength>(text, true, out var length) && Enum.IsDefined(length)
+            ? length
+            : throw new CommandError($"There is no length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");
+
+    public static int FindWeather(string text)
+    {
+        var names = SimContent.WeatherCurveNames;
+        if (text.Equals("dry", StringComparison.OrdinalIgnoreCase)) return -1;
+        if (int.TryParse(text, out var number) && number >= 0 && number < names.Count) return number;
+        for (var i = 0; i < names.Count; i++)
+            if (names[i].Equals(text, StringComparison.OrdinalIgnoreCase)) return i;
+        throw new CommandError($"There is no weather '{text}'. Choose one of: dry, {
+            string.Join(", ", names.Select((name, i) => $"{i} \"{name}\""))}.");
+    }
+
+    public static string FindRules(string text) =>
+        SimContent.RuleSets.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
+        ?? throw new CommandError($"There is no mode '{text}'. Choose one of:\n{
+            string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}");
+}

@@ -1,0 +1,128 @@
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Watches a race and notes what happens in it.</summary>
+public sealed class RaceRecorder
+{
+    public readonly record struct Moment(int Lap, float Seconds, string What);
+
+    private readonly HeadlessRace _race;
+    private const float kSecondsToKeep = 6;
+    private readonly (bool IsAhead, float Seconds)[] _pairs = new (bool, float)[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
+    private float _lastLook;
+    private readonly bool[] _isOut = new bool[VehicleManager.maxVehicleCount];
+    private SessionManager.Flag _flag = SessionManager.Flag.Green;
+    private RacingVehicle? _leader;
+
+    public RaceRecorder(HeadlessRace race)
+    {
+        _race = race;
+        PassesByLap = new int[race.Session.lapCount + 1];
+        foreach (var car in Cars)
+            foreach (var other in Cars)
+                _pairs[car.id * VehicleManager.maxVehicleCount + other.id].IsAhead = car.standingsPosition < other.standingsPosition;
+        _leader = race.Session.GetLeader();
+        GridNames = [.. race.Session.standings.Select(Name)];
+    }
+
+    public IReadOnlyList<string> GridNames { get; }
+
+    public List<Moment> Moments { get; } = [];
+
+    /// <summary>Places won from another running car on the road, by the lap of the car that won it; 0 is the first.</summary>
+    public int[] PassesByLap { get; }
+
+    public int[] PassesByCar { get; } = new int[VehicleManager.maxVehicleCount];
+
+    public int SafetyCars { get; private set; }
+
+    public int LeadChanges { get; private set; }
+
+    public int Retirements => _race.Session.standings.Count(car => car.behaviourManager.isRetired);
+
+    /// <summary>Passes after the first lap, when everybody has sorted himself in.</summary>
+    public int Passes => PassesByLap.Skip(1).Sum();
+
+    private ReadOnlySpan<RacingVehicle> Cars => _race.Race.vehicleManager.vehicles;
+
+    public static string Name(RacingVehicle car) => $"{car.driver.GetTeam()!.playfabID} {car.carID + 1}";
+
+    /// <summary>After every frame.</summary>
+    public void Look()
+    {
+        var session = _race.Session;
+        if (session.flag != _flag)
+        {
+            _flag = session.flag;
+            if (_flag == SessionManager.Flag.VirtualSafetyCar) SafetyCars++;
+            if (Describe(_flag) is { } what) Note(what);
+        }
+
+        foreach (var car in Cars)
+        {
+            if (!_isOut[car.id] && car.behaviourManager.isOutOfRace)
+            {
+                _isOut[car.id] = true;
+                Note($"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
+            }
+        }
+
+        CountPasses();
+        if (session.GetLeader() is { } leader && leader != _leader)
+        {
+            _leader = leader;
+            if (leader.timer.lap > 0 && _flag != SessionManager.Flag.Chequered)
+            {
+                LeadChanges++;
+                Note($"{Name(leader)} takes the lead");
+            }
+        }
+    }
+
+    /// <summary>
+    /// A pass counts when the car has stayed ahead for a while: two cars side by side change places many times. Places
+    /// lost in the pits are nobody's pass.
+    /// </summary>
+    private void CountPasses()
+    {
+        var step = _race.Seconds - _lastLook;
+        _lastLook = _race.Seconds;
+        foreach (var car in Cars)
+        {
+            foreach (var other in Cars)
+            {
+                if (car.id == other.id) continue;
+                ref var pair = ref _pairs[car.id * VehicleManager.maxVehicleCount + other.id];
+                var isAhead = car.standingsPosition < other.standingsPosition;
+                if (!IsRacing(car) || !IsRacing(other)) pair = (isAhead, 0);
+                else if (isAhead == pair.IsAhead) pair.Seconds = 0;
+                else if ((pair.Seconds += step) >= kSecondsToKeep)
+                {
+                    pair = (isAhead, 0);
+                    if (isAhead && _flag != SessionManager.Flag.Chequered) CountPass(car);
+                }
+            }
+        }
+    }
+
+    private void CountPass(RacingVehicle car)
+    {
+        PassesByLap[Math.Min(car.timer.lap, PassesByLap.Length - 1)]++;
+        if (car.timer.lap > 0) PassesByCar[car.id]++;
+    }
+
+    private void Note(string what) =>
+        Moments.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, what));
+
+    private static bool IsRacing(RacingVehicle car) =>
+        !car.behaviourManager.isOutOfRace && car.pathController.currentPathType == PathController.PathType.Track;
+
+    private static string? Describe(SessionManager.Flag flag) => flag switch
+    {
+        SessionManager.Flag.Yellow => "yellow flag: debris on the track",
+        SessionManager.Flag.VirtualSafetyCar => "virtual safety car",
+        SessionManager.Flag.Green => "green flag",
+        _ => null,
+    };
+}

@@ -1,0 +1,106 @@
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Prints a finished race.</summary>
+public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
+{
+    private readonly SessionManager _session = race.Session;
+    private readonly List<RacingVehicle> _standings = race.Session.standings;
+
+    public void PrintGrid()
+    {
+        Console.WriteLine(Ink.Accent("Grid"));
+        for (var i = 0; i < recorder.GridNames.Count; i += 2)
+        {
+            var second = i + 1 < recorder.GridNames.Count ? $"{i + 2,4}  {recorder.GridNames[i + 1]}" : "";
+            Console.WriteLine($"{i + 1,4}  {recorder.GridNames[i],-14}{second}");
+        }
+        Console.WriteLine();
+    }
+
+    public void PrintLaps()
+    {
+        Console.WriteLine(Ink.Accent("Laps") + Ink.Faint("  leader           ahead by   fastest                 passes   stops"));
+        for (var lap = 1; lap <= _session.lapCount; lap++)
+        {
+            // The order in which they crossed the line at the end of the lap.
+            if (_session.GetStartFinishGate()?.lapData is not { } gate) break;
+            var crossings = gate[lap - 1];
+            if (crossings.index == 0) continue;
+
+            var leader = crossings.entries[0];
+            var gap = crossings.index > 1 ? $"{crossings.entries[1].time - leader.time,6:0.0} s" : "";
+            var fastest = _standings.Where(car => car.timer.lap >= lap).MinBy(car => car.timer.lapData[lap - 1].time);
+            var fastestText = fastest == null ? "" : $"{Format.Time(fastest.timer.lapData[lap - 1].time)} {RaceRecorder.Name(fastest)}";
+            var stops = _standings.Sum(car => car.timer.pitstopData.Count(stop => stop.lapNumber == lap));
+            Console.WriteLine($"{lap,4}  {RaceRecorder.Name(leader.vehicle),-14} {gap,10}   {fastestText,-22}{recorder.PassesByLap[lap - 1],7}{(stops > 0 ? stops.ToString() : ""),8}");
+        }
+        Console.WriteLine();
+    }
+
+    public void PrintMoments()
+    {
+        if (recorder.Moments.Count == 0) return;
+        Console.WriteLine(Ink.Accent("Moments"));
+        foreach (var (lap, _, what) in recorder.Moments) Console.WriteLine($"{lap,4}  {what}");
+        Console.WriteLine();
+    }
+
+    public void PrintLapTimes()
+    {
+        Console.WriteLine(Ink.Accent("Lap times"));
+        foreach (var car in _standings)
+        {
+            var laps = car.timer.lapData.Select((lap, i) =>
+            {
+                var text = $"{Format.Time(lap.time),7}";
+                if (lap == car.timer.fastestLap) return Ink.Best(text);
+                return car.timer.pitstopData.Exists(stop => stop.lapNumber == i + 1) ? Ink.Faint(text) : text;
+            });
+            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-12}{string.Concat(laps)}");
+        }
+        Console.WriteLine();
+    }
+
+    public void PrintClassification()
+    {
+        Console.WriteLine(Ink.Accent("Classification") + Ink.Faint("      grid        gap      best  passes  tyres, laps on each"));
+        foreach (var car in _standings)
+        {
+            var gained = car.stats.qualifyingPosition - car.standingsPosition;
+            var change = gained switch
+            {
+                > 0 => Ink.Good($"+{gained,-3}"),
+                < 0 => Ink.Bad($"{gained,-4}"),
+                _ => "    ",
+            };
+            var best = $"{Format.Time(car.timer.GetFastestLapTime()),8}";
+            if (car == _session.GetVehicleWithFastestLap()) best = Ink.Best(best);
+            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{Gap(car),9}  {best}{recorder.PassesByCar[car.id],8}  {Tyres(car)}");
+        }
+        Console.WriteLine();
+    }
+
+    public void PrintSummary()
+    {
+        var stops = _standings.Sum(car => car.timer.stops);
+        Console.WriteLine($"{stops} stops, {recorder.Passes} passes after the first lap ({recorder.PassesByLap[0]} in it), {
+            Count(recorder.SafetyCars, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
+    }
+
+    private string Gap(RacingVehicle car)
+    {
+        if (car.behaviourManager.isEliminated) return "out";
+        if (car.behaviourManager.isOutOfRace) return "retired";
+        var winner = _standings[0].timer;
+        var behind = winner.lap - car.timer.lap;
+        if (behind > 0) return Count(behind, "lap");
+        return car.timer == winner ? Format.Time(winner.sessionTime) : $"+{Format.Time(car.timer.sessionTime - winner.sessionTime)}";
+    }
+
+    private static string Tyres(RacingVehicle car) => string.Join(' ', car.stints.GetStintsForSession(SessionDetails.SessionType.Race)
+        .Select(stint => Ink.Tyre(stint.tyreCompound, $"{stint.tyreCompound} {stint.lapCount}")));
+
+    private static string Count(int count, string what) => $"{(count == 0 ? "no" : count)} {what}{(count == 1 ? "" : "s")}";
+}

@@ -1,0 +1,196 @@
+using System.Diagnostics;
+using VLTShared;
+
+namespace SimTool;
+
+public sealed class SeasonCommand : ISimCommand
+{
+    private const string kAll = "all";
+
+    public string Name => "season";
+    public string Summary => "Runs many races on all cores and shows how they spread.";
+    public string Usage => """
+        --races N                  how many (500); every one has its own seed, teams and luck
+        --seed N                   the first race's seed (1)
+        --circuit C --layout N     always there; else they go round all venues and layouts
+        --length Short|Medium|Long Medium when none is given
+        --laps N                   in place of a length
+        --weather NAME|dry|all     always this one; else one race in four is wet
+        --mode NAME|all            Standard when none is given
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var races = arguments.Number("races", 500);
+        var firstSeed = arguments.Number("seed", 1);
+        var isAnywhere = !arguments.Has("circuit");
+        var weather = arguments.Text("weather");
+        var mode = arguments.Text("mode");
+        var length = arguments.Choice("length", RaceSessionLength.Medium);
+        var laps = arguments.Number("laps");
+        var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
+        arguments.RequireAllRead();
+        if (races < 1) throw new CommandError("--races needs at least one race.");
+        if (weather != null && weather != kAll) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeather(weather) };
+        if (mode != null && mode != kAll) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRules(mode) };
+
+        var layouts = isAnywhere ? AllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
+        string[] modes = [.. SimContent.RuleSets.Keys];
+        var curves = SimContent.WeatherCurveNames.Count;
+
+        RaceSetup Pick(int i)
+        {
+            var (circuit, layout) = layouts[i % layouts.Count];
+            var round = i / layouts.Count + i;    // so that a venue meets every weather and mode
+            var curve = weather == null ? round % 4 == 3 ? round / 4 % curves : -1
+                : weather == kAll ? round % (curves + 1) - 1 : fixedSetup.WeatherCurve;
+            return fixedSetup with
+            {
+                Circuit = circuit,
+                Layout = layout,
+                WeatherCurve = curve,
+                RuleSet = mode == kAll ? modes[round % modes.Length] : fixedSetup.RuleSet,
+            };
+        }
+
+        var results = new Result[races];
+        var clock = Stopwatch.StartNew();
+        Parallel.For(0, races, i => results[i] = RunRace(Pick(i), firstSeed + i));
+        Console.WriteLine($"{races} races in {clock.Elapsed.TotalSeconds:0.0} s\n");
+
+        PrintTeams(results);
+        PrintSpread(results);
+        return PrintFaults(results) ? 1 : 0;
+    }
+
+    private static Result RunRace(RaceSetup setup, int seed)
+    {
+        var name = $"{setup.Circuit}/{(char)('A' + setup.Layout)} --mode {setup.RuleSet} --weather {setup.WeatherCurve} --seed {seed}";
+        try
+        {
+            var race = new HeadlessRace(setup, new FieldOfTeams(), seed);
+            var recorder = new RaceRecorder(race);
+            race.RunToEnd(recorder.Look);
+            using var _ = race.Context.Enter();
+            return new Result(race, recorder, setup, name);
+        }
+        catch (Exception error) when (error is not CommandError)
+        {
+            return new Result(setup, name, error.Message);
+        }
+    }
+
+    private static List<(Circuit.ECircuit, int)> AllLayouts() =>
+        [.. CircuitArguments.AllVenues().SelectMany(venue => venue.Layouts.Select((_, layout) => (venue.Circuit, layout)))];
+
+    private static void PrintTeams(Result[] results)
+    {
+        Console.WriteLine(Ink.Accent("Team") + Ink.Faint("          wins   podiums   average place   best first"));
+        foreach (var team in TeamGenerator.TeamNames)
+        {
+            var places = results.SelectMany(result => result.Places.Where(place => place.Team == team)).ToArray();
+            if (places.Length == 0) continue;
+            var wins = places.Count(place => place.Place == 1);
+            Console.WriteLine($"{team,-12}{wins,6}{places.Count(place => place.Place <= 3),10}{places.Average(place => place.Place),16:0.0}   {new string('█', wins * 40 / results.Length)}");
+        }
+        Console.WriteLine();
+    }
+
+    private static void PrintSpread(Result[] results)
+    {
+        var good = results.Where(result => result.Fault == null).ToArray();
+        if (good.Length == 0) return;
+        var dry = good.Where(result => result.Setup.WeatherCurve < 0).ToArray();
+        var wet = good.Where(result => result.Setup.WeatherCurve >= 0).ToArray();
+
+        Console.WriteLine(Ink.Accent("In a race") + Ink.Faint("                average      5 %   median     95 %"));
+        Spread("laps", good, result => result.Laps);
+        Spread("winner's time, s", good, result => result.WinnerSeconds);
+        Spread("gap to second, s", good, result => result.WinningGap);
+        Spread("last car's gap, s", good, result => result.LastGap);
+        Spread("best laps apart, %", good, result => result.PaceSpread);
+        Spread("passes", good, result => result.Passes);
+        Spread("changes of lead", good, result => result.LeadChanges);
+        Spread("stops of a car, dry", dry, result => result.StopsOfACar);
+        Spread("stops of a car, wet", wet, result => result.StopsOfACar);
+        Spread("retirements", good, result => result.Retirements);
+        Console.WriteLine($"\nWon from pole {Share(good, result => result.WinnersGrid == 1)}, from the first three {
+            Share(good, result => result.WinnersGrid <= 3)}, from behind the tenth {Share(good, result => result.WinnersGrid > 10)}");
+        Console.WriteLine($"With a virtual safety car {Share(good, result => result.SafetyCars > 0)}, with two {Share(good, result => result.SafetyCars > 1)}");
+        Console.WriteLine($"Without any pass {Share(good, result => result.Passes == 0)}, without any retirement {Share(good, result => result.Retirements == 0)}");
+    }
+
+    private static void Spread(string name, Result[] results, Func<Result, double> value)
+    {
+        if (results.Length == 0) return;
+        var values = results.Select(value).Order().ToArray();
+        double At(double share) => values[(int)((values.Length - 1) * share)];
+        Console.WriteLine($"  {name,-22}{values.Average(),9:0.0}{At(0.05),9:0.0}{At(0.5),9:0.0}{At(0.95),9:0.0}");
+    }
+
+    private static string Share(Result[] results, Func<Result, bool> isCounted) =>
+        $"{100.0 * results.Count(isCounted) / results.Length:0} %";
+
+    private static bool PrintFaults(Result[] results)
+    {
+        var broken = results.Where(result => result.Fault != null).ToArray();
+        foreach (var group in broken.GroupBy(result => result.Fault).OrderByDescending(group => group.Count()))
+            Console.WriteLine(Ink.Bad($"\n{group.Count()} races: {group.Key}") + $"\n  first: ./sim race --circuit {group.First().Name}");
+        foreach (var group in results.SelectMany(result => result.Complaints).GroupBy(line => line).OrderByDescending(group => group.Count()).Take(10))
+            Console.WriteLine(Ink.Accent($"\n{group.Count()} times in the log: ") + group.Key);
+        return broken.Length > 0;
+    }
+
+    private sealed class Result
+    {
+        public Result(RaceSetup setup, string name, string fault)
+        {
+            Setup = setup;
+            Name = name;
+            Fault = fault;
+        }
+
+        public Result(HeadlessRace race, RaceRecorder recorder, RaceSetup setup, string name) : this(setup, name, "")
+        {
+            var standings = race.Session.standings;
+            var results = race.BuildResults();
+            var places = results.Results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
+            Fault = places.SequenceEqual(Enumerable.Range(1, VehicleManager.maxVehicleCount)) ? null : "places 1 to 20 are not taken once each";
+
+            var winner = standings[0];
+            var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
+            Places = [.. standings.Select(car => (car.driver.GetTeam()!.playfabID, car.standingsPosition))];
+            Laps = race.Session.lapCount;
+            WinnerSeconds = winner.timer.sessionTime;
+            WinningGap = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
+            LastGap = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
+            var best = standings.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
+            PaceSpread = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
+            Passes = recorder.Passes;
+            LeadChanges = recorder.LeadChanges;
+            StopsOfACar = standings.Average(car => car.timer.stops);
+            Retirements = recorder.Retirements;
+            SafetyCars = recorder.SafetyCars;
+            WinnersGrid = winner.stats.qualifyingPosition;
+            // Times and numbers differ from line to line.
+            Complaints = [.. race.Complaints.Select(line => line.Contains("[Sim]") ? line[(line.IndexOf("[Sim]", StringComparison.Ordinal) + 6)..] : line)];
+        }
+
+        public RaceSetup Setup { get; }
+        public string Name { get; }
+        public string? Fault { get; }
+        public (string Team, int Place)[] Places { get; } = [];
+        public string[] Complaints { get; } = [];
+        public int Laps { get; }
+        public double WinnerSeconds { get; }
+        public double WinningGap { get; }
+        public double LastGap { get; }
+        public double PaceSpread { get; }
+        public int Passes { get; }
+        public int LeadChanges { get; }
+        public double StopsOfACar { get; }
+        public int Retirements { get; }
+        public int SafetyCars { get; }
+        public int WinnersGrid { get; }
+    }
+}
