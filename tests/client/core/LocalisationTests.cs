@@ -1,0 +1,204 @@
+using Engine;
+using Career;
+
+namespace Tests;
+
+public class LocalisationTests : TestRun
+{
+    [Theory]
+    [InlineData(null, null, "fr_FR.UTF-8", DeviceLanguage.French)]
+    [InlineData("de_DE", "it_IT", "fr_FR", DeviceLanguage.German)]
+    [InlineData("", "pt_BR.UTF-8", null, DeviceLanguage.Portuguese)]
+    [InlineData("C", null, "fr_FR", DeviceLanguage.English)]
+    [InlineData("POSIX", null, null, DeviceLanguage.English)]
+    [InlineData("xx_YY", null, null, DeviceLanguage.Unknown)]
+    public void The_device_speaks_its_first_setting(string? all, string? messages, string? lang, DeviceLanguage expected) =>
+        Assert.Equal(expected, DeviceLanguages.Read(name => name switch { "LC_ALL" => all, "LC_MESSAGES" => messages, _ => lang }));
+
+    [Theory]
+    [InlineData("Catalan", DeviceLanguage.Catalan, "Cancelar")]
+    [InlineData("Polish", DeviceLanguage.Polish, "Cancel")]
+    [InlineData("Russian", DeviceLanguage.Russian, "Отмена")]
+    public void The_chosen_language_comes_back_at_the_next_start(string stored, DeviceLanguage language, string cancel)
+    {
+        Preferences.SetText("Language", stored);
+        Localisation.Start();
+        Assert.Equal(language, Localisation.currentLanguage);
+        Assert.Equal(cancel, Localisation.Localise(Texts.Cancel));
+    }
+
+    [Theory]
+    [InlineData("Klingon")]
+    [InlineData("77")]
+    public void An_unreadable_choice_does_not_stop_the_start(string stored)
+    {
+        Preferences.SetText("Language", stored);
+        Localisation.Start();
+        Assert.True(Localisation.HasID(Texts.Cancel));
+        Assert.DoesNotContain(Lines, line => line.Level >= LogLevel.Error);
+    }
+
+    [Fact]
+    public void Another_language_changes_a_live_screen_once()
+    {
+        var (label, changes, sent) = (NewLabel(), 0, new List<string>());
+        Services.Current.Localisation.SaveWithAccount = sent.Add;
+        void Refresh() => GameUtility.SetOptionalTextLocalise(label, Texts.Continue);
+        Localisation.OnLanguageChange += Refresh;
+        Localisation.OnLanguageChange += () => changes++;
+        Refresh();
+
+        Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
+        Localisation.SetCurrentLanguage(DeviceLanguage.German, load: true);
+
+        Assert.Equal("Weiter", label.Text);
+        Assert.Equal(1, changes);
+        Assert.Equal(["German", "German"], sent);
+        Assert.Equal("German", Preferences.GetText("Language"));
+    }
+
+    [Fact]
+    public void What_is_missing_can_be_seen()
+    {
+        var label = NewLabel();
+        Localisation.Localise("KRD_Frontend_99999999", label);
+        Assert.Equal("KRD_Frontend_99999999", label.Text);
+        Localisation.Localise("", label);
+        Assert.Equal("KRD_Frontend_99999999", label.Text);
+        Assert.Equal("", Localisation.Localise("KRD_Frontend_99999999"));
+
+        // Nobody is the subject.
+        Assert.Equal("<color=#008080ff><b>{DriverNameShort}</b></color> has no contract", Localisation.Localise(Texts.TaskNoContract));
+        Localisation.Localise(DayOfWeek.Monday, label);
+        Assert.Equal("Monday<size=10> enum not localised </size>", label.Text);
+    }
+
+    [Fact]
+    public void Placeholders_take_the_slots_and_empty_the_words()
+    {
+        StringVariableParser.stringValue1 = "Corvane";
+        Assert.Equal("Your team will race as Corvane from now on.", Localisation.Localise(Texts.ChangeNameInfo));
+        Assert.Equal("", StringVariableParser.stringValue1);
+
+        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (18, 25);
+        Assert.Equal("Lap 18/25", Localisation.Localise(Texts.LapOfLaps));
+        Assert.Equal(18, StringVariableParser.intValue1);
+    }
+
+    [Theory]
+    [InlineData(Person.Gender.Male, "Éliminé")]
+    [InlineData(Person.Gender.Female, "Éliminée")]
+    public void A_sentence_agrees_with_its_driver(Person.Gender gender, string expected)
+    {
+        Localisation.SetCurrentLanguage(DeviceLanguage.French, load: true);
+        var driver = new Person { mGender = gender };
+        Assert.Equal(expected, Localisation.Localise(Texts.Eliminated, driver));
+        StringVariableParser.subject = driver;
+        Assert.Equal(expected, Localisation.Localise(Texts.Eliminated));
+    }
+
+    [Fact]
+    public void Sheets_hold_quotes_line_breaks_and_placeholders()
+    {
+        var sheet = new SheetReader("ID,English\n\n\"a\",\"He said \"\"box, box\"\"\nand came in\"\r\nb,x");
+        Assert.Equal(["a", "He said \"box, box\"\nand came in"], sheet.ReadRecord()!);
+        Assert.Equal(["b", "x"], sheet.ReadRecord()!);
+        Assert.Equal(5, sheet.Line);
+        Assert.Null(sheet.ReadRecord());
+
+        var entry = SheetText.Prepare("a", "<g^Subject=M>{#1Place:FirstName}, his car</gender><g^Subject=F>Her {string}</gender>");
+        Assert.Equal("Subject", entry.genderTarget);
+        Assert.Equal(["M", "F"], entry.text.Select(variant => variant.gender));
+        Assert.Equal((", his car", new SpecialStringLocation(0, "Number1Place_FirstName")), (entry.text[0].text, entry.text[0].spStrings[0]));
+        Assert.Equal(("Her ", new SpecialStringLocation(4, "String")), (entry.text[1].text, entry.text[1].spStrings[0]));
+        Assert.Throws<FormatException>(() => SheetText.Prepare("a", "<g^Subject>x</gender>"));
+    }
+
+    [Theory]
+    [InlineData("CurrentCircuit_Name", "Porto Vale")]
+    [InlineData("Current Circuit_Name", "Porto Vale")]
+    [InlineData("PlayerTeam_Name", "Corvane")]
+    [InlineData("PlayerTeam_Status1Driver_LastName", "Halloran")]
+    [InlineData("Player_Name", "Corvane")]
+    [InlineData("Number1Place_FastestLap", "1:23.456")]
+    [InlineData("PlayerDriver2_Position", "2nd")]
+    [InlineData("PlayerDriver1_CurrentCompound", "Soft")]
+    [InlineData("Fan_DOBShort", "07")]
+    [InlineData("Engineer_FirstName", "Tilda")]
+    [InlineData("TheChampionship_Acronym", "Harbour Trophy")]
+    [InlineData("Subject_FirstName", "Ada")]
+    [InlineData("SubjectTeam_Name", "Corvane")]
+    [InlineData("DriverName", "Ada Marsh")]
+    [InlineData("Percentage", "40%")]
+    [InlineData("Money", "<sprite name=\"CashIcon\"> 2.5M")]
+    [InlineData("PitStopTime", "2.4")]
+    [InlineData("PurpleSectorTime", "2.350")]
+    [InlineData("CarPartName", "Gearbox")]
+    [InlineData("Gearbox_Name", "Gearbox")]
+    [InlineData("NextYear", "2027")]
+    [InlineData("LapsRemaining", "7")]
+    public void Texts_ask_the_running_game(string path, string expected)
+    {
+        StringVariableParser.subject = new Driver { mName = "Ada Marsh", mFirstName = "Ada", mLastName = "Marsh" };
+        (StringVariableParser.intValue1, StringVariableParser.intValue2, StringVariableParser.floatValue1) = (40, 2500, 2.35f);
+        StringVariableParser.partType = (int)PartType.Gearbox;
+        var text = new System.Text.StringBuilder();
+        LocalisationUtility.GetData(path, text);
+        Assert.Equal(expected, text.ToString());
+    }
+
+    private sealed class Driver : Person
+    {
+        public override object? GetTeam() => Services.Current.Narrative.Team;
+    }
+
+    [Fact]
+    public void An_ordinal_is_used_up_by_one_placeholder()
+    {
+        (StringVariableParser.ordinalNumberString, StringVariableParser.intValue1) = ("3rd", 5);
+        var text = new System.Text.StringBuilder();
+        LocalisationUtility.GetData("Number", text);
+        LocalisationUtility.GetData("Number", text);
+        LocalisationUtility.GetData("Flag_Name", text);
+        Assert.Equal("3rd5", text.ToString());
+    }
+
+    [Theory]
+    [InlineData("Tier >= 2 && Tier != 5", true)]
+    [InlineData("3<=Tier", false)]
+    [InlineData("(Tier+1)>2 || Tier < 0.5", true)]
+    [InlineData("(Tier>4 || Tier==2) && SenderGivenBetterPart == False", true)]
+    [InlineData("Tier * 2 - 1 == 3", true)]
+    [InlineData("CurrentCircuit_Enum == \"Sunday\"", true)]
+    [InlineData("CurrentCircuit_Enum != 'Monday'", true)]
+    [InlineData("Subject == Subject2", false)]
+    public void Conditions_are_computed_from_the_running_game(string condition, bool expected)
+    {
+        System.Globalization.CultureInfo.CurrentCulture = new("de-DE");
+        Assert.Equal(expected, new CriteriaManager().Evaluate(condition));
+    }
+
+    [Theory]
+    [InlineData("1<Tier<3")]
+    [InlineData("Tier >=")]
+    [InlineData("Flag == 2")]
+    [InlineData("1 == 1")]
+    [InlineData("(Tier == 1")]
+    public void Broken_conditions_are_reported_once_and_refused(string condition)
+    {
+        Assert.False(CriteriaExpressionDatabase.HasDataForExpression(condition));
+        Assert.Throws<KeyNotFoundException>(() => new CriteriaManager().Evaluate(condition));
+        Assert.DoesNotContain(Lines, line => line.Level >= LogLevel.Error);
+    }
+
+    [Theory]
+    [InlineData("#1Place", 0, "Place")]
+    [InlineData("#0Place", 0, "Place")]
+    [InlineData("#12Place", 11, "Place")]
+    [InlineData("#Place", 0, "#Place")]
+    public void Places_are_counted_from_one(string target, int index, string rest)
+    {
+        LocalisationUtility.GetHashSplitVariables(target, out var found, out var left);
+        Assert.Equal((index, rest), (found, left));
+    }
+}
