@@ -1,0 +1,55 @@
+using System.Xml.Serialization;
+
+namespace VLTShared;
+
+/// <summary>Which weather a climate can bring.</summary>
+public class ClimateDesignData
+{
+    private static readonly XmlSerializer Serializer = new(typeof(ClimateDesignData));
+
+    public List<ClimateEntry> ClimateData = [];
+
+    public static ClimateDesignData Read(string xml)
+    {
+        using var reader = new System.IO.StringReader(xml);
+        return (ClimateDesignData)Serializer.Deserialize(reader)!;
+    }
+}
+
+public class ClimateEntry
+{
+    public bool canRain = true;
+    [XmlArrayItem("int")] public List<int> allowableCurves = [];
+}
+
+/// <summary>Races whose weather is fixed.</summary>
+public class ForcedWeatherDesignData
+{
+    public List<ForcedWeatherEntry> data = [];
+
+    public static ForcedWeatherDesignData Read(string json) => new() { data = JsonHelper.FromJson<List<ForcedWeatherEntry>>(json) };
+}
+
+public class ForcedWeatherEntry
+{
+    public int championshipID, circuitID, layoutID;
+    public List<int> weatherCurves = [];
+}
+
+/// <summary>How long a race waits for other players.</summary>
+public class MatchmakingDesignData
+{
+    public MatchmakingData DesignData = new();
+
+    public static MatchmakingDesignData Read(string json) => JsonHelper.FromJson<MatchmakingDesignData>(json);
+}
+
+public class MatchmakingData { public List<GameModeWaitTime> GameModesWaitTimes = []; }
+
+public class GameModeWaitTime
+{
+    public short GameModeID;
+    public List<WaitTimeValue> WaitTimes = [];
+}
+
+public class WaitTimeValue { public float MaxWaitIterations = 7, TimeoutWaitIterations = 30; }

@@ -1,0 +1,43 @@
+using Shared = VLTShared.GameStatsConstants;
+
+/// <summary>
+/// Tuning values of the career where they differ from the simulation's; all others are read as
+/// <c>Sim.GameStatsConstants</c>.
+/// </summary>
+public static class GameStatsConstants
+{
+    public static readonly IReadOnlyList<int> minPerformanceBonusForTier = [-50, -25, -20, 1];
+    public static readonly IReadOnlyList<int> maxPerformanceBonusForTier = [100, 75, 50, 30];
+    public static readonly IReadOnlyList<int> minReliabilityBonusForTier = [-15, -10, -5, 1];
+    public static readonly IReadOnlyList<int> maxReliabilityBonusForTier = [20, 15, 10, 10];
+    public static readonly IReadOnlyList<float> lerpingBaseWage = [0.03f, 0.1f, 0.2f, 0.4f, 1, 2];
+    public const int minScoutingPoolSize = 15, minScoutingPoolDriversPerSeries = 5;
+    public const int sponsorNegotiationPaymentEntries = 8;
+    public const float sponsorContractDealLengthImpact = 0.2f, sponsorContractPerRaceImpact = 0.3f;
+    public const float sponsorContractUpFrontImpact = 0.3f, sponsorContractTickboxImpact = 0.3f;
+    public const int minRandomPlayerCrashesSeason = 1, maxRandomPlayerCrashesSeason = 3;
+
+    public static int maxPlayerCrashesSeason { get; private set; } = 1;
+
+    public static float GetPitStopAverageTimeLoss() => Shared.GetPitStopAverageTimeLoss();
+
+    /// <summary>How generous a title sponsor is, 1 to 4, by what it pays at once.</summary>
+    public static int GetTitleSponsorUpFrontLevel(long amount) => Level((float)amount / Shared.millionScalar, 5, 7, 9);
+
+    public static int GetTitleSponsorPerRaceLevel(long amount) => Level((float)amount / Shared.millionScalar, 0.5f, 0.7f, 0.9f);
+
+    public static int GetTitleSponsorDurationLevel(int races) => races <= 6 ? 1 : races <= 8 ? 2 : 3;
+
+    public static void SetPlayerCrashesSeason() =>
+        maxPlayerCrashesSeason = RandomUtility.GetRandom(minRandomPlayerCrashesSeason, maxRandomPlayerCrashesSeason);
+
+    private static int Level(float millions, float second, float third, float fourth) =>
+        millions < second ? 1 : millions < third ? 2 : millions < fourth ? 3 : 4;
+}
+
+/// <summary>What the simulation computes. Everything, always.</summary>
+public static class DebugConstants
+{
+    public const bool IsWeatherEnabled = true, IsTyreWearEnabled = true, IsTyrePerformanceEnabled = true;
+    public const bool IsDriverPerformanceEnabled = true, IsDriverMistakesEnabled = true, IsDriverOvertakingEnabled = true;
+}

@@ -1,0 +1,49 @@
+using System.Text;
+
+/// <summary>Checks the names that players choose, and masks what offends in the names of others.</summary>
+public static class ProfaneUtility
+{
+    public enum Result { Okay, Profane, IncorrectLength }
+
+    public const int MIN_NAME_LENGTH = 3, MAX_NAME_LENGTH = 16;
+    public const string sanitizedCharacters = "%$@#!?&";
+
+    private static string[]? profaneWords => Services.Current.ProfaneWords;
+
+    /// <summary>Reads the list that comes with the texts. Until then every word is fine.</summary>
+    public static void Load()
+    {
+        if (GameUtility.LoadTextAsset("ProfanityList.json", "localisation") is not { } text) return;
+        // An empty word would be found in every name.
+        Services.Current.ProfaneWords = [.. JsonHelper.FromJson<string[]>(text).Where(word => word.Length > 0)];
+    }
+
+    public static bool IsProfaneName(string name) =>
+        profaneWords?.Any(word => name.Contains(word, StringComparison.OrdinalIgnoreCase)) == true;
+
+    /// <param name="sanitised">The name with every listed word masked once.</param>
+    public static bool IsProfaneName(string name, out string sanitised)
+    {
+        var masked = new StringBuilder(name);
+        var found = false;
+        foreach (var word in profaneWords ?? [])
+        {
+            var at = name.IndexOf(word, StringComparison.OrdinalIgnoreCase);
+            if (at < 0) continue;
+            found = true;
+            for (var i = at; i < at + word.Length; i++) masked[i] = sanitizedCharacters[GameUtility.GetRandom(0, sanitizedCharacters.Length)];
+        }
+        sanitised = masked.ToString();
+        return found;
+    }
+
+    public static Result IsAllowableUserName(string? name) =>
+        name is not { Length: >= MIN_NAME_LENGTH and <= MAX_NAME_LENGTH } ? Result.IncorrectLength
+        : IsProfaneName(name) ? Result.Profane
+        : Result.Okay;
+}
+
+public sealed partial class Services
+{
+    public string[]? ProfaneWords { get; set; }
+}

@@ -1,0 +1,69 @@
+using System.Collections;
+using System.Reflection;
+using System.Runtime.CompilerServices;
+
+namespace CVN.Utils;
+
+/// <summary>
+/// For developers: finds all collections that hang on an object and reports those that change while nothing should.
+/// </summary>
+public sealed class SaveMonitor : IDisposable
+{
+    private sealed record CollectionInfo(ICollection mCollection, int mCount, string Path);
+
+    private static readonly HashSet<Type> mIgnoredTypes =
+    [
+        typeof(long), typeof(ulong), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(float), typeof(double),
+        typeof(nint), typeof(nuint),
+    ];
+
+    private readonly HashSet<object> mIgnoredObjects = new(ReferenceEqualityComparer.Instance);
+    private readonly List<CollectionInfo> mCollectionInfoList = [];
+    private readonly Timer mFred;
+
+    /// <param name="name">How paths in the reports begin.</param>
+    public SaveMonitor(object root, string name = "Game.instance", TimeSpan? interval = null)
+    {
+        try
+        {
+            mIgnoredObjects.Add(root);
+            Walk(root, name);
+        }
+        catch (Exception error)
+        {
+            Debug.LogException(error);
+        }
+        Debug.Log($"SaveMonitor: Found {mCollectionInfoList.Count} collections.");
+
+        var pause = interval ?? TimeSpan.FromSeconds(1);
+        mFred = new Timer(_ => Check(), null, pause, pause);
+    }
+
+    public int Count => mCollectionInfoList.Count;
+
+    /// <summary>Reads counts only, which are whole at any moment; the collections stay their owner's.</summary>
+    public void Check()
+    {
+        foreach (var info in mCollectionInfoList)
+            if (info.mCollection.Count != info.mCount) Debug.LogError($"Collection changed at {info.Path}");
+    }
+
+    private void Walk(object owner, string path)
+    {
+        // A deep save would otherwise use up the stack.
+        RuntimeHelpers.EnsureSufficientExecutionStack();
+        if (owner is ICollection collection and not Array) mCollectionInfoList.Add(new(collection, collection.Count, path));
+
+        for (var type = owner.GetType(); type != null; type = type.BaseType)
+        {
+            foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
+            {
+                if (field.FieldType.IsPointer || field.IsDefined(typeof(NonSerializedAttribute))) continue;
+                if (field.GetValue(owner) is not { } value || mIgnoredTypes.Contains(value.GetType()) || !mIgnoredObjects.Add(value)) continue;
+                Walk(value, $"{path}.{field.Name}");
+            }
+        }
+    }
+
+    public void Dispose() => mFred.Dispose();
+}

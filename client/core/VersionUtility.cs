@@ -1,0 +1,30 @@
+using Engine;
+
+/// <summary>The version of the game, and whether this is a run for players or for developers.</summary>
+public static class VersionUtility
+{
+    public enum Version { Development, Staging, Production }
+
+    public const string versionFilePathRead = "VLTVersion";
+
+    public static string GetVersion() => Content.HasResource(versionFilePathRead)
+        ? Content.Resource<string>(versionFilePathRead)!.Trim()
+        : "file not found";
+
+    /// <summary>Which of the configured deployments a title belongs to.</summary>
+    /// <exception cref="InvalidOperationException">It belongs to none.</exception>
+    public static Version GetVersionEnum(string titleId, IReadOnlyList<string> deployments)
+    {
+        for (var i = 0; i < deployments.Count; i++)
+            if (deployments[i] == titleId) return (Version)i;
+        throw new InvalidOperationException($"Title ID is not valid - {titleId}");
+    }
+}
+
+/// <summary>Invites friends to a race by a link.</summary>
+public static class ShareWrapper
+{
+    /// <summary>The address that opens a lobby in the game of whoever follows it.</summary>
+    public static string LobbyLink(string page, string code, string version) =>
+        $"{page}joinGroup={Uri.EscapeDataString(code)}&gameVersion={Uri.EscapeDataString(version)}";
+}

@@ -1,0 +1,97 @@
+using Engine;
+
+/// <summary>
+/// A number that moves to its target along a curve: bars, counters, fades. Its owner updates it once per frame and
+/// draws the value.
+/// </summary>
+public class AnimatedFloat
+{
+    public enum State { Idle, Animating }
+
+    public enum Animation { Animate, DontAnimate }
+
+    private State mState;
+    private float mStateTimer;
+    private EasingUtility.Easing mCurve = EasingUtility.Easing.Linear;
+    private float mAnimationDelay;
+    private float mAnimationDuration = 1;
+    private float mValue, mPreviousValue, mTargetValue;
+    private bool mIgnoreSimulationDeltaTime;
+
+    public float value => mValue;
+    public float targetValue => mTargetValue;
+    public State state => mState;
+
+    /// <summary>How far the value has come; not a number when start and target are equal.</summary>
+    public float value01 => (mValue - mPreviousValue) / (mTargetValue - mPreviousValue);
+
+    public void SetValue(float value, Animation animation, float delay, float duration, EasingUtility.Easing curve)
+    {
+        (mCurve, mAnimationDelay, mAnimationDuration) = (curve, delay, duration);
+
+        if (animation == Animation.DontAnimate)
+        {
+            if (MathsUtility.Approximately(value, mValue)) return;
+            mValue = value;
+            SetState(State.Idle);
+        }
+        else
+        {
+            if (MathsUtility.Approximately(value, mTargetValue) && MathsUtility.Approximately(mValue, mTargetValue)) return;
+            mTargetValue = value;
+            mPreviousValue = mValue;
+            SetState(State.Animating);
+        }
+    }
+
+    public void SetValue(float startValue, float targetValue, Animation animation, float delay, float duration, EasingUtility.Easing curve)
+    {
+        mValue = mPreviousValue = mTargetValue = startValue;
+        SetValue(targetValue, animation, delay, duration, curve);
+    }
+
+    public void SetValue(float value, Animation animation) =>
+        SetValue(value, animation, mAnimationDelay, mAnimationDuration, mCurve);
+
+    public void SetValueNoAnimation(float value) => mValue = value;
+
+    public void SetState(State state)
+    {
+        mState = state;
+        mStateTimer = 0;
+    }
+
+    public void FinishAnimation()
+    {
+        mValue = mTargetValue;
+        SetState(State.Idle);
+    }
+
+    public void SetCurve(EasingUtility.Easing curve) => mCurve = curve;
+    public void SetAnimationDelay(float delay) => mAnimationDelay = delay;
+    public void SetAnimationDuration(float duration) => mAnimationDuration = duration;
+
+    /// <summary>In a race values move with the race's steps unless this is set.</summary>
+    public void SetIgnoreSimulationDeltaTime(bool value) => mIgnoreSimulationDeltaTime = value;
+
+    /// <param name="unscaled">Moves by the plain length of the frame.</param>
+    public void Update(bool unscaled = false)
+    {
+        if (mState != State.Animating) return;
+
+        mStateTimer += unscaled ? Clock.RealDelta
+            : mIgnoreSimulationDeltaTime ? Clock.SmoothDelta
+            : Services.Current.RaceStep ?? Clock.SmoothDelta;
+        if (mStateTimer <= mAnimationDelay) return;
+
+        var progress = mAnimationDuration > 0 ? Math.Clamp((mStateTimer - mAnimationDelay) / mAnimationDuration, 0, 1) : 1;
+        mValue = EasingUtility.EaseByType(mCurve, mPreviousValue, mTargetValue, progress);
+        if (MathsUtility.Approximately(progress, 1)) FinishAnimation();
+    }
+}
+
+public sealed partial class Services
+{
+    /// <summary>The race time that one frame stands for; none outside races. The race states set it.</summary>
+    public float? RaceStep { get; set; }
+}

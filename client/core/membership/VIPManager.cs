@@ -1,0 +1,111 @@
+using Career;
+
+/// <summary>What membership needs of the player's account.</summary>
+public interface IMembershipAccount
+{
+    /// <summary>The membership token in the inventory, or none.</summary>
+    ItemInstance? Token { get; }
+
+    void ShowWaiting(bool on);
+    void ApplyRewards(PlayerRewardResult rewards);
+
+    /// <summary>Calls a server function without arguments. A reply that cannot be read fails.</summary>
+    void Execute<TReply>(string function, Action<TReply> onReply, Action onFailure) where TReply : class;
+}
+
+/// <summary>The answer to collecting the day's reward.</summary>
+public class VIPCollectResults
+{
+    public bool Success;
+    public PlayerRewardResult Rewards = new();
+    public int Day = -1;
+}
+
+/// <summary>
+/// The player's membership: which kind, until when, and whether today's reward waits. The reward is due whenever the
+/// whole days that are left differ from those at the last collection.
+/// </summary>
+public class VIPManager(IMembershipAccount account)
+{
+    public const string VIP_Gold_ID = "viptoken", VIP_Silver_ID = "viptoken_silver", VIP_Gold_Infinite_ID = "viptoken_infinite";
+    public const string VIP_CollectReward = "VIP_CollectReward_2024.1.0";
+
+    private Dictionary<string, VIPData>? mVIPData;
+    private int mVIPDayCollected = int.MaxValue;
+
+    private static DateTime Now => Services.Current.Clock.UtcNow;
+
+    /// <param name="json">The remote configuration "VIP", or none.</param>
+    public void LoadTitleData(string? json) => mVIPData = json == null ? null : JsonHelper.FromJson<Dictionary<string, VIPData>>(json);
+
+    /// <param name="dayCollected">The player's number "VIP", or none.</param>
+    public void LoadPlayerTitleData(int? dayCollected) => mVIPDayCollected = dayCollected ?? int.MaxValue;
+
+    public ItemInstance? GetVIPToken() => account.Token;
+
+    public VIPType GetVIPType() => account.Token?.ItemId switch
+    {
+        null => VIPType.None,
+        VIP_Gold_ID => VIPType.Gold,
+        VIP_Silver_ID => VIPType.Silver,
+        VIP_Gold_Infinite_ID => VIPType.Gold_Infinite,
+        var other => throw new NotImplementedException($"{other} is no membership."),
+    };
+
+    /// <summary>On the device's clock; the beginning of time without a token.</summary>
+    public DateTime GetVIPExpirationTime() =>
+        account.Token is { } token ? ServerTime.GetCorrectedLocalTimeOffset(token.Expiration ?? DateTime.MaxValue.AddYears(-1)) : DateTime.MinValue;
+
+    public bool HasVIPToken() => account.Token != null && Now <= GetVIPExpirationTime();
+    public bool HasLifetimeVIP() => GetVIPType() == VIPType.Gold_Infinite;
+    public VIPData? TryGetVipData(VIPType type) => mVIPData?.Values.FirstOrDefault(data => data.Type == type);
+    public VIPData? TryGetCurrentVipData() => TryGetVipData(GetVIPType());
+
+    public VIPStatus GetVIPStatus() => TryGetCurrentVipData()?.Type switch
+    {
+        VIPType.Gold or VIPType.Gold_Infinite => VIPStatus.GoldVIP,
+        VIPType.Silver => VIPStatus.SilverVIP,
+        _ => VIPStatus.NotVIP,
+    };
+
+    public bool HasVIPToCollect() => HasVIPToken() && Left.Days != mVIPDayCollected;
+
+    /// <param name="resetTime">When the next reward falls due, if none waits.</param>
+    public bool HasVIPToCollect(ref DateTime resetTime)
+    {
+        if (HasVIPToCollect()) return true;
+        resetTime = Now + (Left - TimeSpan.FromDays(Left.Days));
+        return false;
+    }
+
+    public void CollectVIP(Action? onSuccess, Action? onFail)
+    {
+        account.ShowWaiting(true);
+        account.Execute<VIPCollectResults>(VIP_CollectReward, result =>
+        {
+            account.ShowWaiting(false);
+            if (result.Success) account.ApplyRewards(result.Rewards);
+            mVIPDayCollected = result.Day;
+            (result.Success ? onSuccess : onFail)?.Invoke();
+        },
+        () =>
+        {
+            account.ShowWaiting(false);
+            onFail?.Invoke();
+        });
+    }
+
+    /// <summary>The membership of another player, from tags such as SILVER_1767225600000.</summary>
+    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags)
+    {
+        foreach (var tag in tags ?? [])
+        {
+            if (!long.TryParse(tag.AsSpan(tag.IndexOf('_') + 1), out var expiry)) continue;
+            if (ServerTime.GetCurrentServerTimeUTCMS() >= expiry) continue;
+            return tag.Contains("SILVER", StringComparison.Ordinal) ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
+        }
+        return VIPStatus.NotVIP;
+    }
+
+    private TimeSpan Left => GetVIPExpirationTime() - Now;
+}
