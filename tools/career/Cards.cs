@@ -100,6 +100,8 @@ public static class Cards
             Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, ["ES12", "ER12"]),
             Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, ["ES21", "ER21"]),
             Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, ["ES22", "ER22"]),
+            // Its figures are those of the engine that the player develops.
+            new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];
 
         EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int gain, bool lasting, string[] traits)

@@ -13,13 +13,7 @@ public static class Economy
     /// <summary>Steps in each series before the end game, lowest first.</summary>
     public static readonly int[] ClassesPerSeries = [2, 3, 4, 4, 4, 4];
 
-    /// <summary>Money levels are round numbers: two digits that count, from 100 up.</summary>
-    public static int Round2(double x)
-    {
-        if (x < 100) return (int)Math.Round(x, MidpointRounding.ToEven);
-        var unit = Math.Pow(10, Math.Floor(Math.Log10(x)) - 1);
-        return (int)(Math.Round(x / unit, MidpointRounding.ToEven) * unit);
-    }
+    public static int Round2(double x) => Career.Rounding.Two(x);
 
     /// <summary>What a win pays at a step.</summary>
     public static int Win(int step) => Round2(100 * Math.Pow(Growth, step));

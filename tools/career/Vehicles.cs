@@ -15,11 +15,11 @@ public static class Vehicles
         new(3, "Ardent GT", "GT", "liveriesdata", [1, 2, 3, 4, 5], 1500, 60),
         new(2, "Vireo E1", "Electric", "feliverydata", [126, 127, 128, 129, 130], 3000, 90),
         new(7, "Vireo E2", "Electric", "feliverydata", [131, 132, 133, 134, 135], 4500, 90),
-        new(4, "Longstride LS", "Endurance", "liveriesdata", [6, 7, 8, 9, 10], 6000, 120),
+        new(4, "Noctule X", "Concept", "conliverydata", [6, 7, 8, 9, 10], 6000, 120),
         new(10, "Vireo E3", "Electric", "feliverydata", [136, 137, 138, 139, 140], 7500, 120),
         new(11, "Vireo E4", "Electric", "feliverydata", [141, 142, 143, 144, 145], 9000, 120),
-        new(6, "Noctule X", "Concept", "conliverydata", [20, 21, 22, 24, 25], 10500, 150),
-        new(1, "Tern GP-2", "GrandPrix", "liveriesdata", [17, 23, 49, 53, 89]),
+        new(1, "Longstride LS", "Endurance", "liveriesdata", [17, 23, 49, 53, 89]),
+        new(6, "Merrow 83", "Retro", "retroliverydata", [20, 21, 22, 24, 25]),
         new(8, "Merrow 71", "Retro", "retroliverydata", [60, 61, 62, 63, 64]),
         new(9, "Merrow 64", "Retro", "retroliverydata", [65, 66, 67, 68, 69]),
     ];
@@ -51,7 +51,7 @@ public static class Vehicles
                 racePoints = Math.Max(car.Points, 1),
                 template = $"Display_{car.Class}", simTemplate = $"Race_{car.Class}", assetBundle = "vehicledata",
                 thumbnail = $"Vehicle_{car.Id}", defaultLiveryID = car.Liveries[0], order = asset.vehicleData.Count,
-                inStore = car.Id is 1 or 8 or 9,
+                inStore = car.Id is 1 or 6 or 8 or 9,
             });
             for (var i = 0; i < car.Liveries.Length; i++)
                 asset.liveryData.Add(new()

@@ -39,7 +39,8 @@ public sealed class ServerTimeReply { public DateTime Time; }
 
 // ---- server functions ----
 
-public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson) : BackendRequest<FunctionReply>;
+/// <param name="CallId">Given by callers that may send a call again: the same id is answered again, but happens once.</param>
+public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson, string? CallId = null) : BackendRequest<FunctionReply>;
 
 public sealed class FunctionReply
 {
@@ -166,3 +167,10 @@ public sealed record UpdateDisplayNameRequest(string DisplayName) : BackendReque
 public sealed class DisplayNameReply { public string DisplayName = ""; }
 public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<DoneReply>;
 public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<DoneReply>;
+
+/// <summary>What boards and their readers agree on.</summary>
+public static class BoardConventions
+{
+    /// <summary>An account that stands last on every board: its position is the number of players, or of votes.</summary>
+    public const string CountId = "C0C0C0C0C0C0C0C0";
+}

@@ -1,0 +1,210 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>
+/// Boards of players and computer teams. What a computer team has scored follows from its name and the date, so boards are
+/// full from the first day and nothing of it is stored.
+/// </summary>
+public sealed class Boards(GameServer server)
+{
+    private const int LeagueTeams = 60, FamousTeams = 100, TournamentTeams = 120;
+
+    /// <summary>What the best team of a league wins in a week.</summary>
+    private static readonly Dictionary<LeaderboardTier, int> Purses = new()
+    {
+        [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000, [LeaderboardTier.Platinum] = 600000,
+    };
+
+    private readonly Dictionary<(string, int, int), LeaderboardEntry[]> _computer = [];
+
+    // ---- reading ----
+
+    public LeaderboardReply Top(GetLeaderboardRequest request, string player)
+    {
+        var version = Version(request.StatisticName, request.Version);
+        var rows = Board(request.StatisticName, version, request.FriendsOnly, player);
+        return Reply(request.StatisticName, version, rows.Skip(Math.Max(0, request.StartPosition)).Take(Math.Clamp(request.MaxResultsCount, 1, 100)));
+    }
+
+    public LeaderboardReply Around(GetLeaderboardAroundPlayerRequest request, string player)
+    {
+        var version = Version(request.StatisticName, request.Version);
+        var id = request.PlayerId ?? player;
+        if (id == BoardConventions.CountId)
+            return Reply(request.StatisticName, version, [new() { PlayerId = id, Position = Count(request.StatisticName, version) }]);
+
+        var rows = Board(request.StatisticName, version, request.FriendsOnly, player);
+        var at = Array.FindIndex(rows, row => row.PlayerId == id);
+        if (at < 0)
+        {
+            // Who hasn't scored yet stands behind all who have.
+            var own = PlayerRecord.Find(server.Database, id, server.Clock.UtcNow);
+            return Reply(request.StatisticName, version, [new() { PlayerId = id, DisplayName = own?.Name ?? "", Position = rows.Length }]);
+        }
+        var count = Math.Clamp(request.MaxResultsCount, 1, 100);
+        return Reply(request.StatisticName, version, rows.Skip(Math.Clamp(at - count / 2, 0, Math.Max(0, rows.Length - count))).Take(count));
+    }
+
+    private int Version(string board, int? asked)
+    {
+        var now = server.Clock.UtcNow;
+        return asked ?? PlayerStatistics.VersionOf(board, Calendar.WeekIndex(now), TournamentClock.At(now).ID);
+    }
+
+    private LeaderboardReply Reply(string board, int version, IEnumerable<LeaderboardEntry> rows) => new()
+    {
+        Leaderboard = [.. rows], Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.WeekStart(version + 1) : null,
+    };
+
+    /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
+    private int Count(string board, int version)
+    {
+        if (!board.StartsWith("GMAOption")) return Board(board, version, false, "").Length;
+        var (a, b) = GoverningBody.Votes(version);
+        // The computer teams' followers vote evenly through the week.
+        var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
+        return (int)((board == "GMAOptionA" ? a : b) * gone) + GoverningBody.VoteWeight * Players(board, version).Count;
+    }
+
+    public int Position(string board, int version, string player, out int count)
+    {
+        var rows = Board(board, version, false, player);
+        count = rows.Length;
+        var at = Array.FindIndex(rows, row => row.PlayerId == player);
+        return at < 0 ? count : at;
+    }
+
+    private LeaderboardEntry[] Board(string board, int version, bool friendsOnly, string player)
+    {
+        var players = Players(board, version);
+        if (friendsOnly) players.RemoveAll(row => row.PlayerId != player);
+        var rows = (friendsOnly ? players : players.Concat(Computer(board, version))).OrderByDescending(row => row.StatValue).ToArray();
+        for (var i = 0; i < rows.Length; i++) rows[i].Position = i;
+        return rows;
+    }
+
+    private List<LeaderboardEntry> Players(string board, int version) => server.Database.Query(
+        "SELECT s.player, p.name, p.avatar, s.value FROM statistics s JOIN players p ON p.id = s.player WHERE s.name = $1 AND s.version = $2 AND s.value > 0 ORDER BY s.value DESC LIMIT 1000",
+        row => new LeaderboardEntry { PlayerId = row.GetString(0), DisplayName = row.GetString(1), AvatarUrl = row.GetString(2), StatValue = row.GetInt32(3) },
+        board, version);
+
+    // ---- computer teams ----
+
+    private LeaderboardEntry[] Computer(string board, int version)
+    {
+        var day = Calendar.DayIndex(server.Clock.UtcNow);
+        if (!_computer.TryGetValue((board, version, day), out var rows))
+        {
+            if (_computer.Count > 20) _computer.Clear();
+            _computer[(board, version, day)] = rows = [.. Make(board, version, day)];
+        }
+        return rows;
+    }
+
+    private static IEnumerable<LeaderboardEntry> Make(string board, int version, int day) => board switch
+    {
+        "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, day)),
+        "HoFPoints" => Enumerable.Range(0, FamousTeams).Select(i => Entry("famous", i, (int)(12000 * Math.Pow(1 - i / (double)FamousTeams, 2)) + day % 7 * (i % 5))),
+        "Masters" => Enumerable.Range(0, TournamentTeams).Select(i => Entry("masters", i, Masters(i, version, day))),
+        _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..], out var tier) => League(tier, version, day),
+        _ => [],
+    };
+
+    private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, int day)
+    {
+        var daysGone = Math.Clamp(day - 7 * week + 1, 0, 7);
+        for (var i = 0; i < LeagueTeams; i++)
+        {
+            // Each team has its own rhythm: some race on Mondays, some at the weekend.
+            var rhythm = new Dice("rhythm", league, i, week);
+            var days = Enumerable.Range(0, 7).Select(_ => 0.2 + rhythm.Next()).ToArray();
+            var final = Purses[league] * Math.Pow(1 - i / (double)LeagueTeams, 2);
+            yield return Entry(league.ToString(), i, (int)(final * days.Take(daysGone).Sum() / days.Sum()));
+        }
+    }
+
+    private static int Masters(int team, int tournament, int day)
+    {
+        var first = tournament * TournamentClock.TotalDays + TournamentClock.CountdownDays;
+        var races = 2 * Math.Clamp(day - first, 0, TournamentClock.RaceDays);
+        var luck = new Dice("masters", tournament, team);
+        var points = 0;
+        for (var race = 0; race < races; race++)
+        {
+            // Three even draws make a fair bell of deviation 5.
+            var noise = luck.Around(5) + luck.Around(5) + luck.Around(5);
+            points += Math.Clamp((int)Math.Round(44 - 38.0 * team / TournamentTeams + noise), 2, 47);
+        }
+        return points;
+    }
+
+    private static readonly string[] Beginnings =
+        ["Ash", "Brim", "Calder", "Dun", "Elder", "Fen", "Gale", "Hollow", "Iron", "Juniper", "Kite", "Larch", "Moor", "North", "Osprey", "Pine", "Quarry", "Raven", "Salt", "Thorn"];
+
+    private static readonly string[] Endings =
+        ["bridge Racing", " & Sons", "wick GP", " Motorsport", "ford Works", "gate Racing", " Speed", "mere Autosport", " Garage", "field Racing"];
+
+    private static LeaderboardEntry Entry(string group, int i, int value)
+    {
+        var name = new Dice("name", group, i);
+        return new() { PlayerId = $"team-{group}-{i}", DisplayName = name.Pick(Beginnings) + name.Pick(Endings), StatValue = value };
+    }
+
+    // ---- other people ----
+
+    private static bool IsComputer(string id) => id.StartsWith("team-") || id.StartsWith("rival-");
+
+    private PlayerRecord Other(string id) => server.Find(id);
+
+    /// <summary>What anybody may see of another player: how he dresses his cars and his card.</summary>
+    public Dictionary<string, string> PublicData(string id)
+    {
+        if (IsComputer(id)) return new() { ["LiveryID"] = $"{LiveryPropertiesEntry.DefaultLivery}", ["CosmeticSelection"] = VLTShared.Json.Write(Dress(id)) };
+        return Other(id).PublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection").ToDictionary();
+    }
+
+    private static Dictionary<string, string> Dress(string id)
+    {
+        var taste = new Dice("dress", id);
+        return new() { ["logo"] = $"{taste.Between(1, 48)}", ["logobackground"] = $"{taste.Between(0, 15)}", ["banner"] = $"{taste.Between(1, 60)}", ["motto"] = $"{taste.Between(1, 22)}" };
+    }
+
+    public PlayerProfile Profile(string id)
+    {
+        if (!IsComputer(id)) return GameServer.Profile(Other(id), own: false);
+        var name = ComputerTeams.TryParse(id, out _, out var rival) ? Rivals.All[rival].Name
+            : id.Split('-') is [_, var group, var number] && int.TryParse(number, out var i) ? Entry(group, i, 0).DisplayName : id;
+        return new() { PlayerId = id, DisplayName = name };
+    }
+
+    public LeaderboardPlayerInfo Info(ServerCall call, string id)
+    {
+        if (IsComputer(id))
+        {
+            var life = new Dice("life", id);
+            var races = life.Between(80, 900);
+            var drivers = call.Content.Cards.Drivers;
+            return new()
+            {
+                PlayfabID = id, Races = races, Wins = races / life.Between(8, 20), Podiums = races / life.Between(3, 6), TotalPlacements = races * life.Between(4, 9),
+                Tier = life.Between(0, 6), LiveryID = LiveryPropertiesEntry.DefaultLivery, Cosmetics = Dress(id), Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
+            };
+        }
+        var player = id == call.Player.Id ? call.Player : Other(id);
+        var deck = player.Get<TeamSerialized>("Team");
+        return new()
+        {
+            PlayfabID = id, Wins = player.Statistics["Wins"], Races = player.Statistics["Races"], Podiums = player.Statistics["Podiums"],
+            TotalPlacements = player.Statistics["TotalPlacements"], TournamentsWon = player.Statistics["TournamentsWon"],
+            TournamentsBestPlacement = player.Statistics["TournamentsBestPlacement"], Tier = player.Get<PlayerChampionshipData>("ChampionshipData").Series,
+            LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery), Cosmetics = player.Get<Dictionary<string, string>>("CosmeticSelection"),
+            Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
+            TournamentPts = [.. player.Get<TournamentPlayerData>("TournamentData").RacesResults.Select(day => new LeaderboardPlayerInfo.TournamentDayPoints
+            {
+                Day = int.Parse(day.Key), Val = day.Value.Sum(race => race.points ?? 0),
+            })],
+            VIPStatus = player.Tags.Contains("VIP_GOLD") ? VIPStatus.GoldVIP : player.Tags.Contains("VIP_SILVER") ? VIPStatus.SilverVIP : VIPStatus.NotVIP,
+        };
+    }
+}

@@ -1,0 +1,46 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>
+/// A connection to a server in the same process. Requests wait for the next frame and are carried out there, on the
+/// caller's thread; none is answered inside the call that made it.
+/// </summary>
+public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) : IGameBackend
+{
+    private readonly Queue<Action> _waiting = [];
+    private string? _ticket;
+
+    /// <summary>Opens the profile's own server. What it found wrong with the storage is in its notice.</summary>
+    /// <exception cref="StorageException">The profile is in use or can't be written.</exception>
+    public EmbeddedBackend(BackendOptions options) : this(new GameServer(options), ownsServer: true) { }
+
+    public GameServer Server => server;
+
+    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class =>
+        _waiting.Enqueue(() =>
+        {
+            var (reply, error) = server.Handle(request, ref _ticket);
+            if (error != null) onError(error);
+            else onReply((TReply)reply!);
+        });
+
+    public void Update()
+    {
+        // What an answer sets off belongs to the next frame.
+        for (var count = _waiting.Count; count > 0 && _waiting.TryDequeue(out var request); count--) request();
+    }
+
+    public void ForgetSession()
+    {
+        _waiting.Clear();
+        if (_ticket != null) server.Logout(_ticket);
+        _ticket = null;
+    }
+
+    public void Dispose()
+    {
+        _waiting.Clear();
+        if (ownsServer) server.Dispose();
+    }
+}

@@ -1,0 +1,109 @@
+using Career;
+using static Career.GlobalPlayerReward;
+
+namespace Backend;
+
+/// <summary>Puts rewards into a player's record, each kind where it belongs.</summary>
+public static class Grants
+{
+    public static readonly (CosmeticType Type, string Key)[] CosmeticKeys =
+    [
+        (CosmeticType.logo, "CosmeticLogos"), (CosmeticType.logobackground, "CosmeticLogoBackgrounds"),
+        (CosmeticType.banner, "CosmeticBanners"), (CosmeticType.motto, "CosmeticMottos"),
+    ];
+
+    public static List<string> Cosmetics(this ServerCall call, CosmeticType type) =>
+        call.Player.Get<List<string>>(Array.Find(CosmeticKeys, entry => entry.Type == type).Key
+            ?? throw new Refusal("That can't be collected."));
+
+    /// <returns>Whether it is new.</returns>
+    public static bool GiveCosmetic(this ServerCall call, CosmeticType type, string id)
+    {
+        if (type == CosmeticType.livery) return call.GiveLivery(int.Parse(id));
+        var owned = call.Cosmetics(type);
+        if (owned.Contains(id)) return false;
+        owned.Add(id);
+        return true;
+    }
+
+    public static bool GiveLivery(this ServerCall call, int id)
+    {
+        if (call.Garage.IsLiveryOwned(id)) return false;
+        call.Garage.liveries.Add(id);
+        return true;
+    }
+
+    public static bool GiveVehicle(this ServerCall call, int id)
+    {
+        if (call.Garage.IsVehicleOwned(id)) return false;
+        call.Garage.vehicles.Add(id);
+        if (call.Content.Vehicle(id) is { } vehicle) call.GiveLivery(vehicle.defaultLiveryID);
+        return true;
+    }
+
+    /// <summary>A card in its first state, unless it is owned already.</summary>
+    public static ItemInstance? GiveCard(this ServerCall call, string id)
+    {
+        if (call.Player.Owns(id)) return null;
+        var state = ItemCodes.GetInventoryItemType(id) switch
+        {
+            InventoryItemType.Driver => NewAccount.NewDriver(call.Content, id),
+            InventoryItemType.Engine => new EngineCardState().Write(),
+            _ => null,
+        };
+        return call.Player.Grant(id, id[..2], call.Now, state);
+    }
+
+    /// <summary>Every card that is open to the player and not yet his: what completing a class brings.</summary>
+    public static List<ItemInstance> GiveOpenCards(this ServerCall call)
+    {
+        var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
+        return [.. cards.Where(card => call.Place.IsUnlocked(call.Content, card)).Select(card => call.GiveCard(card.ID)).OfType<ItemInstance>()];
+    }
+
+    /// <summary>What was added, or none when the player had it already: the game adds what it is told.</summary>
+    public static GlobalPlayerResult? Give(this ServerCall call, GlobalPlayerReward reward)
+    {
+        var (type, value, total) = (reward.rewardType, reward.rewardValue, 0);
+        switch (type)
+        {
+            case <= RewardType.InstantResearchTokens:
+                var currency = (CurrencyType)type;
+                if (currency == CurrencyType.InstantResearchTokens)
+                    value = Math.Clamp(call.Number("MaxInstantResearchTokens") - call.Player[currency], 0, value);
+                call.Player.Earn(currency, value);
+                total = call.Player[currency];
+                break;
+            case >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3:
+                var material = type - RewardType.Material_Common1;
+                total = call.Materials.DevItems[material] += value;
+                break;
+            case RewardType.Livery:
+                if (!call.GiveLivery(value)) return null;
+                break;
+            default:
+                var kind = type switch
+                {
+                    RewardType.Banner => CosmeticType.banner, RewardType.Motto => CosmeticType.motto, RewardType.Logo => CosmeticType.logo,
+                    _ => CosmeticType.logobackground,
+                };
+                if (!call.GiveCosmetic(kind, reward.rewardItemID)) return null;
+                break;
+        }
+        return new() { rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID, rewardTotalValue = total };
+    }
+
+    public static List<GlobalPlayerResult> Give(this ServerCall call, IEnumerable<GlobalPlayerReward> rewards) =>
+        [.. rewards.Select(call.Give).OfType<GlobalPlayerResult>()];
+
+    /// <summary>Takes materials; what is missing is paid in tokens.</summary>
+    /// <returns>Whether tokens were paid.</returns>
+    public static bool PayMaterials(this ServerCall call, int[] price)
+    {
+        var held = call.Materials.DevItems;
+        var tokens = PartsRules.TokensForMissing(call.Content, price, held);
+        call.Player.Pay(CurrencyType.Tokens, tokens);
+        for (var type = 0; type < price.Length; type++) held[type] = Math.Max(0, held[type] - price[type]);
+        return tokens > 0;
+    }
+}

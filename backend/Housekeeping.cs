@@ -1,0 +1,123 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>What time brings about while nobody looks, and what keeps every career going.</summary>
+public static class Housekeeping
+{
+    public static void OnLogin(ServerCall call)
+    {
+        HealClock(call);
+        FinishWork(call);
+        FinishMemberships(call);
+        Rescue(call);
+        call.GiveOpenCards();
+    }
+
+    /// <summary>
+    /// When the machine's clock has been set back, things would end years from now. Nothing takes longer than it takes when
+    /// begun now.
+    /// </summary>
+    private static void HealClock(ServerCall call)
+    {
+        var headquarters = call.Headquarters;
+        headquarters.UpgradeTime = Sooner(headquarters.UpgradeTime, 24 * 60);
+        headquarters.ApplicantRefreshTime = Sooner(headquarters.ApplicantRefreshTime, HeadquartersFunctions.ApplicantMinutes);
+        if (headquarters.ProjectInProgress is { } project) project.EndTime = Sooner(project.EndTime, 24 * 60);
+        foreach (var building in call.Parts.Building)
+            if (building != null) building.EndTime = Sooner(building.EndTime, 24 * 60);
+        call.Sponsor.endTime = Sooner(call.Sponsor.endTime, 24 * 60);
+        if (call.Player.Has("HourlyReward"))
+        {
+            var free = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
+            free.nextCollectTimeUTCMS = Sooner(free.nextCollectTimeUTCMS, 30);
+        }
+        if (call.Player.Has("CustomEngine") && call.Player.Get<CustomEngine>("CustomEngine").Data.Building is { } engine)
+            engine.EndTime = Sooner(engine.EndTime, 24 * 60);
+
+        long Sooner(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
+    }
+
+    /// <summary>Completes the headquarters' level and project when their time is over.</summary>
+    /// <returns>The traits that a project gave the two drivers, if one was completed that gives some.</returns>
+    public static ProjectBuiltData? FinishWork(ServerCall call)
+    {
+        var headquarters = call.Headquarters;
+        if (headquarters.IsUpgrading && headquarters.UpgradeTime <= call.NowMs)
+        {
+            headquarters.HQLevel++;
+            (headquarters.IsUpgrading, headquarters.UpgradeTime, headquarters.UpgradeAd) = (false, -1, false);
+        }
+        if (headquarters.ProjectInProgress is not { } running || running.EndTime > call.NowMs) return null;
+
+        headquarters.CompletedProjects = [.. headquarters.CompletedProjects, running.ProjectID];
+        headquarters.LastProject = running.ProjectID;
+        headquarters.ProjectInProgress = null;
+        RefreshBonuses(call);
+        return GiveProjectTraits(call, call.Content.Projects.Projects.Find(project => project.id == running.ProjectID));
+    }
+
+    private static ProjectBuiltData? GiveProjectTraits(ServerCall call, Project? project)
+    {
+        if (project?.bonus is not ((int)FrontendBonuses.Type.Motivated_Trait or (int)FrontendBonuses.Type.Marketing_Tour
+            or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback)) return null;
+        var traits = call.Deck.Drivers.Select(driver => call.GiveTrait(driver.ItemId, project.bonusVal)).ToArray();
+        return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
+    }
+
+    /// <summary>Gives a driver a mood by the number of its trait. He has one at a time.</summary>
+    public static List<TemporaryTrait> GiveTrait(this ServerCall call, string driver, int number)
+    {
+        if (call.Player.Driver(driver) is not { } owned) return [];
+        var id = TraitIds.GetTraitIDFromDesignString($"DS{number}");
+        var minutes = call.Content.StatsTraits[id].DUR ?? 60;
+        owned.State.TemporaryTraits = [new() { ID = id, ET = call.InMinutes(minutes) / 1000 }];
+        return owned.State.TemporaryTraits;
+    }
+
+    /// <summary>Completed projects, and the engineer as long as he has a contract.</summary>
+    public static void RefreshBonuses(ServerCall call)
+    {
+        var headquarters = call.Headquarters;
+        var bonuses = new int?[FrontendBonuses.TypeCount];
+        foreach (var id in headquarters.CompletedProjects)
+            if (call.Content.Projects.Projects.Find(project => project.id == id) is { bonus: >= 0 } project)
+                bonuses[project.bonus] = (bonuses[project.bonus] ?? 0) + project.bonusVal;
+        if (headquarters.Engineer is { contractRaces: > 0 } engineer && call.Content.Engineers.GetBonus(engineer.bonusID) is { value: > 0 } bonus)
+            bonuses[bonus.bonus] = (bonuses[bonus.bonus] ?? 0) + bonus.value;
+        headquarters.FrontendBonuses = [.. bonuses];
+    }
+
+    private static void FinishMemberships(ServerCall call)
+    {
+        foreach (var token in call.Player.Items.Where(item => item.Expiration < call.Now).ToArray()) call.Player.Revoke(token);
+        call.RefreshTags();
+    }
+
+    /// <summary>Other players see the badge by these tags.</summary>
+    public static void RefreshTags(this ServerCall call)
+    {
+        call.Player.Tag("VIP_GOLD", call.Player.Owns("viptoken") || call.Player.Owns("viptoken_infinite"));
+        call.Player.Tag("VIP_SILVER", call.Player.Owns("viptoken_silver"));
+    }
+
+    /// <summary>
+    /// Nobody gets stuck: who can't pay the next fee and the contracts that are due is lifted to that, and both drivers
+    /// talk again.
+    /// </summary>
+    public static void Rescue(ServerCall call)
+    {
+        var need = call.Content.Championship(call.Place.Championship)?.RaceEntryFee ?? 0;
+        var drivers = call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        foreach (var driver in drivers)
+            if (driver.State is { ContractRaceCount: < 1, Contract: { } contract }) need += ContractRules.RenewalCost(call.Content, driver, contract);
+        if (call.Player.Money >= need) return;
+
+        call.Player[CurrencyType.Money] = need;
+        foreach (var driver in drivers)
+        {
+            call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
+            driver.State.Renew = true;
+        }
+    }
+}

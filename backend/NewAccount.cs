@@ -1,0 +1,98 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>
+/// What a team has when it is founded. All of it stands in the first login's payload: the game reads that copy, so nothing
+/// may be added by later calls.
+/// </summary>
+public static class NewAccount
+{
+    public static readonly string[] Drivers = ["DC18", "DC40", "DC25", "DC41"], Strategies = ["MC4", "MC20"];
+
+    private const int FirstContractRaces = 14;
+
+    public static void Fill(ServerCall call)
+    {
+        var player = call.Player;
+        player[CurrencyType.Money] = 300;
+        player[CurrencyType.Tokens] = 25;
+
+        foreach (var driver in Drivers) player.Grant(driver, driver[..2], call.Now, NewDriver(call.Content, driver, contract: true));
+        foreach (var strategy in Strategies) player.Grant(strategy, strategy[..2], call.Now);
+        player.Grant("EC0", "EC", call.Now, new EngineCardState().Write());
+
+        player.Set("ChampionshipData", FirstChampionship(call));
+        player.Set("Team", Deck(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
+        player.Set("Parts", PartsRules.Basic(call.Content));
+        player.Set("DevelopmentCurrency", FirstMaterials(call.Content));
+        player.Set("Headquarters", FirstHeadquarters(call));
+        player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
+        player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] });
+        player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLivery }] });
+        player.Set("LiveryID", LiveryPropertiesEntry.DefaultLivery);
+        foreach (var (key, ids) in CosmeticFunctions.Defaults) player.Set(key, ids);
+        player.Set("CosmeticSelection", CosmeticFunctions.DefaultSelection);
+        player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
+        player.Set("DriverContractCooldown", new List<DriverCooldownData>());
+        player.Set("TutorialsFinished", true);
+        player.Set("Tooltips", Array.Empty<int>());
+        // Marks the gift as given; nothing else would ever take it off the list.
+        player.Set("DeveloperGifts", new[] { "1.05" });
+        player.Set("$league", new League());
+        player.Set("$dilemma", new DilemmaState());
+    }
+
+    /// <summary>The state of a driver card that has just arrived.</summary>
+    public static Dictionary<string, string> NewDriver(CareerContent content, string id, bool contract = false)
+    {
+        var data = content.Driver(id)!;
+        var card = new DriverCardState
+        {
+            Version = data.Version, Patience = content.Balance.ContractRow(data.GetOverallStat())!.BasePatience, ContractRaceCount = 0,
+        };
+        if (contract)
+        {
+            card.Contract = new() { CarQuality = 1, Cost = 85, Length = FirstContractRaces };
+            card.ContractRaceCount = FirstContractRaces;
+        }
+        return card.Write();
+    }
+
+    public static PlayerChampionshipData FirstChampionship(ServerCall call)
+    {
+        var first = call.Content.Championship(call.Content.Series(0)!.Championships[0])!;
+        return new()
+        {
+            Series = 0, Championship = first.ID, HasJoinedSeries = true, ChampInterview = first.ID,
+            Results = new() { [first.IDString] = [.. first.Races.Select(_ => 0)] },
+        };
+    }
+
+    public static DevelopmentCurency FirstMaterials(CareerContent content)
+    {
+        var materials = new DevelopmentCurency { LastStorePruchase = [.. Enumerable.Repeat(-1, 9)] };
+        (materials.DevItems[0], materials.DevItems[1], materials.DevItems[2]) = (20, 10, 10);
+        return materials;
+    }
+
+    public static HeadquartersData FirstHeadquarters(ServerCall call, EngineerCreationData? profile = null) => new()
+    {
+        Engineer = new()
+        {
+            profileData = profile ?? new() { FirstName = "Aldous", LastName = "Fenn", Age = 57, Nationality = 196, TweetHandle = "KRD_TweetHandles_10000001" },
+            ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8,
+        },
+        Applicants = new Engineer?[call.Content.Engineers.applicantCount],
+        ApplicantRefreshTime = call.NowMs,
+    };
+
+    public static TeamSerialized Deck(string driver1, string driver2, string strategy1, string strategy2, string engine1, string engine2) => new()
+    {
+        Drivers = [Driver(driver1), Driver(driver2)], Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],
+        Engines = [Engine(engine1), Engine(engine2)],
+    };
+
+    private static DriverSerialized Driver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
+    private static EngineSerialized Engine(string id) => new() { ItemId = id, Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
+}

@@ -1,0 +1,316 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>A race's outcome for one team, as it waits to be settled.</summary>
+public sealed class RaceOutcome
+{
+    public int Mode, Championship, Series, RaceIndex, D1Pos, D2Pos, Objective, Pits;
+    public bool FastestLap, Pole;
+    /// <summary>Whether the rival's better car was behind; none without a rival.</summary>
+    public bool? RivalBeaten;
+
+    public int Better => Math.Min(D1Pos, D2Pos);
+    public bool ReachedTarget => Objective > 0 && Better <= Objective;
+}
+
+/// <summary>
+/// Turns a race's outcome into everything that follows from it: money, points, promotion, experience, materials, wear and
+/// the counters of all contracts. It happens once; whoever asks again gets the same answer.
+/// </summary>
+public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
+{
+    public const string StateKey = "$resultState", OutcomeKey = "$outcome", SettledKey = "$settled", ClassRacesKey = "$classRaces";
+
+    private readonly PlayerRecord _player = call.Player;
+    private readonly CareerContent _content = call.Content;
+    private readonly FrontendBonuses _bonuses = call.Bonuses;
+    private readonly RewardsResult _result = new();
+    private readonly string[] _drivers = [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
+
+    /// <summary>Settles the waiting outcome, or repeats what was answered before.</summary>
+    public static PostRaceProcessingResult Settle(ServerCall call)
+    {
+        if (call.Player.GetNumber(StateKey) == (int)RaceResultState.HasResult)
+        {
+            var settled = new RaceSettlement(call, call.Player.Get<RaceOutcome>(OutcomeKey)).Run();
+            call.Player.Set(SettledKey, settled);
+            call.Player.Set(StateKey, (int)RaceResultState.ProcessedResult);
+            call.Player.Remove(OutcomeKey);
+        }
+        return call.Player.Get<PostRaceProcessingResult>(SettledKey);
+    }
+
+    private PostRaceProcessingResult Run()
+    {
+        (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, race.Mode, race.Better - 1);
+        (_result.FL, _result.P, _result.Pits, _result.StoredResults) = (race.FastestLap, race.Pole, race.Pits, true);
+        (_result.RaceIndex, _result.R) = (race.RaceIndex, race.RivalBeaten == true);
+
+        var drivers = SettleDrivers();
+        PayPrizes();
+        if (race.Mode == GameModes.Championship) ScorePoints();
+        if (race.Mode == GameModes.Tournament) ScoreTournament();
+        WinMaterials();
+        CountCareer();
+        var ticks = Tick();
+        Housekeeping.Rescue(call);
+
+        _result.Rewards ??= new();
+        (_result.Rewards.MN, _result.Rewards.PT) = (_player.Money, _player.Tokens);
+        if (race.Mode == GameModes.Tournament) _result.Rewards.TT = _player[CurrencyType.TournamentTokens];
+        return new() { RewardsResult = _result, TicksResult = ticks, DriverResults = drivers };
+    }
+
+    // ---- money and points ----
+
+    /// <summary>The podium takes exactly these parts out of the sum again, so nothing else may be in it.</summary>
+    private void PayPrizes()
+    {
+        var prizes = race.Mode switch
+        {
+            GameModes.Championship => _content.Payment(_content.Championship(race.Championship)!.PerRacePaymentID),
+            GameModes.Exhibition => _content.Payment(_content.Series(race.Series)!.ExPerRacePayment),
+            _ => null,
+        };
+        var money = (prizes?.PayFor(race.D1Pos) ?? 0) + (prizes?.PayFor(race.D2Pos) ?? 0);
+        var team = Teams.OfPlayer(call, _player);
+        for (var car = 0; car < 2; car++) money += team.TraitBonus(car, "PRZMNY");
+        if (race.ReachedTarget) money += _content.Series(race.Series)!.SponsorBonus;
+
+        _result.RewardsDelta.MN = money;
+        _player.Earn(CurrencyType.Money, money);
+        _player.Statistics.Add("PrizeMoney", money);
+        _player.Statistics.Add($"PrizeMoney{_player.Get("$league", () => new League()).Tier}", money);
+    }
+
+    private void ScorePoints()
+    {
+        var championship = _content.Championship(race.Championship)!;
+        var table = _content.Points(championship.PointsDist)!;
+        _result.Pts = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
+
+        var place = call.Place;
+        var results = place.Results.TryGetValue(championship.IDString, out var known) ? known : place.Results[championship.IDString] = [];
+        if (race.RaceIndex < results.Count) results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _result.Pts);
+        else results.Add(_result.Pts);
+        _result.TotalPoints = place.ChampionshipPoints[championship.IDString] = place.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _result.Pts;
+        _player.Set(ClassRacesKey, _player.GetNumber(ClassRacesKey) + 1);
+
+        if (_content.Series(race.Series)!.EndGame) ScoreRank();
+        else if (!place.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
+    }
+
+    private void Promote(ChampionshipData championship)
+    {
+        var place = call.Place;
+        _result.Promoted = place.Promoted = true;
+        _player.Earn(CurrencyType.Money, championship.PromotionBonus);
+        _player.Earn(CurrencyType.Tokens, championship.PromotionBonusTokens);
+        if (championship.Class == ChampionshipData.ChampionshipClass.A && place.Series < _content.FinalSeries)
+        {
+            place.Series++;
+            place.HasJoinedSeries = false;
+            _result.RD = _player.Get<StoreData>("StoreData").RankEndTime = call.In(TimeSpan.FromHours(48));
+        }
+        _result.Rewards = new() { Items = call.GiveOpenCards() };
+    }
+
+    private void ScoreRank()
+    {
+        var table = EndGame.Points(call);
+        var won = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
+        var points = Math.Clamp(_player.GetNumber("RankPoints") + won, 0, call.Number("MaxRankPoints"));
+        _player.Set("RankPoints", points);
+        _result.RankPoints = points;
+        _player.Statistics.Add("HoFPoints", Math.Max(0, won));
+
+        var championship = EndGame.ChampionshipFor(call);
+        if (championship == call.Place.Championship) return;
+        var next = _content.Championship(championship)!;
+        call.Place.Championship = call.Place.ChampInterview = championship;
+        call.Place.Results = new() { [next.IDString] = [.. next.Races.Select(_ => 0)] };
+        _result.ChampID = championship;
+    }
+
+    private void ScoreTournament()
+    {
+        var tournament = TournamentClock.At(call.Now);
+        var record = Tournament.Current(call);
+        var table = _content.Points(GameEnums.PointsDistribution.All)!;
+        var points = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
+        var day = $"{tournament.DayIndex}";
+        if (!record.RacesResults.TryGetValue(day, out var races)) record.RacesResults[day] = races = [];
+        races.Add(new() { points = points, position = race.Better });
+        record.LastPlayedTournamentID = tournament.ID;
+        _player.Statistics.Add("Masters", points);
+
+        var tokens = (int)Math.Round(points / 5.0, MidpointRounding.ToEven);
+        _player.Earn(CurrencyType.TournamentTokens, tokens);
+        (_result.RewardsDelta.TT, _result.TournamentID, _result.TournamentPts, _result.TournamentPos, _result.TournamentDayIndex) =
+            (tokens, tournament.ID, points, race.Better - 1, tournament.DayIndex);
+    }
+
+    // ---- drivers ----
+
+    private List<PostRaceDriverResult> SettleDrivers()
+    {
+        var team = Teams.OfPlayer(call, _player);
+        var membership = _player.Owns("viptoken") || _player.Owns("viptoken_infinite") ? 1.5 : 1;
+        var results = new List<PostRaceDriverResult>();
+        for (var car = 0; car < 2; car++)
+        {
+            if (_player.Driver(_drivers[car]) is not { } driver) continue;
+            var place = car == 0 ? race.D1Pos : race.D2Pos;
+            var rate = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
+            driver.State.XP += (int)((90 + 5 * (20 - place)) * (1 + rate / 100.0) * membership) + _bonuses.GetDriverXPPerRaceBonus();
+
+            var before = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
+            driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
+            ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
+            // Success makes a driver willing to stay, unless he has outgrown his contract.
+            if (race.ReachedTarget && driver.State.Level - SignedLevels.GetValueOrDefault(_drivers[car]) <= 2) driver.State.Renew = true;
+
+            var after = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
+            results.Add(new()
+            {
+                ID = _drivers[car], XP = driver.State.XP, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
+                AddedTraits = [.. after.Except(before)], RemovedTraits = [.. before.Except(after)],
+            });
+        }
+        return results;
+    }
+
+    private Dictionary<string, int> SignedLevels => _player.Get<Dictionary<string, int>>("$signedLevels");
+
+    private void ChangeMood(Owned<DriverCardState> driver, bool hadWorseCar)
+    {
+        var brokenPromises = _player.Get<List<string>>("$brokenPromises");
+        if (driver.State.Contract?.CarQuality == 2 && hadWorseCar && !brokenPromises.Contains(driver.Item.ItemId))
+        {
+            brokenPromises.Add(driver.Item.ItemId);
+            call.GiveTrait(driver.Item.ItemId, 20);
+        }
+        else if (driver.State.TemporaryTraits.Count == 0 && call.Random.Chance(6))
+            call.GiveTrait(driver.Item.ItemId, race.ReachedTarget ? call.Random.Pick([19, 21, 26]) : 27);
+    }
+
+    // ---- materials ----
+
+    private void WinMaterials()
+    {
+        if (race.Mode is GameModes.PlayWithFriends or GameModes.Event) return;
+        var items = _content.Balance.DevelopmentItemBalance;
+        var open = items.Select(item => call.Place.IsUnlocked(_content, item.unlocksAtSeries, (int)item.unlocksAtClass) ? item.forcedWeight : 0).ToArray();
+        var step = Math.Clamp(race.Championship, 0, 21);
+        int[] amounts = [2 + step / 5, 1 + step / 6, 1 + step / 16];
+
+        var draws = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
+        if (race.Mode == GameModes.Exhibition) draws /= 2;
+        var award = new AwardDevelopmentCurrencyData();
+        for (var draw = 0; draw < draws; draw++) Draw(open);
+
+        var team = Teams.OfPlayer(call, _player);
+        for (var car = 0; car < 2; car++)
+            foreach (var id in team.Cars[car].DriverTraits)
+                if (_content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
+                    award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => Extra())] });
+        if (_player.Tags.Any(tag => tag.StartsWith("VIP"))) (award.DevItem, award.Amount) = Draw(open) is var item ? (item.DevItem, item.Amount) : default;
+
+        award.DevCurrency = call.Materials;
+        _result.DC = award;
+
+        ShortDevItem Extra() => Draw([open[0], open[1], open[2], 0, 0, 0, 0, 0, 0]);
+
+        ShortDevItem Draw(int[] weights)
+        {
+            var type = call.Random.Weighted(weights);
+            var amount = amounts[type / 3];
+            call.Materials.DevItems[type] += amount;
+            award.Delta[type] += amount;
+            return new() { DevItem = type, Amount = amount };
+        }
+    }
+
+    // ---- counters ----
+
+    private void CountCareer()
+    {
+        var statistics = _player.Statistics;
+        if (race.Mode == GameModes.Event) return;
+        statistics.Add("Races", 1);
+        statistics.Add("WeeklyRaces", 1);
+        statistics.Add("TotalPlacements", _result.Pos);
+        statistics.Add("Points", _result.Pts);
+        statistics.Add("Pitstops", race.Pits);
+        if (race.Better == 1) statistics.Add("Wins", 1);
+        if (race.Pole) statistics.Add("Pole Positions", 1);
+        var podiums = (race.D1Pos <= 3 ? 1 : 0) + (race.D2Pos <= 3 ? 1 : 0);
+        if (podiums > 0) statistics.Add("Podiums", podiums);
+        if (race.RivalBeaten is { } beaten) statistics.Add(beaten ? "RivalBeaten" : "RivalLost", 1);
+    }
+
+    /// <summary>Everything that is counted in races moves on by one.</summary>
+    private PostRaceTicksResult Tick()
+    {
+        var ticks = CountContracts(call);
+        if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
+            Housekeeping.RefreshBonuses(call);
+
+        var sponsor = call.Sponsor;
+        if (sponsor.state == SponsorState.InProgress) sponsor.raceComplete = true;
+        else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
+
+        if (race.Mode != GameModes.PlayWithFriends) SeasonPass.Current(call).totalValue++;
+        _player.Set("RaceFinished", true);
+        WearParts();
+        _player.Set(PartsFunctions.ImprovedKey, false);
+
+        (ticks.headquarters, ticks.carParts) = (call.Headquarters, call.Parts);
+        return ticks;
+    }
+
+    /// <summary>What also moves on when a race is given up.</summary>
+    public static PostRaceTicksResult CountContracts(ServerCall call)
+    {
+        var ticks = new PostRaceTicksResult();
+        foreach (var entry in call.Deck.Drivers)
+        {
+            if (call.Player.Driver(entry.ItemId) is not { } driver) continue;
+            driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);
+            ticks.driverContracts.Add(new() { ID = entry.ItemId, contract = driver.State.ContractRaceCount.Value });
+        }
+        foreach (var cooldown in call.Cooldowns) cooldown.RacesRemaining--;
+        call.Cooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);
+        ticks.DriverContractCooldown = call.Cooldowns;
+
+        var dilemma = call.Player.Get<DilemmaState>("$dilemma");
+        dilemma.Races = Math.Max(0, dilemma.Races - 1);
+        ticks.DilemmaRaces = dilemma.Races;
+        return ticks;
+    }
+
+    /// <summary>One part of each car loses something. The mark shows what it lost in this race.</summary>
+    private void WearParts()
+    {
+        foreach (var car in new[] { call.Parts.CarParts.Car1, call.Parts.CarParts.Car2 })
+        {
+            foreach (var part in car) (part.performanceDamage, part.reliabilityDamage, part.isNew) = (0, 0, false);
+            var worn = call.Random.Pick(car);
+            var factor = PartsRules.WearFactor(_content, worn.partType, _bonuses);
+            if (call.Random.Chance(60))
+            {
+                var left = (int)MathF.Round(worn.reliability * factor, MidpointRounding.ToEven);
+                (worn.reliabilityDamage, worn.reliability) = (worn.reliability - left, left);
+            }
+            else
+            {
+                var left = (int)MathF.Round(worn.performance * factor, MidpointRounding.ToEven);
+                (worn.performanceDamage, worn.performance) = (worn.performance - left, left);
+            }
+        }
+    }
+}
+
+/// <summary>The board that a player races on this season.</summary>
+public sealed class League { public LeaderboardTier Tier = LeaderboardTier.Bronze; }

@@ -1,0 +1,58 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Names a method as the handler of a server function. Its version suffix is the same for all.</summary>
+[AttributeUsage(AttributeTargets.Method, AllowMultiple = true)]
+public sealed class ServerFunctionAttribute(string name) : Attribute
+{
+    public const string Suffix = "_2024.1.0";
+
+    public string Name => name + Suffix;
+}
+
+/// <summary>Marks what only stands in for a feature that isn't there yet, so that nobody takes it for done.</summary>
+[AttributeUsage(AttributeTargets.Method | AttributeTargets.Class)]
+public sealed class NotYetAttribute(string what) : Attribute
+{
+    public string What => what;
+}
+
+/// <summary>The wish can't be granted. Nothing of the call is kept, and the player reads the reason.</summary>
+public sealed class Refusal(string reason) : Exception(reason);
+
+/// <summary>One call of a server function: who asks, what time it is, and the tables to go by.</summary>
+public sealed class ServerCall(GameServer server, PlayerRecord player)
+{
+    public GameServer Server => server;
+    public PlayerRecord Player => player;
+    public CareerContent Content => server.Content;
+    public Dice Random => server.Random;
+
+    /// <summary>Stands still during the call.</summary>
+    public DateTime Now { get; } = server.Clock.UtcNow;
+    public long NowMs => Calendar.Milliseconds(Now);
+    public int Day => Calendar.DayIndex(Now);
+    public int Week => Calendar.WeekIndex(Now);
+
+    public int Number(string name) => Content.Numbers[name];
+
+    public long In(TimeSpan span) => Calendar.Milliseconds(Now + span);
+    public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
+
+    // The parts of the record that most functions work with.
+    public PlayerChampionshipData Place => player.Get<PlayerChampionshipData>("ChampionshipData");
+    public PartsData Parts => player.Get<PartsData>("Parts");
+    public HeadquartersData Headquarters => player.Get<HeadquartersData>("Headquarters");
+    public DevelopmentCurency Materials => player.Get<DevelopmentCurency>("DevelopmentCurrency");
+    public TeamSerialized Deck => player.Get<TeamSerialized>("Team");
+    public SponsorPlayerData Sponsor => player.Get<SponsorPlayerData>("PlayerSponsorData");
+    public VehicleOwnership Garage => player.Get<VehicleOwnership>("LiveriesOwned");
+    public List<DriverCooldownData> Cooldowns => player.Get<List<DriverCooldownData>>("DriverContractCooldown");
+    public FrontendBonuses Bonuses => new(Headquarters);
+    public SeriesData Series => Content.Series(Place.Series)!;
+
+    /// <summary>The card of a driver who must be there.</summary>
+    public Owned<DriverCardState> Driver(string id) => player.Driver(id) ?? throw new Refusal("That driver isn't in your books.");
+    public Owned<EngineCardState> Engine(string id) => player.Engine(id) ?? throw new Refusal("That engine isn't in your garage.");
+}

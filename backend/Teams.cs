@@ -1,0 +1,51 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Any team of a race by its id, computer teams included, with the numbers that it races with.</summary>
+public static class Teams
+{
+    /// <summary>A player's team as his stored deck, parts and headquarters make it.</summary>
+    public static RaceTeam OfPlayer(ServerCall call, PlayerRecord player)
+    {
+        var content = call.Content;
+        var deck = player.Get<TeamSerialized>("Team");
+        var parts = player.Get("Parts", () => PartsRules.Basic(content));
+        var headquarters = player.Get<HeadquartersData>("Headquarters");
+        var bonuses = new FrontendBonuses(headquarters);
+        var pitTime = content.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
+        return new(content, Car(0), Car(1), bonuses);
+
+        RaceCar Car(int index)
+        {
+            var driver = deck.Drivers[index].ItemId;
+            var engine = deck.Engines[index].ItemId;
+            var car = PlayerDeck.Car(index, content.Driver(driver)!, player.Driver(driver)?.State ?? new(), content.Strategy(deck.Strategies[index].ItemId)!,
+                content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now);
+            if (car.Engine.IsCustom && player.Has("CustomEngine")) PlayerDeck.UseCustomEngine(car, index, player.Get<CustomEngine>("CustomEngine").Data);
+            return car;
+        }
+    }
+
+    public static RaceTeam Of(ServerCall call, string id)
+    {
+        if (id == call.Player.Id) return OfPlayer(call, call.Player);
+        if (ComputerTeams.TryParse(id, out var championship, out var rival) && call.Content.Championship(championship) is { } data)
+        {
+            var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
+            return new ComputerTeams(call.Content).Build(data, series, rival, call.Week, Milder(call, championship));
+        }
+        return OfPlayer(call, call.Server.Find(id));
+    }
+
+    /// <summary>Fields grow milder for a team that is stuck in its class. Nobody is told.</summary>
+    private static double Milder(ServerCall call, int championship)
+    {
+        if (championship != call.Place.Championship || championship is < 0 or > 20) return 0;
+        var races = call.Player.GetNumber(RaceSettlement.ClassRacesKey);
+        return Math.Clamp(0.06 * (races - 1.5 * (7 + 0.6 * championship)), 0, 1);
+    }
+
+    public static int Skill(string id) =>
+        ComputerTeams.TryParse(id, out var championship, out var rival) ? ComputerTeams.SkillLevel(championship, rival) : 0;
+}

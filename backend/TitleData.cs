@@ -1,0 +1,184 @@
+using System.Text.Json.Nodes;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>
+/// Remote configuration. Most of it is authored and stands in files; what follows the calendar or the running version is
+/// made here, once a day, so that it never runs out.
+/// </summary>
+public sealed class TitleData
+{
+    /// <summary>Keys that are the same for every version of the game; all others carry its short form.</summary>
+    private static readonly HashSet<string> Unversioned =
+    [
+        "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList", "GMAData", "GMABalanceData",
+        "SeasonPassData", "EventData", "OnlinePlayerCount", "VersionData",
+    ];
+
+    private readonly GameServer _server;
+    private readonly string _clientVersion, _shortVersion, _folder;
+    private readonly Dictionary<string, string> _authored = [];
+    private (int Day, Dictionary<string, string> Data) _today = (int.MinValue, []);
+
+    public TitleData(GameServer server, BackendOptions options)
+    {
+        _server = server;
+        _clientVersion = options.ClientVersion;
+        _shortVersion = ShortVersion(options.ClientVersion);
+        _folder = options.ContentFolder ?? ContentFolder.Root;
+        foreach (var file in Directory.EnumerateFiles(Path.Combine(_folder, "titledata"), "*.json"))
+        {
+            var text = File.ReadAllText(file);
+            try
+            {
+                _authored[Path.GetFileNameWithoutExtension(file)] = JsonNode.Parse(text)!.ToJsonString(Json.Options);
+            }
+            catch (System.Text.Json.JsonException error)
+            {
+                throw new System.Text.Json.JsonException($"{file}: {error.Message}", error);
+            }
+        }
+    }
+
+    /// <summary>The first two parts of a version and a nought: what requests and most keys carry.</summary>
+    public static string ShortVersion(string version) => version.Split('.') is { Length: > 2 } parts ? $"{parts[0]}.{parts[1]}.0" : version;
+
+    public string StoredKey(string key) => Unversioned.Contains(key) ? key : $"{key}_{_shortVersion}";
+
+    public Dictionary<string, string> All(DateTime now)
+    {
+        var day = Calendar.DayIndex(now);
+        if (_today.Day != day)
+        {
+            var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
+            foreach (var (key, value) in Moving(now)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
+            _today = (day, data);
+        }
+        return _today.Data;
+    }
+
+    public Dictionary<string, string> Get(IReadOnlyList<string>? keys, DateTime now)
+    {
+        var all = All(now);
+        return keys == null ? all : keys.Where(all.ContainsKey).Distinct().ToDictionary(key => key, key => all[key]);
+    }
+
+    /// <summary>Authored text of a key, by its plain name.</summary>
+    public T Authored<T>(string key) => Json.Read<T>(_authored[key]);
+
+    /// <summary>Where a published file lies. Names are looked up, never joined into a path.</summary>
+    public string ContentAddress(string key)
+    {
+        var published = Path.Combine(_folder, "published");
+        var file = Directory.Exists(published)
+            ? Directory.EnumerateFiles(published, "*", SearchOption.AllDirectories)
+                .FirstOrDefault(file => Path.GetRelativePath(published, file).Replace('\\', '/') == key)
+            : null;
+        return file != null ? new Uri(file).AbsoluteUri : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
+    }
+
+    // ---- what follows the calendar ----
+
+    private Dictionary<string, object> Moving(DateTime now)
+    {
+        var content = _server.Content;
+        var (day, week) = (Calendar.DayIndex(now), Calendar.WeekIndex(now));
+        return new()
+        {
+            ["DailyRewardIndex"] = $"{day}",
+            ["OnlinePlayerCount"] = 1,
+            ["VersionData"] = new Dictionary<string, VersionData>
+            {
+                [_clientVersion] = new()
+                {
+                    UseLatestCloudScriptRevision = true, IsLive = true, PlayfabRetries = true, ServerDns = "localhost",
+                    AzureVersionPostfix = ServerFunctionAttribute.Suffix, FallbackClusterName = "Local", FallbackClusterIpv4 = "127.0.0.1",
+                    FallbackClusterIpv6 = "::1",
+                },
+            },
+            ["BotPlayFabIds"] = content.Ladder.Series.ToDictionary(series => $"{series.ID}", series => series.Championships.Select(Bots).ToArray()),
+            ["DevelopmentItemsStore"] = MaterialOffers(day),
+            ["LiveryStore"] = LiveryOffers(day),
+            ["ChampionshipsT7Races"] = EndGameRaces(week, day),
+            ["TournamentData"] = TournamentClock.At(now),
+            ["TournamentStoreData"] = TournamentStores(now),
+            ["GMAData"] = GoverningBody.Schedule(this, content, now),
+            ["SeasonPassData"] = SeasonPass(day),
+        };
+
+        static BotsAtChampionship Bots(int championship) => new()
+        {
+            championshipID = championship, minimumSkillforBots = ComputerTeams.MinimumSkill(championship), playfabIds = [.. ComputerTeams.Ids(championship)],
+        };
+    }
+
+    /// <summary>Three materials a day and championship, as pairs of type and amount; only what is open there.</summary>
+    public DevItemsStore MaterialOffers(int day)
+    {
+        var content = _server.Content;
+        var store = new DevItemsStore { RefreshID = day };
+        foreach (var championship in content.Ladder.Championships)
+        {
+            var series = content.Ladder.Series.Find(s => s.Championships.Contains(championship.ID))?.ID ?? 0;
+            var open = content.Balance.DevelopmentItemBalance
+                .Where(item => Unlocks.IsUnlocked(item.unlocksAtSeries, (int)item.unlocksAtClass, series, (int)championship.Class))
+                .Select(item => (int)item.type).ToList();
+            new Dice("materials", day, championship.ID).Shuffle(open);
+            store.DevItems[championship.IDString] =
+                [.. open.Take(3).SelectMany(type => new[] { type, type < 3 ? 12 + 2 * series : type < 6 ? 5 + series : 2 })];
+        }
+        return store;
+    }
+
+    public LiveryStoreEntry[] LiveryOffers(int day)
+    {
+        var vehicles = _server.Content.Vehicles;
+        // Every car has one livery on offer, so that no garage finds the shop empty.
+        return [.. vehicles.vehicleData.Where(vehicle => !vehicle.removed).Select(vehicle =>
+        {
+            var liveries = vehicles.liveryData.Where(livery => livery.VehicleID == vehicle.id && livery.ID != vehicle.defaultLiveryID).ToArray();
+            return new LiveryStoreEntry { ID = vehicle.id, Liveries = [.. Enumerable.Range(0, 2).Select(i => liveries[(day + vehicle.id + i) % liveries.Length].ID)] };
+        })];
+    }
+
+    private ChampionshipData.Tier7ChampionshipData[] EndGameRaces(int week, int day)
+    {
+        var series = _server.Content.Ladder.Series.Find(s => s.EndGame)!;
+        var daysLeft = (Calendar.WeekStart(week + 1) - Calendar.DayStart(day)).Days;
+        return [.. series.Championships.Select(id =>
+        {
+            var venues = Enumerable.Range(0, 24).ToList();
+            new Dice("end game", week, id).Shuffle(venues);
+            return new ChampionshipData.Tier7ChampionshipData
+            {
+                championshipID = id, daysRemaining = daysLeft,
+                races = [.. venues.Take(_server.Content.Championship(id)!.Races.Count).Select(venue => new ChampionshipData.CircuitAndLayout { circuit = venue })],
+            };
+        })];
+    }
+
+    public static TournamentStoreData TournamentStores(DateTime now)
+    {
+        var day = Calendar.DayIndex(now);
+        return new()
+        {
+            longStoreID = day / 14 % 4, longStoreDayIndex = day % 14, longStoreLength = 14,
+            shortStoreID = day / 7 % 4, shortStoreDayIndex = day % 7, shortStoreLength = 7,
+        };
+    }
+
+    public const int PassDays = 28;
+
+    public SeasonPassData SeasonPass(int day)
+    {
+        var pass = Authored<SeasonPassData>("SeasonPassData");
+        var number = day / PassDays;
+        pass.data.id = number;
+        pass.data.startDateUTCMS = pass.data.announcementDateUTCMS = Calendar.Milliseconds(Calendar.DayStart(number * PassDays));
+        pass.data.endDateUTCMS = Calendar.Milliseconds(Calendar.DayStart((number + 1) * PassDays));
+        pass.daysUntilEnd = PassDays - 1 - day % PassDays;
+        return pass;
+    }
+}

@@ -1,0 +1,22 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>The tournament's cycle of whole days: two of countdown, then five of racing.</summary>
+public static class TournamentClock
+{
+    public const int TotalDays = 7, CountdownDays = 2, RaceDays = TotalDays - CountdownDays, Rosters = 4;
+
+    public static TournamentData At(DateTime now)
+    {
+        var day = Calendar.DayIndex(now);
+        var (cycle, at) = (Math.DivRem(day, TotalDays).Quotient, day % TotalDays);
+        return new()
+        {
+            ID = cycle, Active = at >= CountdownDays, RosterID = cycle % Rosters, TotalDays = TotalDays, TournamentDays = RaceDays,
+            CountdownDays = Math.Max(0, CountdownDays - at), DayIndex = Math.Max(0, at - CountdownDays),
+            // Own engines open a column more each day of the cycle, three on the first.
+            GlobalIndex = at + 1,
+        };
+    }
+}

@@ -1,0 +1,106 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>The player's place on the ladder.</summary>
+public static class ChampionshipFunctions
+{
+    /// <summary>Every reply brings the parts: the game takes them as they come.</summary>
+    private static PlayfabPlayerChampionshipResult Reply(ServerCall call) => new() { Data = call.Place, CarParts = call.Parts };
+
+    [ServerFunction("Championship_JoinInitialSeries")]
+    public static PlayfabPlayerChampionshipResult JoinInitialSeries(ServerCall call)
+    {
+        if (!call.Player.Has("ChampionshipData")) call.Player.Set("ChampionshipData", NewAccount.FirstChampionship(call));
+        return Reply(call);
+    }
+
+    [ServerFunction("Championship_JoinChampionship")]
+    public static PlayfabPlayerChampionshipResult Join(ServerCall call, RequestJoinChampionship request)
+    {
+        var championship = call.Content.Championship(request.ChampionshipID) ?? throw new Refusal("There is no such championship.");
+        var place = call.Place;
+        // The end game is entered at the rank group that the points give.
+        if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
+        if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply(call);
+        if (!championship.IsTutorialChampionship() && !place.CanJoin(call.Content, championship)) throw new Refusal("That championship isn't open to you yet.");
+
+        var reply = new PlayfabPlayerChampionshipResult();
+        if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(call, championship, reply);
+
+        place.Championship = championship.ID;
+        place.HasJoinedSeries = true;
+        place.Promoted = false;
+        place.RaceIndex = 0;
+        // With a result for each race all of them are open at once.
+        place.Results[championship.IDString] = [.. championship.Races.Select(_ => 0)];
+        place.ChampionshipPoints[championship.IDString] = 0;
+        if (reply.Interview == null) place.ChampInterview = championship.ID;
+        call.Player.Set(RaceSettlement.ClassRacesKey, 0);
+
+        (reply.Data, reply.CarParts) = (place, call.Parts);
+        return reply;
+    }
+
+    /// <summary>What a new series has ready: its engines, a word with the press, and in the end game an engine of one's own.</summary>
+    private static void Arrive(ServerCall call, ChampionshipData championship, PlayfabPlayerChampionshipResult reply)
+    {
+        if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.Place.Series) is { } awards)
+            reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
+        if (call.Place.Series > 0) reply.Interview = Dilemmas.Interview(call);
+        if (!call.Series.EndGame) return;
+
+        if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(call.Player.Grant("viptoken_infinite", "ZC", call.Now));
+        call.RefreshTags();
+        reply.CustomEngine = CustomEngineFunctions.Current(call);
+        reply.IR = call.Player[CurrencyType.InstantResearchTokens];
+        reply.RankPoints = call.Player.GetNumber("RankPoints");
+    }
+
+    [ServerFunction("Championship_GetJoinChampionshipInterview")]
+    public static PlayfabPlayerChampionshipResult GetInterview(ServerCall call)
+    {
+        var reply = Reply(call);
+        reply.Interview = call.Player.Get<DilemmaState>("$dilemma").Interview;
+        if (reply.Interview == null) call.Place.ChampInterview = call.Place.Championship;
+        return reply;
+    }
+
+    /// <summary>Leaves the trial races for the first series, which then waits to be joined.</summary>
+    [ServerFunction("Championship_JoinPostTutorialChampionship")]
+    public static PlayfabPlayerChampionshipResult LeaveTutorial(ServerCall call)
+    {
+        var place = call.Place;
+        if (place.Championship != ChampionshipData.TutorialChampionship) return Reply(call);
+        call.Player[CurrencyType.Money] -= Math.Min(call.Player.Money, call.Content.Championship(ChampionshipData.TutorialChampionship)!.RaceEntryFee);
+        (place.Series, place.Championship, place.HasJoinedSeries, place.ChampInterview) =
+            (0, PlayerChampionshipData.NoChampionship, false, PlayerChampionshipData.NoChampionship);
+        return Reply(call);
+    }
+}
+
+/// <summary>The top series, where rank points decide which championship a team races in.</summary>
+public static class EndGame
+{
+    private const int First = 64, DemotionSlack = 100;
+
+    /// <summary>The championship for the present points. Falling needs a clear margin, so that nobody swings to and fro.</summary>
+    public static int ChampionshipFor(ServerCall call)
+    {
+        var points = call.Player.GetNumber("RankPoints");
+        var group = GroupOf(call, points);
+        var current = call.Place.Championship - First;
+        if (current is >= 0 and < 6 && group < current && points > call.Content.Balance.RankData.First(rank => rank.Group == current).Threshold - DemotionSlack)
+            group = current;
+        return First + group;
+    }
+
+    private static int GroupOf(ServerCall call, int points) => call.Content.Balance.RankData.LastOrDefault(rank => rank.Threshold < points)?.Group ?? 0;
+
+    public static PointsDistribution Points(ServerCall call) => call.Content.Points((call.Place.Championship - First) switch
+    {
+        0 => GameEnums.PointsDistribution.RankPointsCopper, 2 => GameEnums.PointsDistribution.RankPointsSilver,
+        3 => GameEnums.PointsDistribution.RankPointsGold, 4 => GameEnums.PointsDistribution.RankPointsPlatinum,
+        5 => GameEnums.PointsDistribution.RankPointsMasters, _ => GameEnums.PointsDistribution.RankPoints,
+    })!;
+}

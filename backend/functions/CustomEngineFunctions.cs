@@ -1,0 +1,164 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>The engine that an end-game player develops anew in every tournament cycle.</summary>
+public static class CustomEngineFunctions
+{
+    private static CustomEngineResponse Reply(ServerCall call, bool paid = false) => new()
+    {
+        Engine = Current(call), MN = paid ? call.Player.Money : null, PT = paid ? call.Player.Tokens : null,
+        IR = paid ? call.Player[CurrencyType.InstantResearchTokens] : null, DC = paid ? call.Materials : null,
+    };
+
+    private static (CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Nodes) Tree(ServerCall call)
+    {
+        var trees = call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree");
+        return (trees[0], call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(node => node.ID));
+    }
+
+    /// <summary>The engine of this cycle; a new cycle begins with a fresh one that keeps name and colours.</summary>
+    public static CustomEngine Current(ServerCall call)
+    {
+        if (!call.Series.EndGame) throw new Refusal("Only the top series builds engines of its own.");
+        var engine = call.Player.Get("CustomEngine", () => new CustomEngine { Name = "Own Make", Colour2 = 1, Colours = [0, 1, 2, 3], Data = new() { TournamentID = -1 } });
+        var cycle = TournamentClock.At(call.Now).ID;
+        if (engine.Data.TournamentID == cycle) return engine;
+
+        var tree = Tree(call).Tree;
+        engine.Mark++;
+        engine.Data = new()
+        {
+            TournamentID = cycle, EngineID = tree.ID, Perf = tree.Perf, Rel = tree.Rel, FE = tree.FE, MaxModes = tree.MaxModes, Modes = [.. tree.Modes],
+            TraitsActive = [null, null],
+        };
+        return engine;
+    }
+
+    [ServerFunction("CustomEngine_Reset")]
+    public static CustomEngineResponse Reset(ServerCall call) => Reply(call);
+
+    [ServerFunction("CustomEngine_ResetWithData")]
+    public static CustomEngineResponse Reset(ServerCall call, CustomEngineResetRequest request) => Reply(call);
+
+    [ServerFunction("CustomEngine_ResearchUpgrade")]
+    public static CustomEngineResponse Research(ServerCall call, CustomEngineUpgradeRequest request)
+    {
+        var engine = Current(call).Data;
+        var (tree, nodes) = Tree(call);
+        if (engine.Building is { } building)
+            return building.Col == request.column && building.Idx == request.index ? Reply(call, paid: true) : throw new Refusal("One upgrade at a time.");
+        var open = Math.Min(tree.Cols.Length, TournamentClock.At(call.Now).GlobalIndex + 2);
+        if (request.column < 0 || request.column >= open || request.index < 0 || request.index >= tree.Cols[request.column].Length) throw new Refusal("That isn't open yet.");
+        if (engine.Completed.Exists(done => done.Col == request.column && done.Idx == request.index)) return Reply(call);
+        if (request.column > 0 && !engine.Completed.Exists(done => done.Col == request.column - 1)) throw new Refusal("Something in the column before has to come first.");
+        if (call.Headquarters.Engineer is not { contractRaces: > 0 }) throw new Refusal("Nothing can be built without a race engineer.");
+
+        var node = nodes[tree.Cols[request.column][request.index].ID];
+        var staff = call.Bonuses.GetCustomEngineStaffCost(node.Staff);
+        if (staff > HeadquartersFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
+        call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
+        call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
+        call.PayMaterials(node.DevItems);
+        engine.Building = new() { Col = request.column, Idx = request.index, Staff = staff, EndTime = call.InMinutes(node.Time) };
+        return Reply(call, paid: true);
+    }
+
+    [ServerFunction("CustomEngine_Rush")]
+    public static CustomEngineResponse Rush(ServerCall call)
+    {
+        if (Current(call).Data.Building is { } building && building.EndTime > call.NowMs)
+        {
+            call.Player.Pay(CurrencyType.InstantResearchTokens, 1);
+            building.EndTime = call.NowMs;
+        }
+        return Reply(call, paid: true);
+    }
+
+    [ServerFunction("CustomEngine_TryFinishBuild")]
+    public static CustomEngineResponse TryFinish(ServerCall call)
+    {
+        var engine = Current(call).Data;
+        if (engine.Building is not { } building || building.EndTime > call.NowMs) return Reply(call);
+        var (tree, nodes) = Tree(call);
+        var node = nodes[tree.Cols[building.Col][building.Idx].ID];
+        engine.Perf += node.Perf ?? 0;
+        engine.Rel += node.Rel ?? 0;
+        engine.FE += node.FE ?? 0;
+        if (node.Mode is { } mode && !engine.Modes.Contains(mode)) engine.Modes.Add(mode);
+        if (node.Trait is { } trait && !engine.Traits.Contains(trait)) engine.Traits.Add(trait);
+        engine.LastUpgrade = new() { Col = building.Col, Idx = building.Idx };
+        engine.Completed.Add(engine.LastUpgrade);
+        engine.Building = null;
+        return Reply(call);
+    }
+
+    [ServerFunction("CustomEngine_SetTrait")]
+    public static CustomEngineResponse SetTrait(ServerCall call, CustomEngineTraitRequest request)
+    {
+        var engine = Current(call).Data;
+        if (request.index < 0 || request.index >= engine.TraitsActive.Count) throw new Refusal("There is no such place for a trait.");
+        if (request.traitID is { } trait && (!engine.Traits.Contains(trait) || engine.TraitsActive.Where((_, slot) => slot != request.index).Contains(trait)))
+            throw new Refusal("That trait can't go there.");
+        engine.TraitsActive[request.index] = request.traitID;
+        return Reply(call);
+    }
+
+    [ServerFunction("CustomEngine_SetMode")]
+    public static CustomEngineResponse SetMode(ServerCall call, CustomEngineModeRequest request)
+    {
+        var engine = Current(call).Data;
+        if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes || !engine.Modes.Contains(request.mode)) throw new Refusal("That mode can't go there.");
+        var chosen = (request.CarId == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];
+        // A mode that is already in another place changes places.
+        if (chosen.IndexOf(request.mode) is >= 0 and var other) chosen[other] = chosen[request.index];
+        chosen[request.index] = request.mode;
+        if (request.CarId == 0) engine.Modes1 = chosen;
+        else engine.Modes2 = chosen;
+        return Reply(call);
+    }
+
+    [ServerFunction("CustomEngine_SetName")]
+    public static CustomEngineResponse SetName(ServerCall call, CustomEngineNameRequest request)
+    {
+        try
+        {
+            Current(call).Name = Names.Check(request.Name);
+        }
+        catch (BackendFailure failure)
+        {
+            throw new Refusal(failure.Message);
+        }
+        return Reply(call);
+    }
+
+    [ServerFunction("CustomEngine_SetColour")]
+    public static CustomEngineResponse SetColour(ServerCall call, CustomEngineColourRequest request)
+    {
+        var engine = Current(call);
+        if (!engine.Colours.Contains(request.Colour1) || !engine.Colours.Contains(request.Colour2)) throw new Refusal("That colour isn't yours yet.");
+        (engine.Colour1, engine.Colour2) = (request.Colour1, request.Colour2);
+        return Reply(call);
+    }
+
+    [ServerFunction("CustomEngine_PurchaseColour")]
+    public static ColourPurchaseResult PurchaseColour(ServerCall call, CustomEnginePurchaseColourRequest request)
+    {
+        var offer = Tournament.Offer(call, entry => entry.type == "Colour" && entry.id == request.CosmeticID);
+        var engine = Current(call);
+        if (!engine.Colours.Contains(offer.cosmeticID))
+        {
+            call.Player.Pay(CurrencyType.TournamentTokens, offer.cosmeticCost);
+            engine.Colours.Add(offer.cosmeticID);
+            engine.Colours.Sort();
+        }
+        return new() { TT = call.Player[CurrencyType.TournamentTokens], ID = offer.id, CID = offer.cosmeticID };
+    }
+
+    [ServerFunction("CustomEngine_MarkAsSeen")]
+    public static CustomEngineResponse MarkAsSeen(ServerCall call)
+    {
+        Current(call).Data.Seen = true;
+        return Reply(call);
+    }
+}

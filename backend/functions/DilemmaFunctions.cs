@@ -1,0 +1,118 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Races until the next dilemma, and what was asked and not yet answered.</summary>
+public sealed class DilemmaState
+{
+    public int Races = Dilemmas.RacesBetween;
+    public DilemmaToRun? Open, Interview;
+}
+
+/// <summary>Questions from staff, press and fans. Each has an answer that costs nothing.</summary>
+public static class Dilemmas
+{
+    public const int RacesBetween = 5;
+
+    private static DilemmaState State(ServerCall call) => call.Player.Get<DilemmaState>("$dilemma");
+
+    [ServerFunction("Dilemmas_GetDilemma")]
+    public static DilemmaToRun Get(ServerCall call) => State(call).Open ??= Draw(call, call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds));
+
+    [ServerFunction("Dilemmas_GetTutorialDilemma")]
+    public static DilemmaToRun GetFirst(ServerCall call) => State(call).Open ??= Draw(call, call.Content.Dilemmas.Take(1));
+
+    /// <summary>Dilemmas from this number on are interviews.</summary>
+    private const int InterviewIds = 1000;
+
+    public static DilemmaToRun Interview(ServerCall call) =>
+        State(call).Interview = Draw(call, call.Content.Dilemmas.Where(dilemma => dilemma.ID >= InterviewIds));
+
+    private static DilemmaToRun Draw(ServerCall call, IEnumerable<Dilemma> dilemmas)
+    {
+        var authored = call.Random.Pick([.. dilemmas]);
+        var win = call.Content.WinAt(call.Place);
+        var about = authored.sender is Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver ? call.Deck.Drivers
+            .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned ? ContractRules.Overall(call.Content, owned) : 0).ToArray() : null;
+        return new()
+        {
+            Subject = about == null ? "" : about[authored.sender == Dilemma.Sender.BestDriver ? ^1 : 0].ItemId,
+            Dilemma = new()
+            {
+                ID = authored.ID, sender = authored.sender, subject = authored.subject, text = authored.text, criteria = authored.criteria,
+                options = [.. authored.options.Select(option => new DilemmaOption { ID = option.ID, tweet = option.tweet, outcome = Scaled(option.outcome, win) })],
+            },
+        };
+    }
+
+    /// <summary>Money is written as hundredths of a win, so that a question stays worth asking all through the career.</summary>
+    private static DilemmaOutcome Scaled(DilemmaOutcome outcome, int win)
+    {
+        var scaled = VLTShared.Json.Read<DilemmaOutcome>(VLTShared.Json.Write(outcome));
+        if (outcome.MN is { } share) scaled.MN = Math.Sign(share) * Rounding.Two(Math.Abs(share) * win / 100.0);
+        return scaled;
+    }
+
+    [ServerFunction("Dilemmas_SelectOutcome")]
+    public static SelectOutcomeData Select(ServerCall call, RequestDilemmaOutcome request)
+    {
+        var state = State(call);
+        if (state.Open is not { } open) return new() { Races = state.Races, HasDilemma = false };
+        var reply = Apply(call, open, request.outcome);
+        (state.Open, state.Races) = (null, RacesBetween);
+        (reply.Races, reply.HasDilemma) = (state.Races, false);
+        return reply;
+    }
+
+    [ServerFunction("Dilemmas_InterviewOutcome")]
+    public static SelectOutcomeData SelectInterview(ServerCall call, RequestDilemmaOutcome request)
+    {
+        var state = State(call);
+        var reply = state.Interview is { } open ? Apply(call, open, request.outcome) : new();
+        state.Interview = null;
+        call.Place.ChampInterview = call.Place.Championship;
+        return reply;
+    }
+
+    private static SelectOutcomeData Apply(ServerCall call, DilemmaToRun open, int option)
+    {
+        if (option < 0 || option >= open.Dilemma.options.Count) throw new Refusal("That isn't one of the answers.");
+        var outcome = open.Dilemma.options[option].outcome;
+        var reply = new SelectOutcomeData();
+        if (outcome.MN is { } money)
+        {
+            if (money < 0) call.Player.Pay(CurrencyType.Money, -money);
+            else call.Player.Earn(CurrencyType.Money, money);
+            reply.MN = call.Player.Money;
+        }
+        if (outcome.PT is { } tokens)
+        {
+            if (tokens < 0) call.Player.Pay(CurrencyType.Tokens, -tokens);
+            else call.Player.Earn(CurrencyType.Tokens, tokens);
+            reply.PT = call.Player.Tokens;
+        }
+        if (outcome.Materials is { } materials)
+        {
+            for (var type = 0; type < materials.Count; type++) call.Materials.DevItems[type] = Math.Max(0, call.Materials.DevItems[type] + materials[type]);
+            reply.DC = call.Materials;
+        }
+        if (call.Headquarters.Engineer is { } engineer && (outcome.EngineerPerf ?? outcome.EngineerRel ?? outcome.EngineerPit) != null)
+        {
+            engineer.performance = Math.Clamp(engineer.performance + (outcome.EngineerPerf ?? 0), 0, 20);
+            engineer.reliability = Math.Clamp(engineer.reliability + (outcome.EngineerRel ?? 0), 0, 20);
+            engineer.pitstop = Math.Clamp(engineer.pitstop + (outcome.EngineerPit ?? 0), 0, 20);
+            engineer.ovr = 40 + engineer.performance + engineer.reliability + engineer.pitstop;
+            reply.HQ = call.Headquarters;
+        }
+        if (outcome.XPBoth is { } experience)
+            reply.DriverXP = Drivers(call).ToDictionary(driver => driver.Item.ItemId, driver => driver.State.XP += experience);
+        if (outcome.TempTrait is { } mood && open.Subject != "") reply.Traits = Moods([call.Driver(open.Subject)], mood);
+        if (outcome.BothTempTrait is { } shared) reply.Traits = Moods(Drivers(call), shared);
+        return reply;
+
+        Dictionary<string, List<TemporaryTrait>> Moods(IEnumerable<Owned<DriverCardState>> drivers, int trait) =>
+            drivers.ToDictionary(driver => driver.Item.ItemInstanceId, driver => call.GiveTrait(driver.Item.ItemId, trait % 1000));
+    }
+
+    private static IEnumerable<Owned<DriverCardState>> Drivers(ServerCall call) => call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId));
+}

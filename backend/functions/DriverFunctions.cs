@@ -1,0 +1,286 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Contracts, experience and levels of drivers.</summary>
+public static class DriverFunctions
+{
+    private const int CooldownRaces = 5, BestCarQuality = 2;
+
+    private static PlayfabContractResult Reply(ServerCall call, Owned<DriverCardState> driver, bool? success = null) => new()
+    {
+        driverContract = new()
+        {
+            Success = success, WillRenew = driver.State.Renew, Patience = driver.State.Patience, DealPoint = driver.State.DealPoint,
+            ContractRaceCount = driver.State.ContractRaceCount, DealOffer = driver.State.DealOffer, Contract = driver.State.Contract,
+            DriverCooldown = call.Cooldowns,
+        },
+        traits = driver.State.TemporaryTraits, Version = driver.State.Version,
+    };
+
+    private static ContractBalanceData Row(ServerCall call, Owned<DriverCardState> driver) =>
+        call.Content.Balance.ContractRow(call.Content.Driver(driver.Item.ItemId)!.GetOverallStat())!;
+
+    private static bool IsCoolingDown(ServerCall call, string driver) => call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
+
+    private static int Length(ServerCall call, int index)
+    {
+        var lengths = call.Content.Lists["DriverContractRaces"];
+        return lengths[index >= 0 && index < lengths.Length ? index : call.Number("DefaultDriverContractLengthIndex")];
+    }
+
+    /// <summary>The first contract of the drivers who found the team; it costs nothing.</summary>
+    [ServerFunction("Driver_InitContract")]
+    public static PlayfabContractResult Init(ServerCall call, RequestDriverContract request)
+    {
+        var driver = call.Driver(request.DriverID);
+        if (!NewAccount.Drivers.Contains(driver.Item.ItemId)) throw new Refusal("He wants to talk about it first.");
+        if (driver.State.Contract == null)
+        {
+            driver.State.Contract = new() { CarQuality = 1, Cost = 85, Length = Length(call, -1) };
+            driver.State.ContractRaceCount = driver.State.Contract.Length;
+        }
+        return Reply(call, driver);
+    }
+
+    /// <summary>Opens talks.</summary>
+    [ServerFunction("Driver_ResetContract")]
+    public static PlayfabContractResult Reset(ServerCall call, RequestDriverContract request)
+    {
+        var driver = call.Driver(request.DriverID);
+        if (IsCoolingDown(call, driver.Item.ItemId)) throw new Refusal("He won't talk to you for a while.");
+        var row = Row(call, driver);
+        (driver.State.Patience, driver.State.DealPoint, driver.State.DealOffer) = (row.BasePatience, row.DealPoint, []);
+        return Reply(call, driver);
+    }
+
+    [ServerFunction("Driver_OfferContract")]
+    public static PlayfabContractResult Offer(ServerCall call, RequestOfferDriverContract request) => Offer(call, request, false);
+
+    /// <summary>The first offer of a career is always good enough.</summary>
+    [ServerFunction("Tutorials_OfferContract")]
+    public static PlayfabContractResult FirstOffer(ServerCall call, RequestOfferDriverContract request) =>
+        Offer(call, request, !call.Player.GetFlag("TutorialsFinished"));
+
+    private static PlayfabContractResult Offer(ServerCall call, RequestOfferDriverContract request, bool always)
+    {
+        var driver = call.Driver(request.DriverID);
+        var id = driver.Item.ItemId;
+        if (IsCoolingDown(call, id)) throw new Refusal("He won't talk to you for a while.");
+        if (!call.Place.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new Refusal("He doesn't know your team yet.");
+        if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 }) throw new Refusal("That isn't an offer.");
+        if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0) throw new Refusal("There is no better car to promise yet.");
+
+        var row = Row(call, driver);
+        if (call.Player.Money < ContractRules.SigningCost(call.Content, driver, row.Costs[request.Option1])) throw new Refusal("There isn't enough money for that.");
+        if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (row.DealPoint, row.BasePatience);
+
+        var rating = ContractRules.Rate(id, request.Option0, request.Option1, request.Option2, request.Option3);
+        driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
+        var accepted = always || rating >= driver.State.DealPoint;
+        // A new driver who has said yes is waited for, even after a restart.
+        if (accepted) driver.State.InHire = call.Deck.Drivers.All(entry => entry.ItemId != id);
+        else if (--driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0) Offend(call, driver);
+        return Reply(call, driver, accepted);
+    }
+
+    private static void Offend(ServerCall call, Owned<DriverCardState> driver)
+    {
+        (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire) = ([], 0, false);
+        driver.State.Patience = Row(call, driver).BasePatience;
+        if (!IsCoolingDown(call, driver.Item.ItemId)) call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaces });
+    }
+
+    /// <summary>Signs the accepted offer. With the same driver on both sides it is a new contract for him.</summary>
+    [ServerFunction("Driver_HireDriver")]
+    public static PlayfabContractResult Hire(ServerCall call, RequestHireDriver request)
+    {
+        var driver = call.Driver(request.DriverID);
+        var leaving = call.Driver(request.DriverToReplaceID);
+        if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length] || rating < driver.State.DealPoint && call.Player.GetFlag("TutorialsFinished"))
+        {
+            // A signature that is sent again finds its offer gone and the contract in force.
+            if (driver.State is { Contract: not null, ContractRaceCount: > 0, InHire: false }) return Reply(call, driver);
+            throw new Refusal("He hasn't said yes.");
+        }
+
+        var row = Row(call, driver);
+        var crew = row.Staff[staff];
+        if (crew > HeadquartersFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0)) throw new Refusal("There aren't enough people free for his crew.");
+        call.Player.Pay(CurrencyType.Money, ContractRules.SigningCost(call.Content, driver, row.Costs[pay]));
+
+        driver.State.Contract = new() { CarQuality = quality, Cost = row.Costs[pay], Staff = crew, Length = Length(call, length) };
+        driver.State.ContractRaceCount = driver.State.Contract.Length;
+        (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
+        driver.State.Patience = row.BasePatience;
+        call.Player.Get<Dictionary<string, int>>("$signedLevels")[driver.Item.ItemId] = driver.State.Level;
+        call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
+
+        // The game names its deck itself after this; until it does, the new driver must not be missing from it.
+        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is { } seat && leaving != driver)
+            (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
+
+        var reply = Reply(call, driver);
+        (reply.MN, reply.replaced_driver_traits) = (call.Player.Money, leaving.State.TemporaryTraits);
+        return reply;
+    }
+
+    [ServerFunction("Driver_PissOffDriver")]
+    public static PlayfabContractResult WalkAway(ServerCall call, RequestDriverContract request)
+    {
+        var driver = call.Driver(request.DriverID);
+        Offend(call, driver);
+        return Reply(call, driver);
+    }
+
+    [ServerFunction("Driver_RenewContract")]
+    public static RenewResult Renew(ServerCall call, RequestDriverContract request)
+    {
+        var driver = call.Driver(request.DriverID);
+        var contract = driver.State.Contract ?? throw new Refusal("He has no contract to renew.");
+        if (contract.Length == 0) contract.Length = Length(call, -1);
+        if (driver.State.ContractRaceCount < contract.Length)
+        {
+            if (!driver.State.Renew) throw new Refusal("He wants to talk about a new contract.");
+            call.Player.Pay(CurrencyType.Money, ContractRules.RenewalCost(call.Content, driver, contract));
+            driver.State.ContractRaceCount = contract.Length;
+        }
+        return new() { MN = call.Player.Money, Cooldown = call.Cooldowns };
+    }
+
+    [ServerFunction("Driver_SkipCooldown")]
+    public static PlayfabSkipCooldownResult SkipCooldown(ServerCall call, RequestSkipCooldown request)
+    {
+        // A call that is sent again finds the cool-down gone and must not pay twice.
+        if (IsCoolingDown(call, request.DriverID))
+        {
+            call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(ContractRules.Overall(call.Content, call.Driver(request.DriverID)))!.SkipWontSign);
+            call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
+        }
+        return new() { PT = call.Player.Tokens, Cooldown = call.Cooldowns };
+    }
+
+    // ---- levels ----
+
+    /// <summary>What a boost gives grows with the levels that the driver could already take.</summary>
+    [ServerFunction("Driver_PurchaseXP")]
+    public static DriverXPResults PurchaseXP(ServerCall call, RequestPurchaseDriverXP request)
+    {
+        if (request.DriverIndex is not (0 or 1)) throw new Refusal("There are two cars.");
+        var driver = call.Driver(call.Deck.Drivers[request.DriverIndex].ItemId);
+        var (overall, level, xp) = (ContractRules.Overall(call.Content, driver), driver.State.Level, driver.State.XP);
+        while (call.Content.Balance.LevelRow(overall) is { } row && level < row.XP.Length && xp >= row.XP[level])
+        {
+            xp -= row.XP[level++];
+            overall++;
+        }
+        call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
+        driver.State.XP += call.Content.Balance.LevelRow(overall)!.XPBoost;
+        return new() { PT = call.Player.Tokens, XP = driver.State.XP };
+    }
+
+    /// <summary>The step of the first career that levels a driver free of charge.</summary>
+    private const int FreeLevelStep = 320200485;
+
+    [ServerFunction("Driver_UpgradeDriver")]
+    public static UpgradeResponse Upgrade(ServerCall call, RequestUpgradeDriver request)
+    {
+        var driver = call.Driver(request.cardID);
+        var overall = ContractRules.Overall(call.Content, driver);
+        var row = call.Content.Balance.LevelRow(overall)!;
+        var level = driver.State.Level;
+        if (level >= row.XP.Length) throw new Refusal("He can't learn any more.");
+        if (driver.State.XP < row.XP[level]) throw new Refusal("He needs more experience first.");
+        CheckPoints(request.stats, call.Number("UpgradePointsPerLevel"));
+        var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
+        CheckCaps(call, driver, stats);
+
+        if (call.Player.GetNumber("CurrentTutorialStep") != FreeLevelStep || call.Player.GetFlag("TutorialsFinished"))
+            call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]));
+        driver.State.XP -= row.XP[level];
+        driver.State.Stats = stats;
+        driver.State.Level++;
+        driver.State.Renew = false;    // an improved driver wants to talk again
+        if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1)
+        {
+            var chances = call.Content.Lists[driver.State.TraitLevel == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
+            var chance = chances[Math.Min(driver.State.Level, chances.Length - 1)] + call.Bonuses.GetTraitUpgradeBonus();
+            if (call.Random.Chance(chance)) driver.State.TraitLevel++;
+        }
+        RefreshSeat(call, driver);
+        return new()
+        {
+            ItemId = driver.Item.ItemId, XP = driver.State.XP, Money = call.Player.Money, Stats = driver.State.Stats, Level = driver.State.Level,
+            TraitLevel = driver.State.TraitLevel,
+        };
+    }
+
+    [ServerFunction("Driver_RespecDriver")]
+    public static RespecResponse Respec(ServerCall call, RequestUpgradeDriver request)
+    {
+        var driver = call.Driver(request.cardID);
+        CheckPoints(request.stats, call.Number("UpgradePointsPerLevel") * driver.State.Level);
+        CheckCaps(call, driver, request.stats);
+        var version = call.Content.Driver(driver.Item.ItemId)!.Version;
+        if (!driver.State.Stats.SequenceEqual(request.stats))
+        {
+            // Free once after the driver himself has been changed.
+            if (driver.State.Version >= version)
+                call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(ContractRules.Overall(call.Content, driver))!.Respec);
+            driver.State.Stats = [.. request.stats];
+        }
+        driver.State.Version = version;
+        RefreshSeat(call, driver);
+        return new() { ItemId = driver.Item.ItemId, Tokens = call.Player.Tokens, Stats = driver.State.Stats, Version = version };
+    }
+
+    private static void CheckPoints(int[] points, int sum)
+    {
+        if (points.Length != 6 || points.Any(value => value < 0) || points.Sum() != sum) throw new Refusal($"There are {sum} points to give.");
+    }
+
+    private static void CheckCaps(ServerCall call, Owned<DriverCardState> driver, int[] deltas)
+    {
+        var data = call.Content.Driver(driver.Item.ItemId)!;
+        if (data.Stats.Zip(deltas, (stat, delta) => stat + delta).Any(value => value > DriverBalanceData.MAX_DRIVER_STAT_VALUE))
+            throw new Refusal($"No figure goes above {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
+    }
+
+    private static void RefreshSeat(ServerCall call, Owned<DriverCardState> driver)
+    {
+        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == driver.Item.ItemId) is { } seat)
+            (seat.Level, seat.Upgrades) = (driver.State.Level, [.. driver.State.Stats]);
+    }
+
+    // ---- drivers who leave the game ----
+
+    [ServerFunction("Driver_CollectDriverCompensation")]
+    public static PlayerRewardResult Compensate(ServerCall call, RequestDriverCompensation request)
+    {
+        var version = call.Player.GetNumber("RemovedDrivers");
+        var groups = call.Server.TitleData.Authored<DriverRemovalGroup[]>("RemovedDrivers").Where(group => group.GroupId > version).ToArray();
+        float money = 0, boosts = 0;
+        foreach (var driver in groups.SelectMany(group => group.DriverIds).Select(call.Player.Driver).OfType<Owned<DriverCardState>>())
+        {
+            var overall = call.Content.Driver(driver.Item.ItemId)!.GetOverallStat();
+            var experience = 0;
+            for (var level = 0; level < driver.State.Level; level++)
+            {
+                var row = call.Content.Balance.LevelRow(overall + level)!;
+                if (experience < row.XP[level]) (boosts, experience) = (boosts + 1, experience + row.XPBoost);
+                experience -= row.XP[level];
+                money += row.Price[level];
+            }
+        }
+        call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + boosts * call.Number("DriverXPPurchaseTokensCost")));
+        UpdateRemovedDrivers(call);
+        return new() { PT = call.Player.Tokens };
+    }
+
+    [ServerFunction("Driver_UpdateRemovedDriverLevel")]
+    public static void UpdateRemovedDrivers(ServerCall call)
+    {
+        var groups = call.Server.TitleData.Authored<DriverRemovalGroup[]>("RemovedDrivers");
+        if (groups.Length > 0) call.Player.Set("RemovedDrivers", groups.Max(group => group.GroupId));
+    }
+}

@@ -1,0 +1,197 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Car parts and the materials they are made of.</summary>
+public static class PartsFunctions
+{
+    public const string ImprovedKey = "$improved";
+
+    private static PlayfabPartsResult Reply(ServerCall call, bool money = false, bool tokens = false, bool materials = false, RecycledDevItem? recycled = null) => new()
+    {
+        carParts = call.Parts, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
+        DC = materials ? call.Materials : null, recycled = recycled,
+    };
+
+    private static PartType Type(int part) => part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new Refusal("There is no such part.");
+
+    [ServerFunction("Parts_AddBasicParts")]
+    public static PlayfabPartsResult AddBasicParts(ServerCall call)
+    {
+        if (!call.Player.Has("Parts")) call.Player.Set("Parts", PartsRules.Basic(call.Content));
+        return Reply(call);
+    }
+
+    [ServerFunction("Parts_MigrateParts")]
+    public static PlayfabPartsResult Migrate(ServerCall call)
+    {
+        call.Parts.Version = Math.Max(call.Parts.Version, call.Number("PartsVersion"));
+        return Reply(call);
+    }
+
+    [ServerFunction("Parts_BuildPart")]
+    public static PlayfabPartsResult Build(ServerCall call, RequestBuildPart request)
+    {
+        var type = Type(request.PartId);
+        // The slot is taken, also by the same wish sent before.
+        if (call.Parts.Building[(int)type] != null) return Reply(call, money: true);
+        if (call.Headquarters.Engineer is not { contractRaces: > 0 }) throw new Refusal("Nothing can be built without a race engineer.");
+
+        var level = call.Parts.PartBuilder[(int)type].Level;
+        var row = call.Content.Parts.GetPartBalanceData(type, level)!;
+        var staff = Math.Max(0, call.Bonuses.GetPartStaffCost(row.Staff));
+        if (staff > HeadquartersFunctions.FreeStaff(call)) throw new Refusal("There aren't enough people free.");
+        call.Player.Pay(CurrencyType.Money, Math.Max(0, call.Bonuses.GetPartCost(row.BuildCost, (int)type)));
+        call.Parts.Building[(int)type] = new()
+        {
+            Part = PartsRules.Built(call.Content, type, level, call.Bonuses), Level = level, StaffAllocated = staff, EndTime = call.InMinutes(row.BuildTime),
+        };
+        call.Parts.Building[(int)type]!.Part.isNew = true;
+        return Reply(call, money: true);
+    }
+
+    [ServerFunction("Parts_RushPart")]
+    public static PlayfabPartsResult Rush(ServerCall call, RequestRushPart request)
+    {
+        Adverts.Refuse(request.WatchAd);
+        var type = Type(request.PartId);
+        var building = call.Parts.Building[(int)type] ?? throw new Refusal("Nothing is being built there.");
+        if (building.EndTime > call.NowMs)
+        {
+            call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, building.Level)!.RushCost);
+            building.EndTime = Hurry(call, building.EndTime);
+        }
+        return Reply(call, tokens: true);
+    }
+
+    /// <summary>Halves the time that is left; the last half minute falls away.</summary>
+    public static long Hurry(ServerCall call, long end) => end - call.NowMs <= 30_000 ? call.NowMs : call.NowMs + (end - call.NowMs) / 2;
+
+    [ServerFunction("Parts_LevelUpPart")]
+    public static PlayfabPartsResult LevelUp(ServerCall call, RequestLevelUpPart request)
+    {
+        var type = Type(request.PartId);
+        if (request.NumberOfLevels is < 1 or > 25) throw new Refusal("How many levels?");
+        var department = call.Parts.PartBuilder[(int)type];
+        var price = new int[9];
+        for (var level = department.Level + 1; level <= department.Level + request.NumberOfLevels; level++)
+        {
+            var row = call.Content.Parts.GetPartBalanceData(type, level) ?? throw new Refusal("That is as far as it goes.");
+            if (!call.Place.IsUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass)) throw new Refusal("That level isn't open yet.");
+            for (var material = 0; material < price.Length; material++) price[material] += row.DevItemCost[material];
+        }
+        var paid = call.PayMaterials(price);
+        department.Level += request.NumberOfLevels;
+        return Reply(call, tokens: paid, materials: true);
+    }
+
+    /// <summary>Takes the finished part of a department. Only its kind comes from the request.</summary>
+    private static Part TakeBuilt(ServerCall call, Part wanted)
+    {
+        var type = Type((int)wanted.PT);
+        var building = call.Parts.Building[(int)type];
+        if (building == null || building.EndTime > call.NowMs) throw new Refusal("That part isn't ready.");
+        call.Parts.Building[(int)type] = null;
+        call.Player.Statistics.Add("PartsBuilt", 1);
+        return building.Part;
+    }
+
+    [ServerFunction("Parts_FitPart")]
+    public static PlayfabPartsResult Fit(ServerCall call, RequestFitPart request)
+    {
+        if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
+        var part = TakeBuilt(call, request.Part);
+        var type = (int)part.partType;
+        if (request.SwapParts) Swap(call, type);
+
+        var car = request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2;
+        var old = car[type];
+        car[type] = part;
+        var experience = call.Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built);
+        if (experience > 0) call.Driver(call.Deck.Drivers[request.CarIndex].ItemId).State.XP += experience;
+        return Reply(call, materials: true, recycled: Recycle(call, old));
+    }
+
+    [ServerFunction("Parts_RecycleNewPart")]
+    public static PlayfabPartsResult RecycleNew(ServerCall call, RequestFitPart request)
+    {
+        var part = TakeBuilt(call, request.Part);
+        if (request.SwapParts) Swap(call, (int)part.partType);
+        return Reply(call, materials: true, recycled: Recycle(call, part));
+    }
+
+    private static RecycledDevItem Recycle(ServerCall call, Part part)
+    {
+        var row = call.Content.Parts.GetPartBalanceData(part.partType, part.level)!;
+        var material = (int)part.partType + (row.RecycledMax[(int)part.partType + 3] > 0 && call.Random.Chance(30) ? 3 : 0);
+        var amount = call.Random.Between(row.RecycledMin[material], row.RecycledMax[material]);
+        call.Materials.DevItems[material] += amount;
+        return new() { DevItem = material, Amount = amount };
+    }
+
+    [ServerFunction("Parts_SwapParts")]
+    public static PlayfabPartsResult Swap(ServerCall call, RequestSwapParts request)
+    {
+        Swap(call, (int)Type(request.PartId));
+        return Reply(call);
+    }
+
+    private static void Swap(ServerCall call, int type)
+    {
+        var cars = call.Parts.CarParts;
+        (cars.Car1[type], cars.Car2[type]) = (cars.Car2[type], cars.Car1[type]);
+    }
+
+    /// <summary>Once after each race the engineer puts one part right. His choice clears all marks of wear.</summary>
+    [ServerFunction("Parts_EngineerImprovePart")]
+    public static PlayfabPartsResult Improve(ServerCall call, RequestImprovePart request)
+    {
+        if (call.Player.GetFlag(ImprovedKey)) return Reply(call);
+        if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
+        var part = (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
+        var engineer = call.Headquarters.Engineer ?? throw new Refusal("There is no race engineer.");
+        if (request.IsPerformance) part.performance = Math.Max(part.performance, Math.Min(part.performance + engineer.performance, part.maxPerformance));
+        else part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);
+        foreach (var worn in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) (worn.performanceDamage, worn.reliabilityDamage) = (0, 0);
+        call.Player.Set(ImprovedKey, true);
+        return Reply(call);
+    }
+
+    // ---- materials ----
+
+    [ServerFunction("DevItems_GiveInitialDevCurrency")]
+    public static DevelopmentCurency GiveFirstMaterials(ServerCall call)
+    {
+        if (!call.Player.Has("DevelopmentCurrency")) call.Player.Set("DevelopmentCurrency", NewAccount.FirstMaterials(call.Content));
+        return call.Materials;
+    }
+
+    /// <summary>One of today's offers, once a day each.</summary>
+    [ServerFunction("DevItems_PurchaseDevItem")]
+    public static PurchaseDevItemResults PurchaseMaterial(ServerCall call, RequestPurchaseDevItem request)
+    {
+        var championship = call.Content.Championship(call.Place.Championship)?.IDString ?? "";
+        var offers = call.Server.TitleData.MaterialOffers(call.Day).DevItems.GetValueOrDefault(championship) ?? [];
+        var offered = false;
+        for (var i = 0; i + 1 < offers.Length; i += 2) offered |= offers[i] == request.DevItem && offers[i + 1] == request.Amount;
+        if (!offered) throw new Refusal("That isn't on offer today.");
+
+        if (call.Materials.LastStorePruchase[request.DevItem] != call.Day)
+        {
+            var price = call.Content.Balance.DevelopmentItemBalance[request.DevItem].tokenCost * request.Amount * call.Number("MaterialPercentageDiscount") / 100;
+            call.Player.Pay(CurrencyType.Tokens, (int)MathF.Round(price, MidpointRounding.ToEven));
+            call.Materials.DevItems[request.DevItem] += request.Amount;
+            call.Materials.LastStorePruchase[request.DevItem] = call.Day;
+        }
+        return new() { DevCurrency = call.Materials, PT = call.Player.Tokens };
+    }
+}
+
+/// <summary>Adverts never run, so nothing is given for having watched one.</summary>
+public static class Adverts
+{
+    public static void Refuse(bool watched)
+    {
+        if (watched) throw new Refusal("There are no adverts here.");
+    }
+}

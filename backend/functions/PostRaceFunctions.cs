@@ -1,0 +1,103 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>From the chequered flag to the rewards.</summary>
+public static class PostRaceFunctions
+{
+    /// <summary>The result of a race that the player's own device computed: taken once per paid race, and only if it can be true.</summary>
+    [ServerFunction("PostRace_LocalSimPlayerResult")]
+    public static void LocalResult(ServerCall call, RequestPostRaceResults request)
+    {
+        var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        // A result that is sent again finds its ticket used.
+        if (ticket.Seed == 0) return;
+        if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled) throw new Refusal("That race isn't run here.");
+
+        var results = Json.Read<PlayfabPlayerResults>(request.message).Results;
+        var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
+        var grid = results.SelectMany(team => new int[] { team.Q1, team.Q2 }).Order();
+        var full = Enumerable.Range(1, 2 * results.Length);
+        if (results.Length is < 2 or > 10 || !places.SequenceEqual(full) || !grid.SequenceEqual(full)) throw new Refusal("That isn't the result of a race.");
+
+        var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("You didn't race there.");
+        var rival = Array.Find(results, team => team.ID == own.R && team != own);
+        Accept(call, ticket, new()
+        {
+            D1Pos = own.D1Pos, D2Pos = own.D2Pos, FastestLap = own.FL > 0, Pole = Math.Min(own.Q1, own.Q2) == 1, Pits = Math.Clamp((int)own.Pits, 0, 40),
+            RivalBeaten = rival == null ? null : Math.Min(own.D1Pos, own.D2Pos) < Math.Min(rival.D1Pos, rival.D2Pos),
+        });
+    }
+
+    [ServerFunction("PostRace_SinglePlayerResult")]
+    public static void TrialResult(ServerCall call, SinglePlayerResultRequest request)
+    {
+        if (call.Place.Championship != ChampionshipData.TutorialChampionship) throw new Refusal("That is for trial races.");
+        if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos) throw new Refusal("That isn't the result of a race.");
+        if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) return;
+        var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        (ticket.Championship, ticket.Mode) = (call.Place.Championship, GameModes.Championship);
+        Accept(call, ticket, new()
+        {
+            D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0, Pits = Math.Clamp(request.Pits, 0, 40),
+        });
+    }
+
+    private static void Accept(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
+    {
+        (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
+            (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
+        call.Player.Set(RaceSettlement.OutcomeKey, outcome);
+        call.Player.Set(RaceSettlement.StateKey, (int)RaceResultState.HasResult);
+        call.Player.Remove(RaceEntry.TicketKey);
+        call.Player.Remove(RaceEntry.FeeKey);
+    }
+
+    [ServerFunction("PostRace_GetResultState")]
+    public static PostRaceResultState ResultState(ServerCall call) => new()
+    {
+        State = call.Player.GetNumber(RaceSettlement.StateKey), HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
+    };
+
+    [ServerFunction("PostRace_ProcessResults")]
+    public static PostRaceProcessingResult Process(ServerCall call) => RaceSettlement.Settle(call);
+
+    // The same in four steps, for games that ask so. The first settles, the others read.
+
+    [ServerFunction("PostRace_DoPostRaceStatsAndRewards")]
+    public static RewardsResult Rewards(ServerCall call) => RaceSettlement.Settle(call).RewardsResult;
+
+    [ServerFunction("PostRace_ProcessDrivers")]
+    public static List<PostRaceDriverResult> Drivers(ServerCall call) => RaceSettlement.Settle(call).DriverResults;
+
+    [ServerFunction("PostRace_DoPostRaceTicks")]
+    public static TicksAndParts Ticks(ServerCall call)
+    {
+        var ticks = RaceSettlement.Settle(call).TicksResult;
+        return new()
+        {
+            driverContracts = ticks.driverContracts, DriverContractCooldown = ticks.DriverContractCooldown, DilemmaRaces = ticks.DilemmaRaces,
+            headquarters = ticks.headquarters, carParts = ticks.carParts, MN = call.Player.Money, PT = call.Player.Tokens,
+        };
+    }
+
+    /// <summary>Read by two readers: one takes the counters, the other the parts with their balances.</summary>
+    public sealed class TicksAndParts : PostRaceTicksResult { public int? MN, PT; }
+
+    [ServerFunction("PostRace_SetResultStateToProcessed")]
+    public static void Processed(ServerCall call) => RaceSettlement.Settle(call);
+
+    /// <summary>Giving up keeps the fee and moves only what the game is told of.</summary>
+    [ServerFunction("PostRace_ForfeitRace")]
+    public static PostRaceTicksResult Forfeit(ServerCall call)
+    {
+        if (!call.Player.Has(RaceEntry.TicketKey)) return new()
+        {
+            DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Player.Get<DilemmaState>("$dilemma").Races,
+        };
+        call.Player.Remove(RaceEntry.TicketKey);
+        call.Player.Remove(RaceEntry.FeeKey);
+        return RaceSettlement.CountContracts(call);
+    }
+}

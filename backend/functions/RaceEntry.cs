@@ -1,0 +1,131 @@
+using Career;
+
+namespace Backend;
+
+public static class GameModes
+{
+    public const int Championship = 1, Exhibition = 2, PlayWithFriends = 3, Event = 4, Tournament = 6;
+}
+
+/// <summary>A fee that was paid for a race that hasn't been run.</summary>
+public sealed class PaidFee { public int Mode, MN, PT; }
+
+/// <summary>Leave to race once. Its seed gives the same grid however often it is asked for.</summary>
+public sealed class RaceTicket
+{
+    public int Championship, Series, RaceIndex, Mode, Objective;
+    public ulong Seed;
+}
+
+/// <summary>Paying for a race and getting ready for it.</summary>
+public static class RaceEntry
+{
+    public const string FeeKey = "$fee", TicketKey = "$ticket";
+
+    private const int TournamentRacesPerDay = 2;
+
+    [ServerFunction("Championship_PayForRace")]
+    public static PayForRaceResult Pay(ServerCall call, RequestPayForRace request)
+    {
+        var result = new PayForRaceResult();
+        var banned = GoverningBody.Banned(call, call.Place.Series);
+        if (call.Deck.Strategies.Any(card => banned.Contains(card.ItemId)))
+        {
+            result.UsingBannedStrats = true;
+            return result;
+        }
+
+        result.HadRefund = GiveBack(call);
+        var fee = new PaidFee { Mode = request.GameMode };
+        switch (request.GameMode)
+        {
+            case GameModes.Championship:
+                var championship = call.Content.Championship(call.Place.Championship) ?? throw new Refusal("Join a championship first.");
+                (fee.MN, fee.PT) = (championship.RaceEntryFee, championship.RaceEntryFeeTokens);
+                break;
+            case GameModes.Exhibition:
+                (fee.MN, fee.PT) = (call.Series.ExCost, call.Series.ExCostTokens);
+                var exhibition = call.Player.Get<ExhbitionData>("ExhibitionIndex");
+                exhibition.Index = call.Day;
+                result.ExhibitionIndex = exhibition;
+                break;
+            case GameModes.Tournament:
+                var today = $"{TournamentClock.At(call.Now).DayIndex}";
+                if (Tournament.Current(call).RacesResults.GetValueOrDefault(today)?.Count >= TournamentRacesPerDay)
+                    throw new Refusal("Both races of today have been run.");
+                break;
+            default:
+                throw new Refusal("There is no fee for that.");
+        }
+        call.Player.Pay(CurrencyType.Money, fee.MN);
+        call.Player.Pay(CurrencyType.Tokens, fee.PT);
+        call.Player.Set(FeeKey, fee);
+        return WithBalances(call, result);
+    }
+
+    [ServerFunction("Championship_RefundRaceFees")]
+    public static PayForRaceResult Refund(ServerCall call)
+    {
+        GiveBack(call);
+        call.Player.Remove(TicketKey);
+        return WithBalances(call, new());
+    }
+
+    [ServerFunction("Championship_HasRaceFeesToRefund")]
+    public static object HasFee(ServerCall call) => call.Player.Has(FeeKey);
+
+    private static bool GiveBack(ServerCall call)
+    {
+        if (!call.Player.Has(FeeKey)) return false;
+        var fee = call.Player.Get<PaidFee>(FeeKey);
+        call.Player.Earn(CurrencyType.Money, fee.MN);
+        call.Player.Earn(CurrencyType.Tokens, fee.PT);
+        call.Player.Statistics.Add("Money Spent", -fee.MN);
+        call.Player.Remove(FeeKey);
+        return fee.MN + fee.PT > 0;
+    }
+
+    private static PayForRaceResult WithBalances(ServerCall call, PayForRaceResult result)
+    {
+        (result.MN, result.PT) = (call.Player.Money, call.Player.Tokens);
+        return result;
+    }
+
+    /// <summary>Sent when the fee is paid and again when a race of this device starts; both times it is the same race.</summary>
+    [ServerFunction("Championship_GoRacing")]
+    public static void GoRacing(ServerCall call, RequestGoRacing request)
+    {
+        var place = call.Place;
+        var trial = place.Championship == ChampionshipData.TutorialChampionship;
+        if (!trial && request.GameMode != GameModes.PlayWithFriends && !(call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == request.GameMode))
+            throw new Refusal("The entry fee hasn't been paid.");
+        var races = call.Content.Championship(place.Championship)?.Races.Count ?? 0;
+        if (request.GameMode == GameModes.Championship && request.RaceIndex >= races) throw new Refusal("That race isn't on the calendar.");
+        var race = Math.Max(0, request.RaceIndex);
+
+        call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
+        {
+            Championship = (short)Math.Max(place.Championship, short.MinValue), RaceIndex = (short)race, GameMode = (short)request.GameMode,
+        });
+        place.RaceIndex = race;
+        var ticket = call.Player.Get<RaceTicket>(TicketKey);
+        if (ticket.Seed != 0 && ticket.Mode == request.GameMode && ticket.RaceIndex == race && ticket.Championship == place.Championship) return;
+        call.Player.Set(TicketKey, new RaceTicket
+        {
+            Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = request.GameMode, Seed = call.Random.NextBits() | 1,
+        });
+    }
+
+    [ServerFunction("RaceSetup_SetPlayersInRaceFlag")]
+    public static void SetInRace(ServerCall call, RequestSetPlayersInRaceFlag request)
+    {
+        // A player may only say of himself that he isn't racing; who races, the match server knows.
+        if (!request.inRaceFlag && request.playfabIDs.Contains(call.Player.Id)) call.Player.Remove("PlayerInRace");
+    }
+
+    [ServerFunction("Servers_ClearGroupDataSingle")]
+    public static void ClearGroup(ServerCall call, RequestClearGroupDataSingle request)
+    {
+        if (request.id == call.Player.Id) call.Player.Remove("GroupData");
+    }
+}

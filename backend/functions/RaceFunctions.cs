@@ -1,0 +1,143 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>What a race needs of its teams: powers, figures for the simulation, the grid.</summary>
+public static class RaceFunctions
+{
+    private const int MaxTeams = 10;
+
+    private static void CheckTeams(int count)
+    {
+        if (count is < 1 or > MaxTeams) throw new Refusal($"A race has {MaxTeams} teams at most.");
+    }
+
+    /// <summary>
+    /// The qualifying powers of all cars, each different from the others, so that everybody ranks them alike. The player's
+    /// target for the race follows from them.
+    /// </summary>
+    [ServerFunction("Servers_GetAllMatchPlayerQualifyingStats")]
+    public static List<PrepareTeamData> QualifyingStats(ServerCall call, RequestGetAllMatchPlayerQualifyingStats request)
+    {
+        CheckTeams(request.players.Count);
+        var teams = request.players.Distinct().Select(id =>
+        {
+            var team = Teams.Of(call, id);
+            return new PrepareTeamData
+            {
+                PlayFabId = id, SkillLevel = (short)Teams.Skill(id), Car1QPower = team.GetQualifyingPower(0, call.Place.Series),
+                Car2QPower = team.GetQualifyingPower(1, call.Place.Series),
+            };
+        }).ToList();
+
+        var taken = new HashSet<int>();
+        foreach (var team in teams)
+        {
+            while (!taken.Add(team.Car1QPower)) team.Car1QPower++;
+            while (!taken.Add(team.Car2QPower)) team.Car2QPower++;
+        }
+        SetObjective(call, teams);
+        return teams;
+    }
+
+    private static void SetObjective(ServerCall call, List<PrepareTeamData> teams)
+    {
+        if (!call.Player.Has(RaceEntry.TicketKey) || teams.Find(team => team.PlayFabId == call.Player.Id) is not { } own) return;
+        var weaker = Math.Min(own.Car1QPower, own.Car2QPower);
+        var behind = teams.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Count(power => power < weaker);
+        var offset = call.Content.Championship(call.Place.Championship)?.SponsorObjectiveOffset ?? 0;
+        call.Player.Get<RaceTicket>(RaceEntry.TicketKey).Objective = Math.Clamp(offset + behind + 1, 1, 20);
+    }
+
+    /// <summary>The teams as the simulation reads them.</summary>
+    [ServerFunction("Servers_GetAllMatchPlayersSimStats")]
+    public static List<TeamStatsEntry> SimStats(ServerCall call, RequestGetAllMatchPlayersSimStats request)
+    {
+        CheckTeams(request.players.Count);
+        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => new TeamStatsEntry
+        {
+            id = entry.id, B = ComputerTeams.TryParse(entry.id, out _, out _), RaceDeck = Json.Write(Teams.Of(call, entry.id).GetRaceStats(call.Place.Series)),
+        })];
+    }
+
+    /// <summary>What the screen promises for a compound: the softer the better, and in the wet the tyre that suits the water.</summary>
+    private static int TyreBonus(int option, float water) => option switch
+    {
+        1 => 12, 2 => 6, 10 => water is >= 0.2f and < 0.5f ? 12 : 0, 11 => water >= 0.5f ? 12 : 0, _ => 0,
+    };
+
+    private const int Luck = 6;
+
+    /// <summary>The grid. A race's ticket seeds its luck, so asking twice doesn't turn up a better place.</summary>
+    [ServerFunction("Qualifying_GetQualifyingResults")]
+    public static List<PlayfabQualifyingPlayerResult> QualifyingResults(ServerCall call, PlayfabQualifyingRequest request)
+    {
+        CheckTeams(request.players.Length);
+        var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        var cars = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
+        foreach (var entry in request.players.DistinctBy(player => player.playfabID))
+        {
+            var team = Teams.Of(call, entry.playfabID);
+            var luck = new Dice(ticket.Seed, entry.playfabID);
+            for (var car = 0; car < 2; car++)
+            {
+                var tyre = car == 0 ? entry.tyreA : entry.tyreB;
+                if (tyre == 0) tyre = (short)(request.wetness >= 0.5f ? 11 : request.wetness >= 0.2f ? 10 : luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3);
+                var power = team.GetQualifyingPower(car, call.Place.Series) + TyreBonus(tyre, request.wetness);
+                cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power }, power + luck.Around(Luck)));
+            }
+        }
+
+        var rules = call.Content.Ruleset(call.Content.Championship(call.Place.Championship)?.Ruleset ?? 1)?.qualifying ?? 10;
+        var grid = rules switch
+        {
+            11 => [.. cars.OrderBy(car => car.Pace)],
+            12 => cars.ToList(),
+            _ => cars.OrderByDescending(car => car.Pace).ToList(),
+        };
+        if (rules == 12) new Dice(ticket.Seed, "grid").Shuffle(grid);
+        for (var place = 0; place < grid.Count; place++) grid[place].Result.gridPos = (short)(place + 1);
+        return [.. cars.Select(car => car.Result)];
+    }
+
+    [ServerFunction("RaceSetup_FetchAllOpponentData")]
+    public static List<OpponentData> Opponents(ServerCall call, RequestFetchOpponentDecks request)
+    {
+        CheckTeams(request.PlayFabIds.Count);
+        return [.. request.PlayFabIds.Select(id =>
+        {
+            var team = Teams.Of(call, id);
+            var opponent = new OpponentData
+            {
+                PlayFabId = id,
+                TeamData = new()
+                {
+                    QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series), Q2 = team.GetQualifyingPower(1, call.Place.Series) },
+                    Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
+                },
+            };
+            if (ComputerTeams.TryParse(id, out _, out var rival))
+            {
+                opponent.TeamData.Team = ComputerTeams.Deck(team);
+                opponent.UserData = new() { PlayFabId = id, DisplayName = Rivals.All[rival].Name };
+                opponent.ProfileInfo = new() { PlayFabId = id, LiveryID = LiveryPropertiesEntry.DefaultLivery };
+                return opponent;
+            }
+            var player = call.Server.Find(id);
+            opponent.TeamData.Team = player.Get<TeamSerialized>("Team");
+            opponent.UserData = new()
+            {
+                PlayFabId = id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl,
+                VIPStatus = player.Tags.Contains("VIP_GOLD") ? VIPStatus.GoldVIP : player.Tags.Contains("VIP_SILVER") ? VIPStatus.SilverVIP : VIPStatus.NotVIP,
+            };
+            opponent.ProfileInfo = new()
+            {
+                PlayFabId = id, LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery),
+                ProfileSelectionData = player.Get<Dictionary<string, string>>("CosmeticSelection"),
+            };
+            (opponent.Reported, opponent.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
+            return opponent;
+        })];
+    }
+}

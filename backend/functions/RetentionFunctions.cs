@@ -1,0 +1,151 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Rewards for coming back: every half hour, every day, every season.</summary>
+public static class RetentionFunctions
+{
+    [ServerFunction("Retention_ClaimFreeReward")]
+    public static RetentionFreeClaimResponse ClaimFree(ServerCall call)
+    {
+        var table = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
+        var series = $"{call.Place.Series}";
+        var record = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
+        if (record.nextCollectTimeUTCMS > call.NowMs) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
+
+        Housekeeping.Rescue(call);
+        var reply = new RetentionFreeClaimResponse { claimed = true, rewards = call.Give(table.freeRewards[series].rewards) };
+        (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
+            (call.Place.Series, call.NowMs, call.NowMs + table.freeCooldowns[series].durationMS);
+        reply.nextCollectTimeUTCMS = record.nextCollectTimeUTCMS;
+        return reply;
+    }
+
+    public sealed class AdvertClaim
+    {
+        public bool claimed;
+        public int adIndex;
+        public long nextResetTimeUTCMS = -1;
+        public List<GlobalPlayerResult> rewards = [];
+    }
+
+    /// <summary>No advert runs here, so none was watched.</summary>
+    [ServerFunction("Retention_OnRewardAdvertWatched")]
+    public static AdvertClaim AdvertWatched(ServerCall call, RequestRetentionAdvertWatch request) => new();
+
+    [ServerFunction("Retention_ClaimFacebookLinkReward")]
+    public static RetentionFreeClaimResponse LinkReward(ServerCall call) => new();
+
+    // ---- the calendar of seven days ----
+
+    public sealed class DailyLogin { public int Index, LastDay = int.MinValue; public long LastTime = -1; }
+
+    private const int CalendarDays = 7;
+
+    private static DailyLogin Calendar(ServerCall call)
+    {
+        var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
+        // After the last day the calendar begins again, and a clock that was set back doesn't lock it.
+        if (calendar.LastDay > call.Day) calendar.LastDay = call.Day;
+        if (calendar.Index >= CalendarDays && calendar.LastDay < call.Day) calendar.Index = 0;
+        return calendar;
+    }
+
+    [ServerFunction("DailyLogin_CheckStatus")]
+    public static DailyLoginCheckStatusResult CheckDaily(ServerCall call)
+    {
+        var calendar = Calendar(call);
+        var claimed = calendar.LastDay == call.Day;
+        return new()
+        {
+            readyToClaim = !claimed, claimedDay = claimed, currentDailyIndex = claimed ? Math.Max(0, calendar.Index - 1) : calendar.Index,
+            lastCollectedTimeUTCMS = calendar.LastTime,
+        };
+    }
+
+    [ServerFunction("DailyLogin_Claim")]
+    public static DailyLoginDataClaimResult ClaimDaily(ServerCall call, DailyLoginDataClaimRequest request)
+    {
+        var calendar = Calendar(call);
+        var reply = new DailyLoginDataClaimResult { claimDayIndex = request.dayIndex, claimPath = request.path, currentDailyIndex = calendar.Index };
+        if (request.path == 0 && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
+        {
+            var days = call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data[$"{call.Place.Series}"];
+            reply.reward = call.Give(days.Find(day => day.dayIndex == calendar.Index && day.path == 0)!.reward);
+            reply.claimed = true;
+            calendar.Index++;
+            (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
+        }
+        reply.lastCollectedTimeUTCMS = calendar.LastTime;
+        return reply;
+    }
+
+    [ServerFunction("Debug_DailyLogin_NextDay")]
+    public static DailyLoginCheckStatusResult NextDay(ServerCall call)
+    {
+        if (!call.Server.Development) throw new Refusal("That is for testing only.");
+        Calendar(call).LastDay--;
+        return CheckDaily(call);
+    }
+
+    // ---- membership ----
+
+    public sealed class MembershipReward { public bool Success; public PlayerRewardResult Rewards = new(); public int Day = -1; }
+
+    /// <summary>Once for every day that is left of it.</summary>
+    [ServerFunction("VIP_CollectReward")]
+    public static MembershipReward CollectMembership(ServerCall call)
+    {
+        var token = call.Player.Items.LastOrDefault(item => item.ItemId.StartsWith("viptoken"));
+        if (token == null) return new();
+        var kind = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(data => data.ID == token.ItemId);
+        var daysLeft = token.Expiration is { } end ? (int)Math.Floor((end - call.Now).TotalDays) : int.MaxValue - 1 - call.Day;
+        var collected = call.Player.GetNumber("VIP", int.MaxValue);
+        if (daysLeft >= collected) return new() { Day = collected };
+        call.Player.Earn(CurrencyType.Money, kind.Money);
+        call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
+        call.Player.Set("VIP", daysLeft);
+        return new() { Success = true, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
+    }
+}
+
+/// <summary>Thirty levels in four weeks, a race at a time.</summary>
+public static class SeasonPass
+{
+    public static PlayerSeasonPassData Current(ServerCall call)
+    {
+        var progress = call.Player.Get<PlayerSeasonPassData>("SeasonPassData");
+        var pass = call.Day / TitleData.PassDays;
+        if (progress.seasonPassID != pass) (progress.seasonPassID, progress.totalValue, progress.freeClaims, progress.premiumClaims) = (pass, 0, [], []);
+        return progress;
+    }
+
+    [ServerFunction("SeasonPass_Claim")]
+    public static SeasonPassClaimResult Claim(ServerCall call, RequestSeasonPassClaim request)
+    {
+        var reply = new SeasonPassClaimResult { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
+        var pass = call.Server.TitleData.SeasonPass(call.Day).data;
+        var progress = Current(call);
+        var premium = request.path != 0;
+        var claims = premium ? progress.premiumClaims : progress.freeClaims;
+        reply.response = Check();
+        if (reply.response != SeasonPassClaimResult.ClaimResponse.Success) return reply;
+
+        var rewards = (premium ? pass.premiumRewards : pass.freeRewards)[request.level];
+        var championshipClass = (int)(call.Content.Championship(call.Place.Championship)?.Class ?? 0);
+        var reward = rewards.First(entry => !entry.hasRequirements || call.Place.Series >= entry.minSeries && championshipClass >= entry.minClass);
+        if (call.Give(reward.reward) is { } given) reply.rewardsClaimed.Add(given);
+        claims.Add(new() { level = request.level, timeUTCMS = call.NowMs });
+        return reply;
+
+        SeasonPassClaimResult.ClaimResponse Check()
+        {
+            if (request.seasonPassID != pass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
+            if (request.level < 0 || request.level >= pass.levels || request.path is not (0 or 1)) return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
+            if (claims.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
+            if (premium && !call.Player.Items.Any(item => item.ItemId.StartsWith("viptoken"))) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
+            return progress.totalValue >= pass.levelupTotalValues[request.level]
+                ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
+        }
+    }
+}

@@ -1,0 +1,190 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Weekly leagues: prize money counts, the best move up.</summary>
+public static class SeasonFunctions
+{
+    private static readonly string[] Boards = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum"];
+
+    private static League League(ServerCall call) => call.Player.Get<League>("$league");
+
+    private static bool HasResult(ServerCall call, int week) =>
+        call.Player.Statistics.Get(Boards[(int)League(call).Tier], week) > 0 && call.Player.GetNumber("$seasonCollected", -1) < week;
+
+    private static int Percentage(int position, int count) =>
+        count < 1 ? 1 : Math.Clamp((int)MathF.Floor((position - (count < 100 ? 1 : 0)) / (float)count * 100), 1, 100);
+
+    [ServerFunction("Season_GetResults")]
+    public static EndSeasonResults Results(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
+    {
+        var (tier, week) = (League(call).Tier, call.Week - 1);
+        var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
+        if (!HasResult(call, week)) return results;
+        // On the wire the leader has position 1.
+        results.PlayerLeaguePosition = 1 + call.Server.Boards.Position(Boards[(int)tier], week, call.Player.Id, out results.LeaguePlayerCount);
+        results.PlayerGlobalPosition = 1 + call.Server.Boards.Position("PrizeMoney", week, call.Player.Id, out results.GlobalPlayerCount);
+        results.RewardsToCollect = EndSeasonRewardsStatus.Available;
+        return results;
+    }
+
+    [ServerFunction("Season_CollectRewards")]
+    public static EndSeasonCosmeticRewards Collect(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
+    {
+        var (league, week) = (League(call), call.Week - 1);
+        if (!HasResult(call, week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
+
+        var results = Results(call, request);
+        var tables = call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
+        var percentage = Percentage(results.PlayerLeaguePosition, results.LeaguePlayerCount);
+        var bracket = tables[league.Tier.ToString()].Find(entry => entry.positionPercStart < percentage && percentage <= entry.positionPercEnd)!;
+        var famous = tables["GlobalPos"].Find(entry => entry.positionAbs == results.PlayerGlobalPosition - 1);
+        var tokens = bracket.paddockTokens + (famous?.paddockTokens ?? 0);
+        call.Player.Earn(CurrencyType.Money, bracket.money);
+        call.Player.Earn(CurrencyType.Tokens, tokens);
+        call.Player.Set("$seasonCollected", week);
+
+        league.Tier += bracket.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 };
+        // What this week has brought so far counts in the new league.
+        call.Player.Statistics.Set(Boards[(int)league.Tier], call.Player.Statistics["PrizeMoney"]);
+        return new()
+        {
+            PlayerLeagueTier = league.Tier.ToString(), Currencies = new() { MN = call.Player.Money, PT = call.Player.Tokens },
+            CurrenciesDelta = new() { MN = bracket.money, PT = tokens },
+        };
+    }
+
+    [ServerFunction("Leaderboards_GetPlayerInfo")]
+    public static LeaderboardPlayerInfo PlayerInfo(ServerCall call, RequestPlayerLeaderboardInfo request) => call.Server.Boards.Info(call, request.playfabID);
+}
+
+/// <summary>The tournament of each cycle, its brackets and its shop.</summary>
+public static class Tournament
+{
+    /// <summary>The player's results; those of an older tournament make room once the next one runs.</summary>
+    public static TournamentPlayerData Current(ServerCall call)
+    {
+        var record = call.Player.Get<TournamentPlayerData>("TournamentData");
+        var now = TournamentClock.At(call.Now);
+        if (now.Active && record.LastPlayedTournamentID != now.ID) record.RacesResults.Clear();
+        return record;
+    }
+
+    private static int Ended(ServerCall call)
+    {
+        var record = call.Player.Get<TournamentPlayerData>("TournamentData");
+        return record.LastPlayedTournamentID >= 0 && record.LastPlayedTournamentID < TournamentClock.At(call.Now).ID
+            && record.LastCollectedTournamentID != record.LastPlayedTournamentID ? record.LastPlayedTournamentID : -1;
+    }
+
+    [ServerFunction("Tournament_GetResults")]
+    public static EndTournamentResults Results(ServerCall call)
+    {
+        var results = new EndTournamentResults();
+        if (Ended(call) is var tournament && tournament < 0) return results;
+        results.PlayerTournamentPosition = call.Server.Boards.Position("Masters", tournament, call.Player.Id, out results.TournamentPlayerCount);
+        results.RewardsToCollect = EndSeasonRewardsStatus.Available;
+        return results;
+    }
+
+    public sealed class Reward
+    {
+        public RewardsDelta Currencies = new();
+        public DevelopmentCurency? DevelopmentCurrency;
+        public List<string> Mottos = [], Logos = [], LogoBackgrounds = [], Banners = [];
+        public List<int> Liveries = [];
+    }
+
+    [ServerFunction("Tournament_CollectRewards")]
+    public static Reward Collect(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
+    {
+        if (Ended(call) is var tournament && tournament < 0) return new();
+        var results = Results(call);
+        var position = results.PlayerTournamentPosition;
+        var percentage = 100.0 * (position + 1) / Math.Max(1, results.TournamentPlayerCount);
+        var bracket = call.Content.Tournament.LeaderboardRewards.First(entry =>
+            entry.positionAbs >= 0 ? entry.positionAbs == position : percentage <= entry.positionPercEnd);
+
+        for (var i = 0; i < bracket.rewards.types.Length; i++)
+        {
+            var (type, value) = (bracket.rewards.types[i], bracket.rewards.values[i]);
+            if (type >= TournamentRewardType.C1) call.Materials.DevItems[type - TournamentRewardType.C1] += value;
+            else call.Give(new GlobalPlayerReward
+            {
+                rewardValue = value, rewardType = type switch
+                {
+                    TournamentRewardType.Cash => GlobalPlayerReward.RewardType.Money, TournamentRewardType.PaddockTokens => GlobalPlayerReward.RewardType.PaddockTokens,
+                    TournamentRewardType.TournamentTokens => GlobalPlayerReward.RewardType.TournamentTokens, _ => GlobalPlayerReward.RewardType.InstantResearchTokens,
+                },
+            });
+        }
+        call.Player.Get<TournamentPlayerData>("TournamentData").LastCollectedTournamentID = tournament;
+        // The best placement counts from 0, so it only says something while none was won.
+        if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
+        else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
+            call.Player.Statistics.Set("TournamentsBestPlacement", position);
+        return new()
+        {
+            Currencies = new()
+            {
+                MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens], IR = call.Player[CurrencyType.InstantResearchTokens],
+            },
+            DevelopmentCurrency = call.Materials,
+        };
+    }
+
+    // ---- its shop ----
+
+    public static TournamentStoreEntry[] Stores(ServerCall call)
+    {
+        var title = call.Server.TitleData;
+        var current = TitleData.TournamentStores(call.Now);
+        return [title.Authored<TournamentStoreEntry[]>("TournamentLongStore")[current.longStoreID], title.Authored<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
+    }
+
+    /// <summary>An offer that one of the two shops shows now. Prices come from here, never from the request.</summary>
+    public static TournamentStoreEntryCosts Offer(ServerCall call, Predicate<TournamentStoreEntryCosts> wanted)
+    {
+        var shown = Stores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
+        return Array.Find(call.Server.TitleData.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts"), entry => wanted(entry) && shown.Contains(entry.id))
+            ?? throw new Refusal("The tournament shop doesn't have that now.");
+    }
+}
+
+/// <summary>Votes and picks of the governing body.</summary>
+public static class GoverningBodyFunctions
+{
+    [ServerFunction("GMA_CastPublicVote")]
+    public static void Vote(ServerCall call, RequestCastPublicVote request)
+    {
+        if (request.ChoiceIndex is not (0 or 1)) throw new Refusal("There are two choices.");
+        if (call.Now < Calendar.WeekStart(call.Week).AddDays(1)) throw new Refusal("Voting hasn't opened yet.");
+        if (call.Player.Statistics["GMAOptionA"] + call.Player.Statistics["GMAOptionB"] > 0) return;
+        call.Player.Statistics.Set(request.ChoiceIndex == 0 ? "GMAOptionA" : "GMAOptionB", 1);
+    }
+
+    /// <summary>Without a strategy the player has only read that the limit is reached.</summary>
+    [ServerFunction("GMA_SubmitStratBan")]
+    public static void SubmitBan(ServerCall call, RequestSetBannedStrat request)
+    {
+        if (request.StratId is { } id && call.Content.Strategy(id) == null) throw new Refusal("There is no such strategy.");
+        var record = call.Player.Get<GMAPlayerData>("GMAData");
+        record.LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
+        record.LastSubmittedT7Strat = request.StratId ?? "";
+    }
+
+    [ServerFunction("GMA_MarkBanTypeObserved")]
+    public static void MarkObserved(ServerCall call, RequestSetBanTypeObserved request)
+    {
+        var record = call.Player.Get<GMAPlayerData>("GMAData");
+        if (request.IsPublicBan) record.LastObservedPublicBanEnd = request.ObservedbanEndTime;
+        else record.LastObservedT7BanEnd = request.ObservedbanEndTime;
+    }
+
+    /// <summary>The schedule follows the clock; to see another week, move that.</summary>
+    [ServerFunction("Debug_GMAPublicTick"), ServerFunction("Debug_GMAValidateT7")]
+    public static void Tick(ServerCall call)
+    {
+        if (!call.Server.Development) throw new Refusal("That is for testing only.");
+    }
+}

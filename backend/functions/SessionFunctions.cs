@@ -1,0 +1,148 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>Start of the game, account and small settings.</summary>
+public static class SessionFunctions
+{
+    [ServerFunction("Player_LoggedIn")]
+    public static LoginResponse LoggedIn(ServerCall call, SetLanguageRequest request)
+    {
+        SetLanguage(call, request);
+        var dilemma = call.Player.Get<DilemmaState>("$dilemma");
+        return new()
+        {
+            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = call.Player.Has(RaceEntry.FeeKey),
+            State = call.Player.GetNumber(RaceSettlement.StateKey), HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
+            StoreDeals = call.Server.Shop.Deals(call),
+        };
+    }
+
+    /// <summary>Puts right what an older version of the game left behind.</summary>
+    [ServerFunction("Validate_TitleDataPart1"), ServerFunction("Validate_TitleDataPart2")]
+    public static void Validate(ServerCall call)
+    {
+        if (!call.Player.Has("Parts")) PartsFunctions.AddBasicParts(call);
+        if (call.Player.GetNumber("RankPoints") > call.Number("MaxRankPoints")) call.Player.Set("RankPoints", call.Number("MaxRankPoints"));
+    }
+
+    [ServerFunction("Validate_PlayerCards")]
+    public static ValidateCardsResult ValidateCards(ServerCall call)
+    {
+        var result = new ValidateCardsResult();
+        var needed = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
+        result.Items.AddRange(needed.Select(call.GiveCard).OfType<ItemInstance>());
+        result.Items.AddRange(call.GiveOpenCards());
+        return result;
+    }
+
+    [ServerFunction("Validate_RemoveDuplicates")]
+    public static void RemoveDuplicates(ServerCall call, RemoveDuplicatesRequest request)
+    {
+        foreach (var id in request.duplicates)
+            // The last copy always stays.
+            if (call.Player.Instance(id) is { } item && call.Player.Items.Count(other => other.ItemId == item.ItemId) > 1) call.Player.Revoke(item);
+    }
+
+    [ServerFunction("Version_UpdateUserVersionData")]
+    public static void UpdateVersion(ServerCall call, RequestUserVersionDataUpdate request) =>
+        call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
+
+    private const int UpdateReward = 10;
+
+    [ServerFunction("Version_UpdateUserVersionDataAndCheckForReward")]
+    public static void UpdateVersionAndReward(ServerCall call, RequestUserVersionDataUpdate request)
+    {
+        UpdateVersion(call, request);
+        if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs) call.Player.Earn(CurrencyType.Tokens, UpdateReward);
+        call.Player.Remove("SoftUpdateRewardDate");
+    }
+
+    [ServerFunction("Version_SetSoftUpdateRewardData")]
+    public static void PromiseUpdateReward(ServerCall call) => call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(7)));
+
+    [ServerFunction("Language_SetPlayerLanguage")]
+    public static void SetLanguage(ServerCall call, SetLanguageRequest request) => call.Player.Set("$language", Short(request.language, 40));
+
+    [ServerFunction("NewUser_SetNewUserFlag")]
+    public static void SetNewUser(ServerCall call, RequestUpdateNewUserFlag request) => call.Player.Set("NewUserFlag", request.NewUser);
+
+    /// <summary>A new career on the same account. Memberships stay: they were paid for.</summary>
+    [ServerFunction("ResetProgress")]
+    public static void ResetProgress(ServerCall call)
+    {
+        foreach (var item in call.Player.Items.Where(item => !item.ItemId.StartsWith("viptoken")).ToArray()) call.Player.Revoke(item);
+        call.Player.Clear();
+        NewAccount.Fill(call);
+    }
+
+    /// <summary>The name was changed just before; a change is charged once.</summary>
+    [ServerFunction("Player_CompleteNameChangePurchase")]
+    public static void PayForName(ServerCall call)
+    {
+        if (call.Player.Get<PaidName>("$paidName") is var paid && paid.Name == call.Player.Name) return;
+        // The first name is free.
+        if (paid.Name != "") call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
+        paid.Name = call.Player.Name;
+    }
+
+    public sealed class PaidName { public string Name = ""; }
+
+    private const int ReportsUntilHidden = 3;
+
+    [ServerFunction("Player_ReportName")]
+    public static void ReportName(ServerCall call, RequestReportPlayerName request)
+    {
+        var reported = call.Player.Get<List<string>>("$reported");
+        if (request.ReportedPlayfabID == call.Player.Id || reported.Contains(request.ReportedPlayfabID)) return;
+        if (PlayerRecord.Find(call.Server.Database, request.ReportedPlayfabID, call.Now) is not { } other) return;
+        reported.Add(other.Id);
+        other.Statistics.Add("NameReports", 1);
+        other.Tag("SANITISE_NAME", other.Statistics["NameReports"] >= ReportsUntilHidden);
+        other.Save();
+    }
+
+    // ---- privacy ----
+
+    [ServerFunction("GDPR_ExportAccount")]
+    public static void Export(ServerCall call)
+    {
+        var player = call.Player;
+        var file = Path.Combine(call.Server.Database.Folder, $"export-{player.Id}.json");
+        File.WriteAllText(file, Json.Write(new
+        {
+            profile = GameServer.Profile(player, own: true), data = player.PublicData(), balances = player.Balances(), items = player.Items,
+            statistics = player.Statistics.Current(),
+        }, indented: true));
+    }
+
+    [ServerFunction("GDPR_DeleteAccount")]
+    public static void RequestDeletion(ServerCall call) => call.Player.Tag("GDPR_DELETE", true);
+
+    [ServerFunction("GDPR_RemoveDeletionRequest")]
+    public static void KeepAccount(ServerCall call) => call.Player.Tag("GDPR_DELETE", false);
+
+    // ---- settings ----
+
+    [ServerFunction("Team_SetHideTeamInfo")]
+    public static void HideTeam(ServerCall call, RequestUpdateDisplayFBPic request) => call.Player.Set("HideTeamInfo", request.Display);
+
+    [ServerFunction("FB_UpdateDisplayFacebookPic")]
+    public static void ShowPicture(ServerCall call, RequestUpdateDisplayFBPic request) => call.Player.Set("ShowFacebookPicture", request.Display);
+
+    [ServerFunction("PushNotifications_SetNotifyFriendsOnline")]
+    public static void NotifyFriends(ServerCall call, RequestUpdateNotifyFriendsOnline request) => call.Player.Set("NotifyFriendsOnline", request.Notify);
+
+    // ---- what has nobody at the other end ----
+
+    /// <summary>There is no push service, so no device's token is kept.</summary>
+    [ServerFunction("PushNotifications_SetPlayerFirebaseToken"), ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
+     ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("Analytics_Log"), ServerFunction("FB_ReferralReward")]
+    public static void NobodyListens(ServerCall call) { }
+
+    [ServerFunction("Friends_GetFriendsData")]
+    public static object[] Friends(ServerCall call) => [];
+
+    private static string Short(string text, int length) => text.Length <= length ? text : text[..length];
+}

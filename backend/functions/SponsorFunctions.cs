@@ -1,0 +1,68 @@
+using Career;
+
+namespace Backend;
+
+public static class SponsorFunctions
+{
+    private const int FirstTiers = 4;
+
+    public static void Open(SponsorPlayerData sponsor, int tier) =>
+        (sponsor.state, sponsor.tier, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.optionA, sponsor.optionB, sponsor.raceComplete) =
+        (SponsorState.Choosing, tier, SponsorPlayerData.SPONSOR_UNASSIGNED, 0, 0, -1, -1, false);
+
+    private static int Tiers(ServerCall call) =>
+        FirstTiers + call.Bonuses.GetBonus(FrontendBonuses.Type.Sponsor_Slot_5) + call.Bonuses.GetBonus(FrontendBonuses.Type.Sponsor_Slot_6);
+
+    /// <summary>Two offers of the tier; they stay until one is signed.</summary>
+    [ServerFunction("Sponsor_GetOptions")]
+    public static SponsorOptionResponse Options(ServerCall call)
+    {
+        if (call.Place.Series < call.Number("SponsorsUnlockTier")) throw new Refusal("Sponsors don't know your team yet.");
+        var sponsor = call.Sponsor;
+        if (sponsor.state != SponsorState.Choosing) throw new Refusal("There is nothing to choose now.");
+        if (sponsor.optionA < 0)
+        {
+            var offers = call.Content.Sponsors.Objectives.FindAll(objective => objective.tier == sponsor.tier);
+            // One pays money, the other tokens, and never both from the same house.
+            var money = call.Random.Pick(offers.FindAll(objective => objective.ID % 10 == 0));
+            var tokens = call.Random.Pick(offers.FindAll(objective => objective.ID % 10 == 1 && objective.logoID != money.logoID));
+            (sponsor.optionA, sponsor.optionB) = (money.ID, tokens.ID);
+        }
+        return new() { A = Objective(call, sponsor.optionA), B = Objective(call, sponsor.optionB) };
+    }
+
+    private static SponsorObjective Objective(ServerCall call, int id) => call.Content.Sponsors.Objectives.Find(objective => objective.ID == id)!;
+
+    [ServerFunction("Sponsor_SelectOption")]
+    public static SponsorPlayerData Select(ServerCall call, RequestSponsorSelectOption request)
+    {
+        var sponsor = call.Sponsor;
+        if (sponsor.state == SponsorState.InProgress) return sponsor;
+        if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0) throw new Refusal("There is nothing to sign now.");
+        var minutes = call.Content.Sponsors.Timings[sponsor.tier].seriesTimes[call.Place.Series] / 60.0;
+        (sponsor.state, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.raceComplete) =
+            (SponsorState.InProgress, request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB, call.NowMs, call.InMinutes(minutes), false);
+        return sponsor;
+    }
+
+    [ServerFunction("Sponsor_Collect")]
+    public static SponsorCollectionResponse Collect(ServerCall call, RequestRushProject request)
+    {
+        Adverts.Refuse(request.WatchAd);
+        var sponsor = call.Sponsor;
+        if (sponsor.state == SponsorState.InProgress)
+        {
+            if (!sponsor.raceComplete || sponsor.endTime > call.NowMs) throw new Refusal("The sponsor isn't done with you yet.");
+            var reward = Objective(call, sponsor.sponsorID).seriesData[call.Place.Series];
+            call.Player.Earn(CurrencyType.Money, reward.money + call.Bonuses.GetSponsorMoneyBonus());
+            call.Player.Earn(CurrencyType.Tokens, reward.tokens + call.Bonuses.GetSponsorPaddockBonus());
+            if (sponsor.tier + 1 < Tiers(call)) Open(sponsor, sponsor.tier + 1);
+            else
+            {
+                Open(sponsor, sponsor.tier);
+                sponsor.state = SponsorState.Locked;
+            }
+        }
+        return new() { playerData = sponsor, reward = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
+    }
+}

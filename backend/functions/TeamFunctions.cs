@@ -1,0 +1,65 @@
+using Career;
+
+namespace Backend;
+
+public static class TeamFunctions
+{
+    /// <summary>Puts cards on the cars. The stored deck is made here, from the cards' own states.</summary>
+    [ServerFunction("Team_SubmitTeam")]
+    public static void Submit(ServerCall call, RequestSubmitTeam request)
+    {
+        if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2) throw new Refusal("Each car needs a driver, a strategy and an engine.");
+        if (request.Drivers[0] == request.Drivers[1]) throw new Refusal("One driver can't drive both cars.");
+        foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
+        {
+            if (call.Content.Card(id) is not { } card || !call.Player.Owns(id)) throw new Refusal("That card isn't yours.");
+            // A card on the car may stay when its place has moved up the ladder.
+            if (!call.Place.IsUnlocked(call.Content, card) && !InDeck(call.Deck, id) && !NewAccount.Drivers.Contains(id)) throw new Refusal("That card isn't open to you yet.");
+        }
+        Store(call, request.Drivers, request.Strategies, request.Engines);
+    }
+
+    private static bool InDeck(TeamSerialized deck, string id) =>
+        deck.Drivers.Concat(deck.Strategies).Concat(deck.Engines).Any(card => card.ItemId == id);
+
+    private static void Store(ServerCall call, List<string> drivers, List<string> strategies, List<string> engines)
+    {
+        var deck = new TeamSerialized();
+        for (var car = 0; car < 2; car++)
+        {
+            var driver = call.Driver(drivers[car]).State;
+            var engine = call.Engine(engines[car]).State;
+            deck.Drivers[car] = new() { ItemId = drivers[car], Level = driver.Level, Upgrades = [.. driver.Stats] };
+            deck.Strategies[car] = new() { ItemId = strategies[car] };
+            deck.Engines[car] = new()
+            {
+                ItemId = engines[car], Upgrades = [engine.TSLevel, engine.RelLevel, engine.FELevel], EngineTraitSlots = [.. engine.UpTraitIdxs],
+                EngineModeChoices = call.Content.Engine(engines[car])!.IsCustom ? CustomModes(call, car) : [.. call.Content.Engine(engines[car])!.EngineModes.Select((_, slot) => engine.ModeChoices(car).ElementAtOrDefault(slot))],
+            };
+        }
+        call.Player.Set("Team", deck);
+    }
+
+    /// <summary>An engine of one's own names its modes instead of choosing among slots.</summary>
+    private static List<int> CustomModes(ServerCall call, int car)
+    {
+        var engine = CustomEngineFunctions.Current(call).Data;
+        return [.. (car == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
+    }
+
+    /// <summary>Takes changed cards over into the deck that others see.</summary>
+    public static void RefreshDeck(this ServerCall call)
+    {
+        var deck = call.Deck;
+        Store(call, Ids(deck.Drivers), Ids(deck.Strategies), Ids(deck.Engines));
+
+        static List<string> Ids(ItemSerialized[] cards) => [.. cards.Select(card => card.ItemId)];
+    }
+
+    [ServerFunction("Team_SetRaceTeam")]
+    public static RaceStatsSerialized SetRaceTeam(ServerCall call)
+    {
+        var team = Teams.OfPlayer(call, call.Player);
+        return new() { RaceStats = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series), Q2 = team.GetQualifyingPower(1, call.Place.Series) } };
+    }
+}

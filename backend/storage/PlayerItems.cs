@@ -1,0 +1,81 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>An owned card with its state in typed form.</summary>
+public sealed record Owned<TState>(ItemInstance Item, TState State);
+
+public sealed partial class PlayerRecord
+{
+    private List<ItemInstance>? _items;
+    private readonly Dictionary<string, Owned<DriverCardState>> _drivers = [];
+    private readonly Dictionary<string, Owned<EngineCardState>> _engines = [];
+    private readonly Dictionary<string, string> _writtenStates = [];
+
+    /// <summary>Everything owned, in order of arrival.</summary>
+    public IReadOnlyList<ItemInstance> Items => _items ??= _database.Query(
+        "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemInstance
+        {
+            ItemInstanceId = row.GetString(0), ItemId = row.GetString(1), ItemClass = row.GetString(2),
+            PurchaseDate = row.IsDBNull(3) ? null : Calendar.FromMilliseconds(row.GetInt64(3)),
+            Expiration = row.IsDBNull(4) ? null : Calendar.FromMilliseconds(row.GetInt64(4)),
+            CustomData = row.IsDBNull(5) ? null : Json.Read<Dictionary<string, string>>(row.GetString(5)),
+        }, Id);
+
+    public bool Owns(string itemId) => Items.Any(item => item.ItemId == itemId);
+    public ItemInstance? Instance(string instanceId) => Items.FirstOrDefault(item => item.ItemInstanceId == instanceId);
+
+    /// <summary>A driver card by item id or instance id, none when it isn't owned. Its state is saved with the call.</summary>
+    public Owned<DriverCardState>? Driver(string id) => Card(id, InventoryItemType.Driver, _drivers, DriverCardState.Read);
+
+    public Owned<EngineCardState>? Engine(string id) => Card(id, InventoryItemType.Engine, _engines, EngineCardState.Read);
+
+    private Owned<T>? Card<T>(string id, InventoryItemType type, Dictionary<string, Owned<T>> cards, Func<Dictionary<string, string>?, T> read)
+    {
+        var item = Items.FirstOrDefault(item => (item.ItemInstanceId == id || item.ItemId == id) && ItemCodes.GetInventoryItemType(item.ItemClass) == type);
+        if (item == null) return null;
+        if (!cards.TryGetValue(item.ItemInstanceId, out var card)) cards[item.ItemInstanceId] = card = new(item, read(item.CustomData));
+        return card;
+    }
+
+    public ItemInstance Grant(string itemId, string itemClass, DateTime now, Dictionary<string, string>? customData = null, DateTime? expires = null)
+    {
+        var item = new ItemInstance
+        {
+            ItemId = itemId, ItemClass = itemClass, ItemInstanceId = Guid.NewGuid().ToString("N")[..16].ToUpperInvariant(),
+            PurchaseDate = now, Expiration = expires, CustomData = customData,
+        };
+        _ = Items;
+        _items!.Add(item);
+        _database.Execute("INSERT INTO items (player, instance, item, class, bought, expires, custom) VALUES ($1, $2, $3, $4, $5, $6, $7)",
+            Id, item.ItemInstanceId, itemId, itemClass, Calendar.Milliseconds(now), expires is { } end ? Calendar.Milliseconds(end) : null,
+            customData == null ? null : Json.Write(customData));
+        return item;
+    }
+
+    public void Revoke(ItemInstance item)
+    {
+        _ = Items;
+        _items!.Remove(item);
+        _drivers.Remove(item.ItemInstanceId);
+        _engines.Remove(item.ItemInstanceId);
+        _database.Execute("DELETE FROM items WHERE instance = $1 AND player = $2", item.ItemInstanceId, Id);
+    }
+
+    private void SaveItems()
+    {
+        foreach (var (item, state) in _drivers.Values) SaveState(item, state.Write());
+        foreach (var (item, state) in _engines.Values) SaveState(item, state.Write());
+    }
+
+    private void SaveState(ItemInstance item, Dictionary<string, string> state)
+    {
+        var text = Json.Write(state);
+        var before = _writtenStates.GetValueOrDefault(item.ItemInstanceId) ?? (item.CustomData == null ? "" : Json.Write(item.CustomData));
+        if (text == before) return;
+        item.CustomData = state;
+        _writtenStates[item.ItemInstanceId] = text;
+        _database.Execute("UPDATE items SET custom = $2 WHERE instance = $1", item.ItemInstanceId, text);
+    }
+}

@@ -1,0 +1,188 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>
+/// All that is stored of one player, read when first needed. What a call changed is written when it ends, in one
+/// transaction with everything else.
+/// </summary>
+public sealed partial class PlayerRecord
+{
+    private readonly Database _database;
+    private readonly Dictionary<string, (object Value, string Written)> _values = [];
+    private Dictionary<string, string>? _data;
+    private bool _rowChanged;
+
+    public string Id { get; }
+    public DateTime Created { get; }
+    public DateTime? LastLogin { get; private set; }
+    public string Name { get; private set; }
+    public string AvatarUrl { get; private set; }
+    public string Email { get; private set; }
+    public List<string> Tags { get; }
+    public int DataVersion { get; private set; }
+
+    private readonly int[] _balances;
+
+    private readonly DateTime _now;
+
+    private PlayerRecord(Database database, DateTime now, string id, DateTime created, DateTime? lastLogin, string name, string avatar, string email,
+        List<string> tags, int dataVersion, int[] balances) =>
+        (_database, _now, Id, Created, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
+        (database, now, id, created, lastLogin, name, avatar, email, tags, dataVersion, balances);
+
+    public static PlayerRecord? Find(Database database, string id, DateTime now) => database.Query(
+        "SELECT created, last_login, name, avatar, email, tags, data_version, mn, pt, ec, tt, ir FROM players WHERE id = $1",
+        row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
+            row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3), row.GetString(4),
+            Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, 5).Select(row.GetInt32)]), id).FirstOrDefault();
+
+    public static PlayerRecord Create(Database database, string id, DateTime now)
+    {
+        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, Calendar.Milliseconds(now));
+        return new(database, now, id, now, null, "", "", "", [], 0, new int[5]);
+    }
+
+    // ---- data by key ----
+
+    private Dictionary<string, string> Data => _data ??= _database
+        .Query("SELECT key, value FROM data WHERE player = $1", row => (Key: row.GetString(0), Value: row.GetString(1)), Id)
+        .ToDictionary(row => row.Key, row => row.Value);
+
+    /// <summary>Keys that begin so are the server's own and never leave it.</summary>
+    public const char PrivateMark = '$';
+
+    /// <summary>What the player may read, changes of this call included.</summary>
+    public Dictionary<string, string> PublicData()
+    {
+        WriteChanges();
+        return Data.Where(entry => entry.Key[0] != PrivateMark).ToDictionary();
+    }
+
+    public bool Has(string key) => _values.ContainsKey(key) || Data.ContainsKey(key);
+
+    /// <summary>The value of a key; changes to it are saved with the call. A missing key starts with the value given.</summary>
+    public T Get<T>(string key, Func<T> missing) where T : class
+    {
+        if (_values.TryGetValue(key, out var known)) return (T)known.Value;
+        T value;
+        string written;
+        if (Data.TryGetValue(key, out var text)) (value, written) = (Json.Read<T>(text), text);
+        else (value, written) = (missing(), "");
+        // An untouched default is not written.
+        _values[key] = (value, written == "" ? Json.Write(value) : written);
+        return value;
+    }
+
+    public T Get<T>(string key) where T : class, new() => Get(key, () => new T());
+
+    public int GetNumber(string key, int missing = 0) => Data.TryGetValue(key, out var text) ? Json.Read<int>(text) : missing;
+    public long GetTime(string key, long missing = -1) => Data.TryGetValue(key, out var text) ? Json.Read<long>(text) : missing;
+    public bool GetFlag(string key, bool missing = false) => Data.TryGetValue(key, out var text) ? Json.Read<bool>(text) : missing;
+
+    public void Set<T>(string key, T value)
+    {
+        _values.Remove(key);
+        Write(key, Json.Write(value));
+    }
+
+    public void Remove(string key)
+    {
+        _values.Remove(key);
+        if (Data.Remove(key)) _database.Execute("DELETE FROM data WHERE player = $1 AND key = $2", Id, key);
+    }
+
+    private void Write(string key, string text)
+    {
+        if (Data.TryGetValue(key, out var old) && old == text) return;
+        Data[key] = text;
+        _database.Execute("INSERT OR REPLACE INTO data VALUES ($1, $2, $3)", Id, key, text);
+        DataVersion++;
+        _rowChanged = true;
+    }
+
+    // ---- money ----
+
+    public int this[CurrencyType currency]
+    {
+        get => _balances[(int)currency];
+        set
+        {
+            if (_balances[(int)currency] == value) return;
+            _balances[(int)currency] = value;
+            _rowChanged = true;
+        }
+    }
+
+    public int Money => this[CurrencyType.Money];
+    public int Tokens => this[CurrencyType.Tokens];
+
+    public void Earn(CurrencyType currency, int amount) =>
+        this[currency] = (int)Math.Clamp((long)this[currency] + amount, 0, int.MaxValue);
+
+    /// <exception cref="Refusal">There is not enough of it.</exception>
+    public void Pay(CurrencyType currency, int price)
+    {
+        if (price < 0) throw new Refusal("A price below nothing.");
+        if (this[currency] < price) throw new Refusal($"That costs {price} and there are {this[currency]}.");
+        this[currency] -= price;
+        if (currency == CurrencyType.Money && price > 0) Statistics.Add("Money Spent", price);
+    }
+
+    public Dictionary<string, int> Balances() =>
+        Currencies.CurrencyID.Select((id, currency) => (id, currency)).ToDictionary(entry => entry.id, entry => _balances[entry.currency]);
+
+    // ---- the rest of the row ----
+
+    public void Rename(string name) => (Name, _rowChanged) = (name, true);
+    public void SetAvatar(string url) => (AvatarUrl, _rowChanged) = (url, true);
+    public void SetEmail(string email) => (Email, _rowChanged) = (email, true);
+    public void LoggedIn(DateTime now) => (LastLogin, _rowChanged) = (now, true);
+
+    public void Tag(string tag, bool set)
+    {
+        if (set ? Tags.Contains(tag) : !Tags.Remove(tag)) return;
+        if (set) Tags.Add(tag);
+        _rowChanged = true;
+    }
+
+    private PlayerStatistics? _statistics;
+    public PlayerStatistics Statistics => _statistics ??= new(_database, Id, Calendar.WeekIndex(_now), TournamentClock.At(_now).ID);
+
+    /// <summary>Writes what changed. Called once, inside the call's transaction.</summary>
+    public void Save()
+    {
+        WriteChanges();
+        if (!_rowChanged) return;
+        _database.Execute(
+            "UPDATE players SET last_login = $2, name = $3, avatar = $4, email = $5, tags = $6, data_version = $7, mn = $8, pt = $9, ec = $10, tt = $11, ir = $12 WHERE id = $1",
+            Id, LastLogin is { } login ? Calendar.Milliseconds(login) : null, Name, AvatarUrl, Email, Json.Write(Tags), DataVersion,
+            _balances[0], _balances[1], _balances[2], _balances[3], _balances[4]);
+        _rowChanged = false;
+    }
+
+    private void WriteChanges()
+    {
+        foreach (var (key, (value, written)) in _values.ToArray())
+        {
+            var text = Json.Write(value);
+            if (text == written) continue;
+            Write(key, text);
+            _values[key] = (value, text);
+        }
+        SaveItems();
+    }
+
+    /// <summary>Back to an empty account that keeps its id, name and devices.</summary>
+    public void Clear()
+    {
+        _database.Execute("DELETE FROM data WHERE player = $1", Id);
+        _database.Execute("DELETE FROM statistics WHERE player = $1", Id);
+        _values.Clear();
+        _data = [];
+        _statistics = null;
+        Array.Clear(_balances);
+        _rowChanged = true;
+    }
+}

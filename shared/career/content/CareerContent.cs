@@ -1,0 +1,85 @@
+using VLTShared;
+
+namespace Career;
+
+/// <summary>All authored tables of the career, read from the same files that the client's bundles are packed from.</summary>
+public sealed class CareerContent
+{
+    public readonly BalanceDataAsset Cards;
+    public readonly SeriesAndChampionshipDataAsset Ladder;
+    public readonly TitleBalanceDataAsset Balance;
+    public readonly PartsBalanceData Parts;
+    public readonly EngineerBalanceData Engineers;
+    public readonly ProjectDataAsset Projects;
+    public readonly SponsorsDataAsset Sponsors;
+    public readonly StatAchievementsRewardsAsset Achievements;
+    public readonly TournamentDataAsset Tournament;
+    public readonly VehicleAndLiveryDataAsset Vehicles;
+    public readonly List<Dilemma> Dilemmas;
+    public readonly Dictionary<int, RaceTraitSharedLocal> RaceTraits;
+    public readonly Dictionary<int, StatsTraitBalanceData> StatsTraits;
+    public readonly PerformanceBalanceData[] Performance;
+    public readonly HeadquartersBalanceData Headquarters;
+    /// <summary>Named numbers of remote configuration.</summary>
+    public readonly Dictionary<string, int> Numbers;
+    public readonly Dictionary<string, int[]> Lists;
+    public readonly Dictionary<string, float[]> Fractions;
+
+    private readonly Dictionary<string, BalanceData> _cards = [];
+    private readonly Dictionary<int, int[]> _traitCosts = [];
+
+    /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
+    /// <exception cref="System.Text.Json.JsonException">A table does not read; the message names the file.</exception>
+    public CareerContent(string? folder = null)
+    {
+        folder ??= ContentFolder.Root;
+        Cards = Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData");
+        Ladder = Read<SeriesAndChampionshipDataAsset>("bundles/cardbalancedata/SeriesAndChampionshipData");
+        Balance = Read<TitleBalanceDataAsset>("bundles/cardbalancedata/TitleBalanceData");
+        Parts = Read<PartsBalanceData>("bundles/cardbalancedata/PartsBalanceData");
+        Engineers = Read<EngineerBalanceData>("bundles/cardbalancedata/EngineerBalanceData");
+        Projects = Read<ProjectDataAsset>("bundles/cardbalancedata/ProjectData");
+        Sponsors = Read<SponsorsDataAsset>("bundles/cardbalancedata/SponsorsData");
+        Achievements = Read<StatAchievementsRewardsAsset>("bundles/cardbalancedata/CosmeticRewards");
+        Tournament = Read<TournamentDataAsset>("bundles/tournamentdata/TournamentData");
+        Vehicles = Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData");
+        Dilemmas = Read<List<Dilemma>>("dilemmas/Dilemmas");
+        RaceTraits = Read<List<RaceTraitSharedLocal>>("bundles/simbalancedata/RaceTraitsRedisData").ToDictionary(t => t.ID);
+        StatsTraits = Read<List<StatsTraitBalanceData>>("titledata/StatsTraits").ToDictionary(t => t.ID);
+        Performance = Read<PerformanceBalanceData[]>("titledata/PerformanceBalanceData");
+        Headquarters = Read<HeadquartersBalanceData>("titledata/HeadquartersBalanceData");
+        Numbers = Read<Dictionary<string, int>>("titledata/BalanceData");
+        Lists = Read<Dictionary<string, int[]>>("titledata/BalanceDataArray");
+        Fractions = Read<Dictionary<string, float[]>>("titledata/BalanceDataFloatArray");
+
+        foreach (var file in new[] { "statsTraitsData", "raceTraitsData" })
+            foreach (var trait in Read<List<TraitText>>($"bundles/cardbalancedata/{file}"))
+                if (trait.C != null) _traitCosts[TraitIds.GetTraitIDFromDesignString(trait.ID)] = trait.C;
+
+        foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines)) _cards.Add(card.ID, card);
+
+        T Read<T>(string name) => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
+    }
+
+    public DriverBalanceData? Driver(string id) => _cards.GetValueOrDefault(id) as DriverBalanceData;
+    public StrategyBalanceData? Strategy(string id) => _cards.GetValueOrDefault(id) as StrategyBalanceData;
+    public EngineBalanceData? Engine(string id) => _cards.GetValueOrDefault(id) as EngineBalanceData;
+    public BalanceData? Card(string id) => _cards.GetValueOrDefault(id);
+
+    /// <summary>Materials for upgrading an engine's trait.</summary>
+    public int[] TraitCost(int trait) => _traitCosts[trait];
+
+    public SeriesData? Series(int id) => Ladder.Series.Find(s => s.ID == id);
+    public ChampionshipData? Championship(int id) => Ladder.Championships.Find(c => c.ID == id);
+    public int FinalSeries => Ladder.Series.Max(s => s.ID);
+    public PointsDistribution? Points(GameEnums.PointsDistribution type) => Ladder.PointsDistribution.Find(p => p.DistributionType == type);
+    public PerRacePayment? Payment(string id) => Ladder.PerRacePayments.Find(p => p.Id == id);
+    public ChampionshipRulesetData? Ruleset(int id) => Balance.Rulesets.Find(r => r.id == id);
+    public LiveryPropertiesEntry? Livery(int id) => Vehicles.liveryData.Find(l => l.ID == id);
+    public VehicleData? Vehicle(int id) => Vehicles.vehicleData.Find(v => v.id == id);
+
+    /// <summary>What a win pays where the player stands: the unit of rewards that grow with the career.</summary>
+    public int WinAt(PlayerChampionshipData place) =>
+        (Championship(place.Championship) ?? Championship(Series(place.Series)!.Championships[0])) is { } championship
+            ? Payment(championship.PerRacePaymentID)!.PayFor(1) : 100;
+}

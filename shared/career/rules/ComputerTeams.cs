@@ -1,0 +1,102 @@
+namespace Career;
+
+/// <summary>
+/// The nine computer teams of a championship. Their strength comes from the championship's ranges and their character
+/// from the paddock; a little luck changes with the week, so a team stays recognisable and still has its days.
+/// </summary>
+public sealed class ComputerTeams(CareerContent content)
+{
+    public const int Count = 9;
+
+    public static string Id(int championship, int rival) => $"rival-{championship}-{rival}";
+
+    public static bool TryParse(string id, out int championship, out int rival)
+    {
+        championship = rival = 0;
+        if (!id.StartsWith("rival-", StringComparison.Ordinal)) return false;
+        var cut = id.LastIndexOf('-');
+        return cut > 6 && int.TryParse(id.AsSpan(6, cut - 6), out championship) && int.TryParse(id.AsSpan(cut + 1), out rival)
+            && rival is >= 1 and <= Count;
+    }
+
+    public static IEnumerable<string> Ids(int championship) => Enumerable.Range(1, Count).Select(rival => Id(championship, rival));
+
+    /// <summary>The order of strength in a championship, 0 for the weakest; every championship has its own favourites.</summary>
+    public static int StrengthRank(int championship, int rival)
+    {
+        var order = Enumerable.Range(1, Count).ToArray();
+        new Dice("strength", championship).Shuffle(order);
+        return Array.IndexOf(order, rival);
+    }
+
+    public static int SkillLevel(int championship, int rival) => 10 * Step(championship) + StrengthRank(championship, rival);
+    public static int MinimumSkill(int championship) => 10 * Step(championship);
+
+    private static int Step(int championship) => Math.Clamp(championship, 0, 21);
+
+    /// <param name="milder">How far the field has sunk for a team that is stuck, in units of half its spread.</param>
+    public RaceTeam Build(ChampionshipData championship, int series, int rival, int week, double milder = 0)
+    {
+        var luck = new Dice("rival", championship.ID, rival, week);
+        var strength = -1 + 2.0 * StrengthRank(championship.ID, rival) / (Count - 1);
+        var character = Rivals.All[rival].Character;
+        var half = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
+        var middle = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - milder * half;
+        var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2.0;
+        var step = Step(championship.ID);
+        var endGame = content.Series(series)?.EndGame == true;
+
+        var drivers = Open(content.Cards.Drivers, series, championship);
+        var strategies = Open(content.Cards.Strategies, series, championship);
+        var engines = content.Cards.Engines.Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
+        engines = [.. engines.Where(e => e.UnlockSeries == engines.Max(best => best.UnlockSeries))];
+
+        return new(content, Car(), Car());
+
+        RaceCar Car()
+        {
+            var wanted = rating + 4 * strength + luck.Around(2);
+            var driver = Closest(drivers, wanted, luck);
+            drivers.Remove(driver);
+            var shift = (int)Math.Round(wanted) - driver.GetOverallStat();
+            int[] leaning = [0, 0, character.Smoothness, character.Race, character.Qualifying, character.Starts];
+            var deltas = new int[6];
+            for (var stat = 0; stat < 6; stat++)
+                deltas[stat] = Math.Clamp(driver.Stats[stat] + shift + leaning[stat], 1, 100) - driver.Stats[stat];
+
+            var strategy = luck.Pick(strategies);
+            var engine = luck.Pick(engines);
+            var performance = middle + half * (strength + luck.Around(0.25)) + character.Performance;
+            var reliability = 72 + step / 2 + 3 * strength + character.Reliability;
+            var efficiency = 50 + step;
+            return new()
+            {
+                Driver = driver, StatDeltas = deltas, DriverTraits = [driver.TraitIds[0]], StrategyTrait = strategy.TraitID, StrategyCard = strategy.ID,
+                Engine = engine, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
+                // What the engine doesn't give, the parts do.
+                PartsPerformance = (int)Math.Round(performance) - engine.TopSpeedBase,
+                PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
+                FuelEfficiencyLevel = Math.Clamp((efficiency - engine.FuelEfficiencyBase) / Math.Max(1, engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
+                PitTime = (float)((endGame ? 2.8 : 6.3 - 0.16 * step) + luck.Around(0.3) + character.PitStop),
+            };
+        }
+    }
+
+    /// <summary>The deck that shows the same numbers again on another player's screen.</summary>
+    public static TeamSerialized Deck(RaceTeam team) => new()
+    {
+        Drivers = [.. team.Cars.Select(car => new DriverSerialized { ItemId = car.Driver.ID, Upgrades = [.. car.StatDeltas] })],
+        Strategies = [.. team.Cars.Select(car => new ItemSerialized { ItemId = car.StrategyCard })],
+        Engines = [.. team.Cars.Select(car => new EngineSerialized
+        {
+            ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
+            EngineTraitSlots = [], EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
+        })],
+    };
+
+    private static List<T> Open<T>(List<T> cards, int series, ChampionshipData championship) where T : BalanceData =>
+        [.. cards.Where(card => Unlocks.IsUnlocked(card, series, (int)championship.Class))];
+
+    private static DriverBalanceData Closest(List<DriverBalanceData> drivers, double rating, Dice luck) =>
+        luck.Pick([.. drivers.OrderBy(driver => Math.Abs(driver.GetOverallStat() - rating)).Take(5)]);
+}

@@ -1,0 +1,13 @@
+namespace Career;
+
+public static class EngineerRules
+{
+    /// <summary>Seconds for a tyre change by the engineer's pit-stop stat, quicker with the headquarters' drill.</summary>
+    public static float GetPitStopTime(this EngineerBalanceData balance, Engineer? engineer, FrontendBonuses bonuses)
+    {
+        var skill = Math.Clamp((engineer?.pitstop ?? 0) / Engineer.MAX_STAT, 0, 1);
+        var time = balance.maxPitTime + (balance.minEngineerPitTime - balance.maxPitTime) * skill;
+        var drill = bonuses.GetBonus(FrontendBonuses.Type.Faster_Pitstop);
+        return drill == 0 ? time : Math.Max(time - 0.1f * drill, balance.minimumPitTime);
+    }
+}

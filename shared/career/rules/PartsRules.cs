@@ -1,0 +1,39 @@
+namespace Career;
+
+public static class PartsRules
+{
+    /// <summary>Level-0 parts on both cars, and three departments that have built nothing yet.</summary>
+    public static PartsData Basic(CareerContent content)
+    {
+        return new()
+        {
+            Version = content.Numbers["PartsVersion"], CarParts = new() { Car1 = Set(), Car2 = Set() },
+            PartBuilder = [.. Types.Select(type => new PartManagerBuilderData { Part = type })], Building = [null, null, null],
+        };
+
+        List<Part> Set() => [.. Types.Select(type => Built(content, type, 0, null))];
+    }
+
+    private static readonly PartType[] Types = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
+
+    /// <summary>A part as it leaves its department.</summary>
+    public static Part Built(CareerContent content, PartType type, int level, FrontendBonuses? bonuses)
+    {
+        var row = content.Parts.GetPartBalanceData(type, level)!;
+        var performance = row.Perf + (bonuses?.GetPerformanceBonus(type) ?? 0);
+        return new() { partType = type, level = level, performance = performance, maxPerformance = performance, reliability = row.Rel };
+    }
+
+    /// <summary>What is left of a worn value, by the part's kind and the player's care.</summary>
+    public static float WearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1, content.Fractions["WornPartMultiplier"][(int)type]
+        + (bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage) + bonuses.GetDurabilityBonus(type)) / 100f);
+
+    /// <summary>Tokens for what a price in materials lacks.</summary>
+    public static int TokensForMissing(CareerContent content, int[] price, int[] held)
+    {
+        var tokens = 0f;
+        for (var type = 0; type < price.Length; type++)
+            tokens += Math.Max(0, price[type] - held[type]) * content.Balance.DevelopmentItemBalance[type].tokenCost;
+        return (int)MathF.Round(tokens, MidpointRounding.ToEven);
+    }
+}

@@ -1,0 +1,49 @@
+namespace Career;
+
+/// <summary>Makes a racing team from a player's cards, parts and headquarters.</summary>
+public static class PlayerDeck
+{
+    /// <summary>The traits that a driver brings along now: the permanent one of his trait level, then the temporary ones.</summary>
+    public static int[] ActiveTraits(DriverBalanceData driver, DriverCardState card, DateTime now)
+    {
+        var traits = new List<int>();
+        if (driver.TraitIds.Length > 0) traits.Add(driver.TraitIds[Math.Clamp(card.TraitLevel, 0, driver.TraitIds.Length - 1)]);
+        foreach (var trait in card.TemporaryTraits)
+            if (trait.IsActive(now)) traits.Add(trait.ID);
+        return [.. traits];
+    }
+
+    /// <summary>A good trait works once it is upgraded; a bad one works until then.</summary>
+    public static int[] ActiveTraits(EngineBalanceData engine, EngineCardState card) =>
+        [.. engine.Traits.Where((_, index) => card.UpTraitIdxs.Contains(index))];
+
+    /// <summary>The modes that a car may use: the chosen one of every slot.</summary>
+    public static int[] Modes(EngineBalanceData engine, EngineCardState card, int car)
+    {
+        var choices = card.ModeChoices(car);
+        return [.. engine.EngineModes.Select((slot, i) => slot.Ids[i < choices.Count && choices[i] < slot.Ids.Length ? choices[i] : 0])];
+    }
+
+    /// <summary>The engine that the player has developed, in the shape of any other.</summary>
+    public static void UseCustomEngine(RaceCar car, int index, CustomEngineData engine)
+    {
+        car.Engine = new() { ID = car.Engine.ID, IsCustom = true, TopSpeedBase = engine.Perf, ReliabilityBase = engine.Rel, FuelEfficiencyBase = engine.FE };
+        car.EngineModes = [.. (index == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
+        car.EngineTraits = [.. engine.TraitsActive.OfType<int>()];
+    }
+
+    public static RaceCar Car(int index, DriverBalanceData driver, DriverCardState driverCard, StrategyBalanceData strategy,
+        EngineBalanceData engine, EngineCardState engineCard, PartsData parts, float pitTime, DateTime now)
+    {
+        var fitted = index == 0 ? parts.CarParts.Car1 : parts.CarParts.Car2;
+        return new()
+        {
+            Driver = driver, StatDeltas = driverCard.Stats, DriverTraits = ActiveTraits(driver, driverCard, now),
+            StrategyTrait = strategy.TraitID, StrategyCard = strategy.ID, Engine = engine,
+            TopSpeedLevel = engineCard.TSLevel, ReliabilityLevel = engineCard.RelLevel, FuelEfficiencyLevel = engineCard.FELevel,
+            EngineTraits = ActiveTraits(engine, engineCard), EngineModes = Modes(engine, engineCard, index),
+            PartsPerformance = fitted.Sum(part => part.performance), PartsReliability = fitted.Sum(part => part.reliability),
+            PitTime = pitTime,
+        };
+    }
+}

@@ -1,0 +1,138 @@
+using static Career.DriverBalanceData;
+
+namespace Career;
+
+/// <summary>One car with its three cards and the sum of its parts.</summary>
+public sealed class RaceCar
+{
+    public required DriverBalanceData Driver;
+    /// <summary>What upgrades added to the six base stats.</summary>
+    public int[] StatDeltas = new int[6];
+    /// <summary>The permanent trait and the temporary ones that are active.</summary>
+    public int[] DriverTraits = [];
+    public int StrategyTrait;
+    public string StrategyCard = "";
+    public required EngineBalanceData Engine;
+    public int TopSpeedLevel, ReliabilityLevel, FuelEfficiencyLevel;
+    public int[] EngineTraits = [], EngineModes = [];
+    public int PartsPerformance, PartsReliability;
+    /// <summary>Seconds for a tyre change, before traits.</summary>
+    public float PitTime;
+
+    public int BaseStat(DriverStats stat) => Driver.Stats[(int)stat] + StatDeltas[(int)stat];
+}
+
+/// <summary>
+/// A team as it races: what traits, engine, parts and headquarters make of its cars and drivers. Screens, qualifying and
+/// the race all take their numbers from here.
+/// </summary>
+public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, FrontendBonuses? bonuses = null)
+{
+    private readonly FrontendBonuses _bonuses = bonuses ?? new();
+
+    public readonly RaceCar[] Cars = [car1, car2];
+
+    /// <summary>Wire names of trait bonuses: a driver's own, and what a team-mate's trait gives him.</summary>
+    private static readonly (string Own, string TeamMate)[] StatBonuses =
+        [("OV", "TMOV"), ("DF", "TMDF"), ("SM", "TMSM"), ("SP", "TMSP"), ("QLY", "TMQLY"), ("RS", "TMRS")];
+
+    public int GetDriverStat(int car, DriverStats stat)
+    {
+        var (own, teamMate) = StatBonuses[(int)stat];
+        return Cars[car].BaseStat(stat) + TraitBonus(car, own) + TraitBonus(1 - car, teamMate) + stat switch
+        {
+            DriverStats.Overtaking => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Positive)
+                - _bonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Negative),
+            DriverStats.Smoothness => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Smoothness_Positive),
+            DriverStats.Race => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Race_Positive),
+            DriverStats.Qualifying => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Qualifying_Positive),
+            DriverStats.Starts => _bonuses.GetBonus(FrontendBonuses.Type.Driver_RaceStarts_Positive),
+            _ => 0,
+        };
+    }
+
+    public int GetDriverOverall(int car)
+    {
+        var sum = 0;
+        for (var stat = DriverStats.Overtaking; stat < DriverStats.Count; stat++) sum += GetDriverStat(car, stat);
+        return (int)MathF.Floor(sum / 6f) + TraitBonus(car, "RATING") + TraitBonus(1 - car, "TMRATING");
+    }
+
+    public int GetPerformance(int car) =>
+        Cars[car].PartsPerformance + EnginePerformance(Cars[car]) + TraitBonus(car, "PERF");
+
+    public int GetReliability(int car)
+    {
+        var team = Cars[car];
+        var engine = team.Engine.ReliabilityBase + team.Engine.ReliabilityPerLevel * team.ReliabilityLevel;
+        var own = (int)MathF.Round((team.PartsReliability + engine) * 0.25f, MidpointRounding.ToEven);
+        return Math.Clamp(own + TraitBonus(car, "REL"), 0, 100);
+    }
+
+    public int GetFuelEfficiency(int car)
+    {
+        var team = Cars[car];
+        var engine = team.Engine.FuelEfficiencyBase + team.Engine.FuelEfficiencyPerLevel * team.FuelEfficiencyLevel;
+        return Math.Clamp(engine + TraitBonus(car, "FE") + _bonuses.GetFuelEfficiencyBonus(), 0, 100);
+    }
+
+    /// <summary>Race traits shorten the stop in the race itself, so they are not in this.</summary>
+    public float GetPitTime(int car)
+    {
+        var saved = Math.Clamp(TraitBonus(car, "PIT_PCT") / 100f, 0, 1);
+        var time = (Cars[car].PitTime - TraitBonus(car, "PIT_TIME_TENTHS") / 10f) * (1 - saved);
+        return Math.Clamp(time, content.Engineers.minimumPitTime, content.Engineers.maxPitTime);
+    }
+
+    /// <summary>Where a car stands within the performance range of a series, 0 to 1.</summary>
+    public float GetPerformance01(int car, int series) => Normalise(GetPerformance(car), content.Performance[series].PerformanceRange);
+
+    public static float Normalise(int performance, int[] range) =>
+        range[1] == range[0] ? 1 : Math.Clamp((performance - range[0]) / (float)(range[1] - range[0]), 0, 1);
+
+    public int GetQualifyingPower(int car, int series) =>
+        (int)MathF.Round(GetPerformance01(car, series) * 100 + GetDriverStat(car, DriverStats.Qualifying), MidpointRounding.ToEven);
+
+    public TeamRaceStats GetRaceStats(int series) => new()
+    {
+        Car1Stats = CarStats(0, series), Car2Stats = CarStats(1, series), Car1Traits = RaceTraits(0), Car2Traits = RaceTraits(1),
+        Driver1Stats = DriverStatsOf(0), Driver2Stats = DriverStatsOf(1), Q1 = GetQualifyingPower(0, series), Q2 = GetQualifyingPower(1, series),
+        FieldSpreadInSeconds = content.Performance[series].FieldSpreadInSeconds,
+    };
+
+    private TeamRaceStats.CarRaceStats CarStats(int car, int series) => new()
+    {
+        REL = GetReliability(car), PERF01 = GetPerformance01(car, series), PIT = GetPitTime(car), FE = GetFuelEfficiency(car),
+        EM = Cars[car].EngineModes, EngineId = Cars[car].Engine.ID, DriverId = Cars[car].Driver.ID, PERF = GetPerformance(car),
+    };
+
+    private TeamRaceStats.DriverRaceStats DriverStatsOf(int car) => new()
+    {
+        OR = GetDriverOverall(car), OV = GetDriverStat(car, DriverStats.Overtaking), DF = GetDriverStat(car, DriverStats.Defending),
+        SM = GetDriverStat(car, DriverStats.Smoothness), SP = GetDriverStat(car, DriverStats.Race),
+        QL = GetDriverStat(car, DriverStats.Qualifying), RS = GetDriverStat(car, DriverStats.Starts),
+    };
+
+    private int[] RaceTraits(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraits.ContainsKey)];
+
+    private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraits.Append(car.StrategyTrait).Concat(car.EngineTraits);
+
+    /// <summary>The sum of one bonus over the stats traits of a car that are active now.</summary>
+    public int TraitBonus(int car, string bonus)
+    {
+        var sum = 0;
+        foreach (var id in TraitIds(Cars[car]))
+            if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && IsActive(trait, car))
+                sum += value;
+        return sum;
+    }
+
+    private bool IsActive(StatsTraitBalanceData trait, int car)
+    {
+        if (trait.SN && Cars[0].Driver.Nationality != Cars[1].Driver.Nationality) return false;
+        if (trait.BC is { } better && GetPerformance(car) > GetPerformance(1 - car) != better) return false;
+        return trait.EN == null || trait.EN.Contains(Cars[car].Engine.EngineID);
+    }
+
+    private static int EnginePerformance(RaceCar car) => car.Engine.TopSpeedBase + car.Engine.TopSpeedPerLevel * car.TopSpeedLevel;
+}

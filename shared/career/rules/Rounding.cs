@@ -1,0 +1,12 @@
+namespace Career;
+
+public static class Rounding
+{
+    /// <summary>Money levels are round numbers: two digits that count, from 100 up.</summary>
+    public static int Two(double x)
+    {
+        if (x < 100) return (int)Math.Round(x, MidpointRounding.ToEven);
+        var unit = Math.Pow(10, Math.Floor(Math.Log10(x)) - 1);
+        return (int)(Math.Round(x / unit, MidpointRounding.ToEven) * unit);
+    }
+}

@@ -1,0 +1,32 @@
+namespace Career;
+
+/// <summary>What is open to a player, by series and by the best class reached in it.</summary>
+public static class Unlocks
+{
+    /// <summary>Open once the class named has been completed: the place lies below, or in the same series a class behind.</summary>
+    public static bool IsUnlocked(int unlockSeries, int unlockClass, int series, int highestClass) =>
+        unlockSeries < series || unlockSeries == series && highestClass < unlockClass;
+
+    public static bool IsUnlocked(BalanceData card, int series, int highestClass) => !card.Removed
+        && (card is EngineBalanceData ? card.UnlockSeries <= series : IsUnlocked(card.UnlockSeries, card.UnlockClass, series, highestClass));
+
+    /// <summary>The best class a player has earned: one better than the present one while a promotion waits to be taken.</summary>
+    public static int HighestClass(this PlayerChampionshipData place, CareerContent content)
+    {
+        var lowest = (int)(content.Series(place.Series)?.LowestClass ?? ChampionshipData.ChampionshipClass.A);
+        if (!place.HasJoinedSeries || content.Championship(place.Championship) is not { } championship) return lowest;
+        return (int)championship.Class - (place.Promoted ? 1 : 0);
+    }
+
+    public static bool IsUnlocked(this PlayerChampionshipData place, CareerContent content, BalanceData card) =>
+        IsUnlocked(card, place.Series, place.HighestClass(content));
+
+    public static bool IsUnlocked(this PlayerChampionshipData place, CareerContent content, int series, int unlockClass) =>
+        IsUnlocked(series, unlockClass, place.Series, place.HighestClass(content));
+
+    /// <summary>Whether the player may join a championship: the one class that stands open to him.</summary>
+    public static bool CanJoin(this PlayerChampionshipData place, CareerContent content, ChampionshipData championship) =>
+        content.Series(place.Series)?.Championships.Contains(championship.ID) == true
+        && (int)championship.Class == place.HighestClass(content)
+        && (!place.HasJoinedSeries || place.Promoted || championship.ID == place.Championship);
+}

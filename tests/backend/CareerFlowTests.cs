@@ -1,0 +1,52 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+public class CareerFlowTests
+{
+    [Fact]
+    public void The_first_login_brings_a_complete_team()
+    {
+        using var career = new TestCareer();
+        var payload = career.Login.Payload;
+
+        Assert.True(career.Login.NewlyCreated);
+        Assert.Equal((300, 25), (payload.VirtualCurrency["MN"], payload.VirtualCurrency["PT"]));
+        Assert.Equal(["DC18", "DC40", "DC25", "DC41", "MC4", "MC20", "EC0"], payload.Inventory.Select(item => item.ItemId));
+        Assert.True(Json.Read<TeamSerialized>(payload.ReadOnlyData["Team"]).IsComplete());
+        Assert.Equal([0, 0, 0], Json.Read<PlayerChampionshipData>(payload.ReadOnlyData["ChampionshipData"]).Results["C0"]);
+        string[] needed = ["Parts", "Headquarters", "DevelopmentCurrency", "CosmeticLogos", "CosmeticSelection", "LiveriesOwned", "LiveryID", "PlayerSponsorData"];
+        Assert.Empty(needed.Except(payload.ReadOnlyData.Keys));
+        Assert.DoesNotContain(payload.ReadOnlyData.Keys, key => key[0] == '$');
+    }
+
+    [Fact]
+    public void A_restart_finds_the_same_player_with_everything_as_it_was()
+    {
+        using var career = new TestCareer();
+        career.Race(1, 2);
+        var (id, money, data) = (career.Login.PlayerId, career.Money, career.Ask(new GetReadOnlyDataRequest()).Data);
+
+        career.Restart();
+
+        Assert.False(career.Login.NewlyCreated);
+        Assert.Equal((id, money), (career.Login.PlayerId, career.Login.Payload.VirtualCurrency["MN"]));
+        Assert.Equal(data, career.Login.Payload.ReadOnlyData);
+    }
+
+    [Fact]
+    public void A_race_pays_once_however_often_it_is_settled()
+    {
+        using var career = new TestCareer();
+        var result = career.Race(1, 3);
+
+        // Win and third place, no target reached as none was set.
+        Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);
+        Assert.Equal((300 - 8 + 170, 25 + 20), (result.RewardsResult.Rewards!.MN, result.RewardsResult.Pts));
+        var again = career.Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        Assert.Equal(Json.Write(result), Json.Write(again));
+        Assert.Equal(462, career.Money);
+    }
+}

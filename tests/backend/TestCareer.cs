@@ -1,0 +1,123 @@
+using System.Globalization;
+using System.Runtime.CompilerServices;
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>A player at a server of his own, in a folder of his own, with a clock that the test moves.</summary>
+public sealed class TestCareer : IDisposable
+{
+    [ModuleInitializer]
+    internal static void UseInvariantNumbers() => CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
+
+    public readonly string Folder = Directory.CreateTempSubdirectory("career-").FullName;
+    public readonly GameClock Clock = new();
+    public readonly List<string> Log = [];
+    public GameServer Server { get; private set; }
+    public IGameBackend Backend { get; private set; }
+    public LoginReply Login { get; private set; }
+
+    public static readonly DateTimeOffset Start = new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero);    // a Wednesday
+
+    public TestCareer()
+    {
+        Clock.Hold(Start);
+        (Server, Backend, Login) = Open();
+    }
+
+    private (GameServer, IGameBackend, LoginReply) Open()
+    {
+        var server = new GameServer(new(Folder) { Clock = Clock, Seed = 1, Log = Log.Add });
+        var backend = new EmbeddedBackend(server, ownsServer: true);
+        return (server, backend, Ask(backend, new LoginRequest("test-device")));
+    }
+
+    /// <summary>Closes everything and starts again, as the game does.</summary>
+    public void Restart()
+    {
+        Backend.Dispose();
+        (Server, Backend, Login) = Open();
+    }
+
+    public static TReply Ask<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
+    {
+        TReply? answer = null;
+        BackendError? failure = null;
+        backend.Send(request, reply => answer = reply, error => failure = error);
+        for (var frame = 0; answer == null && failure == null && frame < 1000; frame++) backend.Update();
+        return answer ?? throw new AskFailed(failure!);
+    }
+
+    public TReply Ask<TReply>(BackendRequest<TReply> request) where TReply : class => Ask(Backend, request);
+
+    /// <summary>Calls a server function that must answer.</summary>
+    public T Call<T>(string function, object? argument = null)
+    {
+        var result = Raw(function, argument);
+        Assert.Null(result.Error);
+        if (result.FunctionResult!.StartsWith('{') && Json.Read<ErrorDetails>(result.FunctionResult).errorDetails is { } refusal)
+            Assert.Fail($"{function} refused: {refusal}");
+        return Json.Read<T>(result.FunctionResult);
+    }
+
+    public void Call(string function, object? argument = null) => Call<object>(function, argument);
+
+    /// <summary>Calls a server function that must refuse, and answers its reason.</summary>
+    public string Refused(string function, object? argument = null) =>
+        Json.Read<ErrorDetails>(Raw(function, argument).FunctionResult!).errorDetails ?? throw new InvalidOperationException($"{function} didn't refuse.");
+
+    public FunctionReply Raw(string function, object? argument = null) =>
+        Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase())));
+
+    /// <summary>The stored value of a key, as the next login would bring it.</summary>
+    public T Data<T>(string key) => Json.Read<T>(Ask(new GetReadOnlyDataRequest([key])).Data[key]);
+
+    public Dictionary<string, int> Balances => Ask(new GetInventoryRequest()).VirtualCurrency;
+    public int Money => Balances["MN"];
+    public int Tokens => Balances["PT"];
+
+    public DriverCardState Driver(string id) => DriverCardState.Read(Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
+
+    /// <summary>Changes the record behind the functions' backs, to set a scene.</summary>
+    public void Arrange(Action<ServerCall> change) => Server.Database.Transaction(() =>
+    {
+        var player = Server.Find(Login.PlayerId);
+        change(new(Server, player));
+        player.Save();
+        return true;
+    });
+
+    /// <summary>Pays, races and settles, with both cars in the places given.</summary>
+    public PostRaceProcessingResult Race(int first, int second, int race = 0)
+    {
+        Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
+        Call("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(Result(first, second)) });
+        return Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+    }
+
+    public PlayfabPlayerResults Result(int first, int second)
+    {
+        var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
+        var teams = Enumerable.Range(0, 10).Select(team => new TeamResults
+        {
+            ID = team == 0 ? Login.PlayerId : ComputerTeams.Id(0, team), D1Pos = team == 0 ? first : free.Dequeue(), D2Pos = team == 0 ? second : free.Dequeue(),
+            Q1 = (short)(2 * team + 1), Q2 = (short)(2 * team + 2), R = ComputerTeams.Id(0, 1),
+        });
+        return new() { GM = 1, Results = [.. teams] };
+    }
+
+    public void Dispose()
+    {
+        Backend.Dispose();
+        Directory.Delete(Folder, recursive: true);
+        Assert.Empty(Log);
+    }
+}
+
+public sealed class AskFailed(BackendError error) : Exception(error.ToString())
+{
+    public BackendError Error => error;
+}
