@@ -1,11 +1,13 @@
 using Career;
+using VLTShared;
 
 namespace Backend;
 
 /// <summary>A race's outcome for one team, as it waits to be settled.</summary>
 public sealed class RaceOutcome
 {
-    public int Mode, Championship, Series, RaceIndex, D1Pos, D2Pos, Objective, Pits;
+    public GameModes Mode;
+    public int Championship, Series, RaceIndex, D1Pos, D2Pos, Objective, Pits;
     public bool FastestLap, Pole;
     /// <summary>Whether the rival's better car was behind; none without a rival.</summary>
     public bool? RivalBeaten;
@@ -43,7 +45,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private PostRaceProcessingResult Run()
     {
-        (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, race.Mode, race.Better - 1);
+        (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
         (_result.FL, _result.P, _result.Pits, _result.StoredResults) = (race.FastestLap, race.Pole, race.Pits, true);
         (_result.RaceIndex, _result.R) = (race.RaceIndex, race.RivalBeaten == true);
 

@@ -1,19 +1,16 @@
 using Career;
+using VLTShared;
 
 namespace Backend;
 
-public static class GameModes
-{
-    public const int Championship = 1, Exhibition = 2, PlayWithFriends = 3, Event = 4, Tournament = 6;
-}
-
 /// <summary>A fee that was paid for a race that hasn't been run.</summary>
-public sealed class PaidFee { public int Mode, MN, PT; }
+public sealed class PaidFee { public GameModes Mode; public int MN, PT; }
 
 /// <summary>Leave to race once. Its seed gives the same grid however often it is asked for.</summary>
 public sealed class RaceTicket
 {
-    public int Championship, Series, RaceIndex, Mode, Objective;
+    public int Championship, Series, RaceIndex, Objective;
+    public GameModes Mode;
     public ulong Seed;
 }
 
@@ -28,6 +25,7 @@ public static class RaceEntry
     public static PayForRaceResult Pay(ServerCall call, RequestPayForRace request)
     {
         var result = new PayForRaceResult();
+        var mode = (GameModes)request.GameMode;
         var banned = GoverningBody.Banned(call, call.Place.Series);
         if (call.Deck.Strategies.Any(card => banned.Contains(card.ItemId)))
         {
@@ -36,8 +34,8 @@ public static class RaceEntry
         }
 
         result.HadRefund = GiveBack(call);
-        var fee = new PaidFee { Mode = request.GameMode };
-        switch (request.GameMode)
+        var fee = new PaidFee { Mode = mode };
+        switch (mode)
         {
             case GameModes.Championship:
                 var championship = call.Content.Championship(call.Place.Championship) ?? throw new Refusal("Join a championship first.");
@@ -96,11 +94,12 @@ public static class RaceEntry
     public static void GoRacing(ServerCall call, RequestGoRacing request)
     {
         var place = call.Place;
+        var mode = (GameModes)request.GameMode;
         var trial = place.Championship == ChampionshipData.TutorialChampionship;
-        if (!trial && request.GameMode != GameModes.PlayWithFriends && !(call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == request.GameMode))
+        if (!trial && mode != GameModes.PlayWithFriends && !(call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode))
             throw new Refusal("The entry fee hasn't been paid.");
         var races = call.Content.Championship(place.Championship)?.Races.Count ?? 0;
-        if (request.GameMode == GameModes.Championship && request.RaceIndex >= races) throw new Refusal("That race isn't on the calendar.");
+        if (mode == GameModes.Championship && request.RaceIndex >= races) throw new Refusal("That race isn't on the calendar.");
         var race = Math.Max(0, request.RaceIndex);
 
         call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
@@ -109,10 +108,10 @@ public static class RaceEntry
         });
         place.RaceIndex = race;
         var ticket = call.Player.Get<RaceTicket>(TicketKey);
-        if (ticket.Seed != 0 && ticket.Mode == request.GameMode && ticket.RaceIndex == race && ticket.Championship == place.Championship) return;
+        if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship) return;
         call.Player.Set(TicketKey, new RaceTicket
         {
-            Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = request.GameMode, Seed = call.Random.NextBits() | 1,
+            Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode, Seed = call.Random.NextBits() | 1,
         });
     }
 

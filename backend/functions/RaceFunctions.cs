@@ -52,10 +52,10 @@ public static class RaceFunctions
 
     /// <summary>The teams as the simulation reads them.</summary>
     [ServerFunction("Servers_GetAllMatchPlayersSimStats")]
-    public static List<TeamStatsEntry> SimStats(ServerCall call, RequestGetAllMatchPlayersSimStats request)
+    public static List<PlayFabTeamStats.JsonEntry> SimStats(ServerCall call, RequestGetAllMatchPlayersSimStats request)
     {
         CheckTeams(request.players.Count);
-        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => new TeamStatsEntry
+        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => new PlayFabTeamStats.JsonEntry
         {
             id = entry.id, B = ComputerTeams.TryParse(entry.id, out _, out _), RaceDeck = Json.Write(Teams.Of(call, entry.id).GetRaceStats(call.Place.Series)),
         })];

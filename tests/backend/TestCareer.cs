@@ -101,7 +101,7 @@ public sealed class TestCareer : IDisposable
     public PlayfabPlayerResults Result(int first, int second)
     {
         var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
-        var teams = Enumerable.Range(0, 10).Select(team => new TeamResults
+        var teams = Enumerable.Range(0, 10).Select(team => new PlayfabPlayerResults.TeamResults
         {
             ID = team == 0 ? Login.PlayerId : ComputerTeams.Id(0, team), D1Pos = team == 0 ? first : free.Dequeue(), D2Pos = team == 0 ? second : free.Dequeue(),
             Q1 = (short)(2 * team + 1), Q2 = (short)(2 * team + 2), R = ComputerTeams.Id(0, 1),

@@ -31,7 +31,7 @@ public static class Shop
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
             "Classic car|Voiture classique|Auto classica|Klassiker|Coche clásico|Carro clássico|Классика", once: true);
         Add("eightiescar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [6], Li = [20] },
-            "Eighties car|Voiture des années 80|Auto anni Ottanta|Achtziger-Renner|Coche de los 80|Carro dos anos 80|Машина восьмидесятых", once: true);
+            "Eighties car|Voiture des années 80|Auto anni Ottanta|Achtziger-Renner|Coche de los 80|Carro dos anos 80|Авто восьмидесятых", once: true);
         Add("sixtiescar", GameEnums.StoreSections.SixtiesCar, "PT", 90, new() { Ve = [9], Li = [65] },
             "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Авто шестидесятых", once: true);
 

@@ -4,26 +4,6 @@ public enum RaceResultState { Waiting, HasResult, ProcessedResult }
 
 public class PostRaceResultState { public int State; public bool HasImprovedParts; }
 
-/// <summary>The result of a race that a device simulated, as it travels inside the upload's message text.</summary>
-public class PlayfabPlayerResults
-{
-    public short GM, Ch, T, E;
-    public TeamResults[] Results = [];
-}
-
-public class TeamResults
-{
-    public string ID = "";
-    public int D1Pos, D2Pos;
-    public short Q1, Q2;
-    public string R = "";
-    public short SP, FL, P;
-    public bool C;
-    public short PS;
-    public bool B;
-    public short S, Pits;
-}
-
 public class RewardsDelta { public int? MN, PT, EC, TT, IR; }
 public class ShortDevItem { public int DevItem, Amount; }
 public class TraitDevItem { public int TraitId; public List<ShortDevItem> Items = []; }

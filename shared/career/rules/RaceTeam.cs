@@ -1,4 +1,5 @@
-using static Career.DriverBalanceData;
+using VLTShared;
+using DriverStats = Career.DriverBalanceData.DriverStats;
 
 namespace Career;
 
