@@ -1,0 +1,88 @@
+using SkiaSharp;
+
+/// <summary>
+/// Every colour, size and duration of the interface. Screens never carry their own: they name what a thing is, and this
+/// page says how that looks.
+/// </summary>
+public static class Theme
+{
+    // Ink, from the scrim under a dialog up to a hovered control.
+    public static readonly SKColor Ink0 = Hex("0A0B13"), Ink1 = Hex("11131E"), Ink2 = Hex("181B29");
+    public static readonly SKColor Ink3Top = Hex("2C3148"), Ink3Foot = Hex("242940"), Ink4 = Hex("363C57");
+    public static readonly SKColor Scrim = Ink0.WithAlpha(184), Well = Ink1.WithAlpha(184), Groove = Ink0;
+    public static readonly SKColor PanelVeil = Hex("202435");
+    public static readonly SKColor Disabled = Hex("262A3B");
+
+    // Text, and the surfaces that are chosen.
+    public static readonly SKColor Bone = Hex("F6EFE3"), Bone2 = Hex("BFBAC6"), Bone3 = Hex("8F8BA0");
+    public static readonly SKColor ChosenTop = Hex("FFF9EE"), ChosenFoot = Hex("EBE2D3");
+    public static readonly SKColor OnBone = Hex("1B1B1F"), OnBone2 = Hex("5B5760"), OnAmber = Hex("1D1304");
+    public static readonly SKColor Line = Bone.WithAlpha(26), QuietLine = Bone.WithAlpha(61);
+
+    // Amber acts, and marks what has just been gained.
+    public static readonly SKColor AmberTop = Hex("FFC14D"), AmberFoot = Hex("FFA81F"), Amber = Hex("FFB22E");
+    public static readonly SKColor AmberHoverTop = Hex("FFD47C"), AmberHoverFoot = Hex("FFBC45");
+    public static readonly SKColor AmberPressTop = Hex("F0951A"), AmberPressFoot = Hex("F6A32B");
+
+    public static readonly SKColor Good = Hex("83D457"), Bad = Hex("F45353");
+    public static readonly SKColor GoodOnBone = Hex("38873B"), BadOnBone = Hex("BA1414");
+    public static readonly SKColor Caution = Hex("FFDD2E"), OnCaution = OnBone;
+    public static readonly SKColor DangerTop = Hex("B8423F"), DangerFoot = Hex("9C322F");
+
+    // The last light on every panel's top edge, and the sky behind it all.
+    public static readonly SKColor LastLight = Hex("FFC08F");
+    public static readonly SKColor SunCore = Hex("FFD08A"), SunRim = Hex("FF9A52");
+    public static readonly SKColor[] Sky = [Hex("131733"), Hex("2F2850"), Hex("6B3F5C"), Hex("B85F4E"), Hex("E58A4E")];
+    public static readonly float[] SkyAt = [0, .42f, .72f, .9f, 1];
+
+    // Space, corners and the lean of what moves.
+    public const float Gap = 8, Space = 16, Margin = 24, Corner = 4, PanelCorner = 8, LeanCorner = 2, Lean = .25f;
+
+    /// <summary>Six steps of quality and rarity, from average to legendary.</summary>
+    public static readonly QualityColours[] Qualities =
+    [
+        new(Hex("99A0B4"), Hex("59607A"), Hex("2B3048"), Hex("4A5068")),
+        new(Hex("4FC9B4"), Hex("22736F"), Hex("17333F"), Hex("1D6A63")),
+        new(Hex("5B9FFF"), Hex("2C56B4"), Hex("1A2552"), Hex("2350A8")),
+        new(Hex("A27BFF"), Hex("5A39B8"), Hex("2A1D5A"), Hex("5A37B8")),
+        new(Hex("F0649F"), Hex("9B2B69"), Hex("431A47"), Hex("A3265E")),
+        new(Hex("FFA24A"), Hex("C2512B"), Hex("4B1F33"), Hex("B4441E")),
+    ];
+
+    public static readonly SKColor[] Classes = Table("F2C14E AEB6C8 C9853F 5FB7A6 5B8FD9 8A78D6 C06FA8 8E94A8 6B7188");
+    public static readonly SKColor[] Series = Table("7FB7A8 5FA8E8 8A8CF0 B57AE8 E56FA6 F08A5A F2C14E");
+    public static readonly SKColor Bronze = Hex("C9853F"), Silver = Hex("AEB6C8"), Gold = Hex("F2C14E"), Platinum = Hex("BFE3EA");
+
+    /// <summary>By compound: ultra soft, super soft, soft, medium, hard, intermediate, wet, hyper soft, super hard, all weather.</summary>
+    public static readonly SKColor[] Tyres =
+        Table("B277FF FF4B4B FFC93C F6EFE3 FF9147 45CF7D 3E8DFF FF69B0 9AA3B8 38D0C6");
+    public static readonly string[] TyreLetters = ["U", "SS", "S", "M", "H", "I", "W", "H+", "SH", "A"];
+
+    public static QualityColours Quality(int step) => Qualities[Math.Clamp(step, 0, Qualities.Length - 1)];
+
+    public static SKColor Hex(string hex) => SKColor.Parse(hex);
+
+    public static SKColor Alpha(this SKColor colour, float alpha) =>
+        colour.WithAlpha((byte)Math.Clamp(MathF.Round(alpha * 255), 0, 255));
+
+    public static SKColor Mix(SKColor from, SKColor to, float share) => new(
+        (byte)(from.Red + (to.Red - from.Red) * share), (byte)(from.Green + (to.Green - from.Green) * share),
+        (byte)(from.Blue + (to.Blue - from.Blue) * share), (byte)(from.Alpha + (to.Alpha - from.Alpha) * share));
+
+    /// <summary>Whether dark text reads better on this colour than bone.</summary>
+    public static bool IsLight(this SKColor colour) =>
+        (2 * colour.Red + 3 * colour.Green + colour.Blue) / (6f * 255) > .6f;
+
+    public static SKColor TextOn(SKColor colour) => colour.IsLight() ? OnBone : Bone;
+
+    private static SKColor[] Table(string colours) => [.. colours.Split(' ').Select(Hex)];
+}
+
+/// <summary>One step of quality: its light, middle and deep colour, and how its name is written on bone.</summary>
+public readonly record struct QualityColours(SKColor Light, SKColor Mid, SKColor Deep, SKColor OnBone);
+
+/// <summary>Durations in frames of a thirtieth of a second, the rate of the logic.</summary>
+public static class Motion
+{
+    public const int Touch = 4, Enter = 7, Leave = 4, Page = 12, Gain = 36, Pop = 8, Pulse = 30, MaxRows = 8;
+}

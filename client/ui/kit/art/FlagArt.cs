@@ -1,0 +1,155 @@
+using SkiaSharp;
+
+/// <summary>
+/// Flags on a box of 30 by 21. A recipe in <c>flags.txt</c> is the country's name, then steps divided by semicolons:
+/// bands first, what lies on them after that. Colours are single letters, slightly muted.
+/// </summary>
+public static class FlagArt
+{
+    private static readonly Lazy<Dictionary<string, string[]>> Table = new(() =>
+        Recipes.Read("flags.txt").ToDictionary(r => r.Key, r => r.Value.Split("; ")));
+
+    private static readonly Dictionary<char, SKColor> Inks = new()
+    {
+        ['w'] = Theme.Hex("F4F1EA"), ['k'] = Theme.Hex("1C1A1E"), ['r'] = Theme.Hex("D02F35"), ['b'] = Theme.Hex("2747A0"),
+        ['g'] = Theme.Hex("1F8A4C"), ['y'] = Theme.Hex("F5C22F"), ['o'] = Theme.Hex("F0873A"), ['s'] = Theme.Hex("68AEE0"),
+        ['n'] = Theme.Hex("1D2F66"), ['m'] = Theme.Hex("8C2238"), ['d'] = Theme.Hex("14603C"), ['t'] = Theme.Hex("2A9AA8"),
+        ['a'] = Theme.Hex("9AA0AC"), ['c'] = Theme.Hex("B9753C"), ['l'] = Theme.Hex("2F6FBE"),
+    };
+
+    public static IEnumerable<string> Names => Table.Value.Keys;
+    public static bool Has(string country) => Table.Value.ContainsKey(country);
+
+    public static void Draw(SKCanvas canvas, string country, SKRect box)
+    {
+        canvas.Save();
+        canvas.Translate(box.Left, box.Top);
+        canvas.Scale(box.Width / 30, box.Height / 21);
+        var cloth = new SKRect(0, 0, 30, 21);
+        canvas.Save();
+        using (var rounded = new SKRoundRect(cloth, 2)) canvas.ClipRoundRect(rounded, antialias: true);
+        foreach (var step in Table.Value.GetValueOrDefault(country) ?? ["h aaa"]) Step(canvas, step.Split(' '));
+        canvas.Restore();
+        canvas.Outline(cloth, Theme.Bone.Alpha(.22f), 1, 2);
+        canvas.Restore();
+    }
+
+    private static void Step(SKCanvas canvas, string[] words)
+    {
+        var inks = words[1].Select(c => Inks[c]).ToArray();
+        float Number(int at, float otherwise) => words.Length > at ? float.Parse(words[at]) : otherwise;
+        float x = Number(2, 15), y = Number(3, 10.5f), size = Number(4, 6.2f);
+        switch (words[0])
+        {
+            case "h": Bands(canvas, inks, words, level: true); break;
+            case "v": Bands(canvas, inks, words, level: false); break;
+            case "disc": canvas.Disc(x, y, size, inks[0]); break;
+            case "ring": Ring(canvas, inks[0], x, y, size); break;
+            case "star": Star(canvas, inks[0], x, y, size); break;
+            case "moon": canvas.Disc(x, y, size, inks[0]); canvas.Disc(x + size * .32f, y, size * .8f, inks[1]); break;
+            case "box": canvas.Fill(Shapes.At(x, y, size, Number(5, size)), inks[0]); break;
+            case "canton": canvas.Fill(Shapes.At(0, 0, Number(2, 13), Number(3, 12)), inks[0]); break;
+            case "hoist": Poly(canvas, inks[0], (0, 0), (Number(2, 11), 10.5f), (0, 21)); break;
+            case "diamond": Poly(canvas, inks[0], (15, 2), (28, 10.5f), (15, 19), (2, 10.5f)); break;
+            case "tri": Poly(canvas, inks[0], (x, y - size), (x + size, y + size * .8f), (x - size, y + size * .8f)); break;
+            case "slash":
+                Poly(canvas, inks[0], (0, 21), (0, 21 - size), (30 - size * 1.4f, 0), (30, 0), (30, size), (size * 1.4f, 21));
+                break;
+            case "half": Poly(canvas, inks[0], (0, 0), (30, 0), (0, 21)); break;
+            case "nordic": Cross(canvas, inks[0], 8.6f, 8.3f, 4.4f); if (inks.Length > 1) Cross(canvas, inks[1], 9.8f, 9.5f, 2); break;
+            case "cross": Cross(canvas, inks[0], 15 - size / 2, 10.5f - size / 2, size); break;
+            case "plus":
+                canvas.Fill(new SKRect(x - size / 2, y - size / 6, x + size / 2, y + size / 6), inks[0]);
+                canvas.Fill(new SKRect(x - size / 6, y - size / 2, x + size / 6, y + size / 2), inks[0]);
+                break;
+            case "saltire": Saltire(canvas, inks[0], Number(2, 3.2f)); break;
+            case "jack": Jack(canvas, Number(2, 30), Number(3, 21)); break;
+            case "leaf": Leaf(canvas, inks[0]); break;
+            case "swirl":
+                canvas.Disc(15, 10.5f, 5.2f, inks[0]);
+                canvas.Fill(new SKRect(9.6f, 10.5f, 20.4f, 16), inks[1]);
+                canvas.Disc(12.4f, 10.5f, 2.6f, inks[0]);
+                canvas.Disc(17.6f, 10.5f, 2.6f, inks[1]);
+                Ring(canvas, Inks['w'], 15, 10.5f, 6.3f, 2.2f);
+                break;
+            default: throw new FormatException($"Unknown step in a flag: {words[0]}");
+        }
+    }
+
+    private static void Bands(SKCanvas canvas, SKColor[] inks, string[] words, bool level)
+    {
+        var shares = words.Length > 2 ? words[2].Select(c => (float)(c - '0')).ToArray() : [.. inks.Select(_ => 1f)];
+        var whole = shares.Sum();
+        var at = 0f;
+        for (var i = 0; i < inks.Length; i++)
+        {
+            var next = at + shares[i] / whole;
+            canvas.Fill(level ? new SKRect(0, at * 21, 30, next * 21 + .1f) : new SKRect(at * 30, 0, next * 30 + .1f, 21), inks[i]);
+            at = next;
+        }
+    }
+
+    private static void Poly(SKCanvas canvas, SKColor ink, params ReadOnlySpan<(float X, float Y)> corners)
+    {
+        using var builder = new SKPathBuilder();
+        builder.MoveTo(corners[0].X, corners[0].Y);
+        foreach (var (x, y) in corners[1..]) builder.LineTo(x, y);
+        builder.Close();
+        using var path = builder.Detach();
+        canvas.Fill(path, ink);
+    }
+
+    private static void Star(SKCanvas canvas, SKColor ink, float x, float y, float size)
+    {
+        Span<(float, float)> corners = stackalloc (float, float)[10];
+        for (var i = 0; i < 10; i++)
+        {
+            var (sin, cos) = MathF.SinCos(i * MathF.PI / 5);
+            var reach = i % 2 == 0 ? size : size * .42f;
+            corners[i] = (x + sin * reach, y - cos * reach);
+        }
+        Poly(canvas, ink, corners);
+    }
+
+    private static void Ring(SKCanvas canvas, SKColor ink, float x, float y, float radius, float width = 1.6f)
+    {
+        using var paint = new SKPaint { Color = ink, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
+        canvas.DrawCircle(x, y, radius, paint);
+    }
+
+    private static void Cross(SKCanvas canvas, SKColor ink, float x, float y, float width)
+    {
+        canvas.Fill(new SKRect(x, 0, x + width, 21), ink);
+        canvas.Fill(new SKRect(0, y, 30, y + width), ink);
+    }
+
+    private static void Saltire(SKCanvas canvas, SKColor ink, float width, float w = 30, float h = 21)
+    {
+        using var paint = new SKPaint { Color = ink, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
+        canvas.DrawLine(0, 0, w, h, paint);
+        canvas.DrawLine(0, h, w, 0, paint);
+    }
+
+    private static void Jack(SKCanvas canvas, float w, float h)
+    {
+        canvas.Save();
+        canvas.ClipRect(new SKRect(0, 0, w, h));
+        var scale = h / 21;
+        canvas.Fill(new SKRect(0, 0, w, h), Inks['n']);
+        Saltire(canvas, Inks['w'], 4.2f * scale, w, h);
+        Saltire(canvas, Inks['r'], 1.6f * scale, w, h);
+        void Bars(SKColor ink, float width)
+        {
+            canvas.Fill(new SKRect((w - width) / 2, 0, (w + width) / 2, h), ink);
+            canvas.Fill(new SKRect(0, (h - width) / 2, w, (h + width) / 2), ink);
+        }
+        Bars(Inks['w'], 6.6f * scale);
+        Bars(Inks['r'], 3.8f * scale);
+        canvas.Restore();
+    }
+
+    private static readonly SKPath Maple = Recipes.Path(
+        "M15 4.4L16.3 6.8 17.8 6.1 17.2 9 18.8 7.7 19.2 8.8 20.9 8.5 20.2 10.2 21 10.9 17.6 13.3 17.9 14.5 15.3 14.1V16.6H14.7V14.1L12.1 14.5 12.4 13.3 9 10.9 9.8 10.2 9.1 8.5 10.8 8.8 11.2 7.7 12.8 9 12.2 6.1 13.7 6.8Z");
+
+    private static void Leaf(SKCanvas canvas, SKColor ink) => canvas.Fill(Maple, ink);
+}

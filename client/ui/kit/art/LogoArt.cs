@@ -1,0 +1,69 @@
+using SkiaSharp;
+
+/// <summary>A team's badge: a field, a charge on it and how the field is divided.</summary>
+public readonly record struct LogoLook(
+    string Field, string Charge, string Division, SKColor Primary, SKColor Secondary, SKColor Tertiary);
+
+/// <summary>Team badges on a square of 100, put together from the fields and charges in <c>logos.txt</c>.</summary>
+public static class LogoArt
+{
+    private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() =>
+        Recipes.Read("logos.txt", 2).ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
+
+    public static IEnumerable<string> Fields => Names("field ");
+    public static IEnumerable<string> Charges => Names("charge ");
+
+    private static IEnumerable<string> Names(string kind) =>
+        Parts.Value.Keys.Where(k => k.StartsWith(kind)).Select(k => k[kind.Length..]);
+
+    public static void Draw(SKCanvas canvas, in LogoLook look, SKRect box)
+    {
+        var size = Math.Min(box.Width, box.Height);
+        var field = Parts.Value.GetValueOrDefault("field " + look.Field) ?? Parts.Value["field shield"];
+        canvas.Save();
+        canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
+        canvas.Scale(size / 100);
+
+        canvas.Save();
+        canvas.ClipPath(field, antialias: true);
+        canvas.Fill(new SKRect(0, 0, 100, 100), look.Primary);
+        switch (look.Division)
+        {
+            case "lean":
+                using (var half = Shapes.Polygon((76, 0, 0), (101, 0, 0), (101, 100, 0), (51, 100, 0)))
+                    canvas.Fill(half, look.Tertiary);
+                break;
+            case "half": canvas.Fill(new SKRect(0, 66, 100, 100), look.Tertiary); break;
+            case "band": canvas.Fill(new SKRect(0, 74, 100, 100), look.Tertiary); break;
+        }
+        if (Parts.Value.TryGetValue("charge " + look.Charge, out var charge))
+        {
+            var scale = look.Field switch { "lozenge" or "pennant" => .62f, "drop" => .76f, _ => .8f };
+            canvas.Save();
+            canvas.Scale(scale, scale, 50, look.Field == "pennant" ? 20 : 50);
+            canvas.Fill(charge, look.Primary.IsLight() ? look.Secondary : Theme.Hex("FBF5EA"));
+            canvas.Restore();
+        }
+        canvas.Fill(new SKRect(0, 0, 100, 100), SKShader.CreateLinearGradient(new(0, 0), new(0, 100),
+            [SKColors.White.Alpha(.2f), SKColors.White.Alpha(0), SKColors.Black.Alpha(0), SKColors.Black.Alpha(.25f)],
+            [0, .5f, .5f, 1], SKShaderTileMode.Clamp));
+        canvas.Restore();
+
+        canvas.Stroke(field, Theme.Ink0.Alpha(.55f), 3);
+        canvas.Restore();
+    }
+}
+
+/// <summary>The ten teams' badges and colours.</summary>
+public static class TeamLooks
+{
+    private static readonly Lazy<Dictionary<string, LogoLook>> Table = new(() =>
+        Recipes.Read("teams.txt").ToDictionary(r => r.Key.Replace('_', ' '), r =>
+        {
+            var words = r.Value.Split(' ');
+            return new LogoLook(words[3], words[4], words[5], Theme.Hex(words[0]), Theme.Hex(words[1]), Theme.Hex(words[2]));
+        }));
+
+    public static IReadOnlyCollection<string> Names => Table.Value.Keys;
+    public static LogoLook Of(string team) => Table.Value[team];
+}

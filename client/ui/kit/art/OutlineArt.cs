@@ -1,0 +1,67 @@
+using SkiaSharp;
+
+/// <summary>Circuits as one line, on a box of 200 by 140, from <c>outlines.txt</c> or from a centre line.</summary>
+public static class OutlineArt
+{
+    /// <summary>A closed line and where the start crosses it.</summary>
+    public sealed record Outline(SKPath Line, SKPoint Start, SKPoint Along);
+
+    private static readonly Lazy<Dictionary<string, Outline>> Table = new(() =>
+        Recipes.Read("outlines.txt").ToDictionary(r => r.Key, r => FromCorners(r.Value)));
+
+    public static IEnumerable<string> Names => Table.Value.Keys;
+    public static Outline? Named(string name) => Table.Value.GetValueOrDefault(name);
+
+    private static Outline FromCorners(string corners)
+    {
+        var points = corners.Split(' ').Select(c => c.Split(',')).Select(c =>
+            (X: float.Parse(c[0]), Y: float.Parse(c[1]), Radius: float.Parse(c[2]))).ToArray();
+        var (last, first) = (points[^1], points[0]);
+        return new(Shapes.Polygon(points), new((last.X + first.X) / 2, (last.Y + first.Y) / 2),
+            Unit(first.X - last.X, first.Y - last.Y));
+    }
+
+    /// <summary>Fits a closed centre line, start first, into the box, its longer side level.</summary>
+    public static Outline FromCentreLine(IReadOnlyList<SKPoint> points)
+    {
+        float left = points.Min(p => p.X), right = points.Max(p => p.X), top = points.Min(p => p.Y), foot = points.Max(p => p.Y);
+        var turn = foot - top > right - left;
+        var (width, height) = turn ? (foot - top, right - left) : (right - left, foot - top);
+        var scale = Math.Min(184 / Math.Max(width, 1), 124 / Math.Max(height, 1));
+        var fitted = points.Select(p =>
+        {
+            var (x, y) = turn ? (p.Y - (top + foot) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + foot) / 2);
+            return new SKPoint(100 + x * scale, 70 + y * scale);
+        }).ToArray();
+        using var builder = new SKPathBuilder();
+        builder.AddPoly(fitted, true);
+        return new(builder.Detach(), fitted[0], Unit(fitted[1].X - fitted[0].X, fitted[1].Y - fitted[0].Y));
+    }
+
+    private static SKPoint Unit(float x, float y)
+    {
+        var length = MathF.Max(MathF.Sqrt(x * x + y * y), .001f);
+        return new(x / length, y / length);
+    }
+
+    public static void Draw(SKCanvas canvas, Outline outline, SKRect box, bool next = false, bool locked = false)
+    {
+        var scale = Math.Min(box.Width / 200, box.Height / 140);
+        canvas.Save();
+        canvas.Translate(box.MidX - 100 * scale, box.MidY - 70 * scale);
+        canvas.Scale(scale);
+        // Lines keep their weight on small pictures, so that a circuit in a list reads as well as the large one.
+        var weight = Math.Clamp(.78f / scale, .62f, 1.5f);
+        if (next) canvas.Stroke(outline.Line, Theme.Bone.Alpha(.22f), 14 * weight);
+        canvas.Stroke(outline.Line, Theme.Ink0.Alpha(locked ? .3f : .6f), 10 * weight);
+        canvas.Stroke(outline.Line, locked ? Theme.Bone3 : Theme.Bone, 5 * weight);
+        if (!locked)
+        {
+            var (start, along) = (outline.Start, outline.Along);
+            using var line = new SKPaint { Color = Theme.Amber, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 4 * weight };
+            var half = 8 * weight;
+            canvas.DrawLine(start.X - along.Y * half, start.Y + along.X * half, start.X + along.Y * half, start.Y - along.X * half, line);
+        }
+        canvas.Restore();
+    }
+}

@@ -1,0 +1,229 @@
+using SkiaSharp;
+
+/// <summary>What a drawn person looks like. The numbers are those of the parts in a stored portrait.</summary>
+public readonly record struct PortraitLook
+{
+    public bool Female { get; init; }
+    /// <summary>Head design 1 to 4, skin tone 1 to 3 and age group 0 to 2.</summary>
+    public int Head { get; init; }
+    public int Tone { get; init; }
+    public int Age { get; init; }
+    /// <summary>Styles from 1 up; 0 is none.</summary>
+    public int Hair { get; init; }
+    public int Beard { get; init; }
+    public int Glasses { get; init; }
+    public int HairColour { get; init; }
+    public int BodyDetail { get; init; }
+    /// <summary>A shirt in place of a racing suit, with or without a headset.</summary>
+    public bool Staff { get; init; }
+    public bool Headset { get; init; }
+    public SKColor Primary { get; init; }
+    public SKColor Secondary { get; init; }
+    public SKColor Tertiary { get; init; }
+}
+
+/// <summary>People, drawn in layers on a square of 200 from the parts in <c>portraits.txt</c>.</summary>
+public static class PortraitArt
+{
+    private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(Load);
+    private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesInk = [];
+
+    private static readonly SKColor Dusk = Theme.Hex("2B1A3E"), Low = Theme.Hex("2B1220"), Night = Theme.Hex("150C20");
+    private static readonly SKColor Sun = Theme.Hex("FFC79A"), Warm = Theme.Hex("FFB98A");
+    private static readonly SKColor[] HairColours =
+        [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.Hex)];
+    private static readonly SKColor[] Irises = [.. "5A4030 4A7C94 3E6B4A 4C3426".Split(' ').Select(Theme.Hex)];
+    private static readonly (SKColor Skin, SKColor Shade)[] Skins =
+    [
+        (Theme.Hex("F3CDB2"), Theme.Hex("D99C80")), (Theme.Hex("E8B48F"), Theme.Hex("C78662")),
+        (Theme.Hex("D49A6E"), Theme.Hex("AE7148")), (Theme.Hex("B57A50"), Theme.Hex("8B5535")),
+        (Theme.Hex("8E5A3B"), Theme.Hex("683C27")), (Theme.Hex("65402D"), Theme.Hex("45281C")),
+    ];
+
+    private static Dictionary<string, SKPath> Load()
+    {
+        var parts = new Dictionary<string, SKPath>();
+        foreach (var line in File.ReadLines(Sim.ContentFolder.Path("ui", "portraits.txt")))
+        {
+            var start = line.IndexOf('M', line.IndexOf(' '));
+            if (start < 0) continue;
+            var name = line[..start].TrimEnd();
+            if (name.StartsWith("glasses "))
+            {
+                var words = name.Split(' ');
+                name = $"glasses {words[1]}";
+                GlassesInk[name] = (words[2] == "line", Theme.Hex(words[3]));
+            }
+            var layers = line[start..].Split('|');
+            parts[name] = Recipes.Path(layers[0].Trim());
+            if (layers.Length > 1) parts[name + " behind"] = Recipes.Path(layers[1].Trim());
+        }
+        return parts;
+    }
+
+    private static SKPath? Part(string name) => Parts.Value.GetValueOrDefault(name);
+
+    /// <summary>Draws a person into a square of 200 by 200 at the canvas's origin.</summary>
+    public static void Draw(SKCanvas canvas, in PortraitLook look)
+    {
+        var (skin, shade) = Skins[(Math.Clamp(look.Tone, 1, 3) - 1) * 2 + (look.Head is 3 or 4 ? 1 : 0)];
+        var hairColour = HairColours[Math.Clamp(look.HairColour, 1, 6) - 1];
+        if (look.Age == 2 && look.HairColour != 6) hairColour = Theme.Mix(hairColour, HairColours[5], .45f);
+        var hairName = (look.Female ? "hairF " : "hairM ") + look.Hair;
+        var head = Part("head " + Math.Clamp(look.Head, 1, 4))!;
+
+        if (Part(hairName + " behind") is { } behind)
+        {
+            canvas.Fill(behind, hairColour);
+            canvas.Fill(behind, Night.Alpha(.35f));
+        }
+        DrawBody(canvas, look, shade);
+        DrawHead(canvas, look, head, skin, shade, hairColour);
+        DrawFace(canvas, look, shade, hairColour);
+        if (Part(hairName) is { } hair)
+        {
+            canvas.Fill(hair, hairColour);
+            canvas.Save();
+            canvas.ClipPath(hair, antialias: true);
+            var light = (hairColour.Red + hairColour.Green + hairColour.Blue) / 765f;
+            canvas.Fill(Part("hairlight")!, Sun.Alpha(.13f + .23f * Math.Clamp((light - .1f) / .5f, 0, 1)));
+            canvas.Fill(Part("hairshade")!, Night.Alpha(.3f));
+            canvas.Restore();
+        }
+        DrawGlassesAndHeadset(canvas, look);
+    }
+
+    private static void DrawBody(SKCanvas canvas, in PortraitLook look, SKColor shade)
+    {
+        var body = Part("body")!;
+        canvas.Fill(body, look.Primary);
+        canvas.Save();
+        canvas.ClipPath(body, antialias: true);
+        if (look.Staff)
+        {
+            canvas.Fill(Part("shirt")!, look.Secondary);
+        }
+        else
+        {
+            var (sleeve, stripe) = look.BodyDetail == 1 ? (look.Tertiary, look.Secondary) : (look.Secondary, look.Tertiary);
+            canvas.Fill(Part("sleeves")!, sleeve);
+            canvas.Fill(Part("stripes")!, stripe);
+            canvas.Fill(Shapes.At(70, 182, 22, 7), sleeve);
+            canvas.Fill(Shapes.At(110, 182, 22, 7), stripe);
+        }
+        canvas.Fill(new SKRect(0, 140, 200, 206),
+            Shapes.Across(new SKRect(8, 0, 192, 0), [Dusk.Alpha(.52f), Dusk.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
+        canvas.Restore();
+
+        canvas.Fill(Part("neck")!, shade);
+        canvas.Fill(Part("chin")!, Low.Alpha(.35f));
+        if (look.Staff)
+        {
+            canvas.Fill(Part("shirtcollar")!, look.Primary);
+            return;
+        }
+        var collar = Part("collar")!;
+        canvas.Fill(collar, look.Tertiary);
+        canvas.Save();
+        canvas.ClipPath(collar, antialias: true);
+        canvas.Fill(new SKRect(60, 130, 100, 180), Dusk.Alpha(.35f));
+        canvas.Restore();
+    }
+
+    private static void DrawHead(
+        SKCanvas canvas, in PortraitLook look, SKPath head, SKColor skin, SKColor shade, SKColor hairColour)
+    {
+        using var ear = new SKPaint { IsAntialias = true, Color = shade };
+        canvas.DrawOval(64, 93, 6.5f, 11, ear);
+        ear.Color = skin;
+        canvas.DrawOval(136, 93, 6.5f, 11, ear);
+
+        canvas.Fill(head, skin);
+        var beard = look.Female ? null : Part("beard " + look.Beard);
+        canvas.Save();
+        canvas.ClipPath(head, antialias: true);
+        canvas.Fill(Part("shade")!, shade.Alpha(.72f));
+        canvas.Fill(Part("brow")!, Low.Alpha(.16f));
+        if (beard != null && look.Beard != 7) canvas.Fill(beard, hairColour.Alpha(look.Beard == 1 ? .34f : 1));
+        canvas.Fill(Part("rim")!, Sun.Alpha(.42f));
+        canvas.Restore();
+        if (beard != null && look.Beard == 7) canvas.Fill(beard, hairColour);
+        canvas.Fill(Part("nose")!, shade);
+    }
+
+    private static void DrawFace(SKCanvas canvas, in PortraitLook look, SKColor shade, SKColor hairColour)
+    {
+        var eye = Part("eye")!;
+        var lid = Part("lid")!;
+        var iris = Irises[(look.Head + look.HairColour * 3 + (look.Tone == 1 ? 1 : 0)) % (look.Tone == 1 ? 4 : 1)];
+        for (var side = 0; side < 2; side++)
+        {
+            canvas.Save();
+            canvas.Translate(side * 34, 0);
+            canvas.Fill(eye, Theme.Hex("F7EDE4"));
+            canvas.Save();
+            canvas.ClipPath(eye, antialias: true);
+            canvas.Disc(83.5f, 91.4f, 4.1f, iris);
+            canvas.Disc(83.5f, 91.4f, 2.1f, Night);
+            canvas.Disc(85, 90, .95f, SKColors.White);
+            canvas.Restore();
+            canvas.Stroke(lid, Theme.Hex("2A1624"), look.Female ? 2.5f : 1.9f);
+            canvas.Restore();
+        }
+
+        var brow = Part(look.Female ? "browF" : "browM")!;
+        var browColour = Theme.Mix(hairColour, Night, .2f);
+        canvas.Fill(brow, browColour);
+        canvas.Save();
+        canvas.Scale(-1, 1, 100, 0);
+        canvas.Fill(brow, browColour);
+        canvas.Restore();
+
+        if (look.Female)
+        {
+            canvas.Fill(Part("mouthF")!, Theme.Hex("B5505A"));
+            using var lips = SKPath.ParseSvgPathData("M88 124.5C96 125.6 104 125.6 112 124.5")!;
+            canvas.Stroke(lips, Theme.Hex("5E2430"), 1.1f);
+        }
+        else
+        {
+            canvas.Stroke(Part("mouthM")!, Theme.Hex("5E2C2A"), 2.6f);
+        }
+        if (look.Age == 0) return;
+        using var lines = SKPath.ParseSvgPathData("M89 110C85 113 81 118 80 123M111 110C115 113 119 118 120 123")!;
+        canvas.Stroke(lines, shade, 1.3f);
+        if (look.Age < 2) return;
+        using var forehead = SKPath.ParseSvgPathData("M82 70C92 67 108 67 118 70M84 75.5C94 73 106 73 116 75.5")!;
+        canvas.Stroke(forehead, shade.Alpha(.8f), 1.1f);
+    }
+
+    private static void DrawGlassesAndHeadset(SKCanvas canvas, in PortraitLook look)
+    {
+        if (Part("glasses " + look.Glasses) is { } glasses)
+        {
+            var (line, colour) = GlassesInk["glasses " + look.Glasses];
+            if (line) canvas.Stroke(glasses, colour, 2.6f);
+            else canvas.Fill(glasses, colour);
+        }
+        if (!look.Headset) return;
+        var ink = Theme.Hex("1B1A24");
+        canvas.Stroke(Part("headset")!, ink, 6);
+        canvas.Fill(Shapes.At(53, 80, 14, 26), ink, 6);
+        canvas.Fill(Shapes.At(133, 80, 14, 26), ink, 6);
+        using var arm = SKPath.ParseSvgPathData("M60 104C62 118 72 126 86 128")!;
+        canvas.Stroke(arm, ink, 2.4f);
+        canvas.Fill(Shapes.At(83, 124.5f, 11, 7), ink, 3.5f);
+    }
+
+    /// <summary>A head and shoulders cut to a square, as rows and small cards show them.</summary>
+    public static void DrawHead(SKCanvas canvas, in PortraitLook look, SKRect box)
+    {
+        canvas.Save();
+        canvas.ClipRect(box);
+        var scale = Math.Max(box.Width, box.Height) / 160;
+        canvas.Translate(box.MidX - 100 * scale, box.Top - 20 * scale);
+        canvas.Scale(scale);
+        Draw(canvas, look);
+        canvas.Restore();
+    }
+}

@@ -1,0 +1,52 @@
+using SkiaSharp;
+
+/// <summary>The drawing recipes in <c>content/ui</c>: one per line, a name and what it is made of.</summary>
+public static class Recipes
+{
+    public static Dictionary<string, string> Read(string file, int wordsInName = 1)
+    {
+        var recipes = new Dictionary<string, string>();
+        foreach (var line in File.ReadLines(Sim.ContentFolder.Path("ui", file)))
+        {
+            if (line.Length == 0 || line[0] == '#') continue;
+            var end = -1;
+            for (var word = 0; word < wordsInName; word++) end = line.IndexOf(' ', end + 1);
+            recipes.Add(line[..end], line[(end + 1)..]);
+        }
+        return recipes;
+    }
+
+    public static SKPath Path(string data)
+    {
+        var path = SKPath.ParseSvgPathData(data) ?? throw new FormatException($"No path: {data}");
+        path.FillType = SKPathFillType.EvenOdd;
+        return path;
+    }
+}
+
+/// <summary>One-colour icons on a grid of 24.</summary>
+public static class IconArt
+{
+    private static readonly Lazy<Dictionary<string, SKPath>> Icons = new(() =>
+        Recipes.Read("icons.txt").ToDictionary(r => r.Key, r => Recipes.Path(r.Value)));
+
+    public static IEnumerable<string> Names => Icons.Value.Keys;
+
+    public static bool Has(string name) => Icons.Value.ContainsKey(name);
+
+    /// <summary>Draws an icon into the middle of a box, as large as fits. An unknown name leaves a small hollow square.</summary>
+    public static void Draw(SKCanvas canvas, string name, SKRect box, SKColor colour)
+    {
+        var size = Math.Min(box.Width, box.Height);
+        if (!Icons.Value.TryGetValue(name, out var path))
+        {
+            canvas.Outline(Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), colour, 1.5f, 2);
+            return;
+        }
+        canvas.Save();
+        canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
+        canvas.Scale(size / 24);
+        canvas.Fill(path, colour);
+        canvas.Restore();
+    }
+}

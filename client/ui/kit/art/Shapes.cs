@@ -1,0 +1,95 @@
+using SkiaSharp;
+
+/// <summary>The few shapes that the whole interface is drawn from.</summary>
+public static class Shapes
+{
+    /// <summary>A closed polygon with a radius at every corner.</summary>
+    public static SKPath Polygon(params ReadOnlySpan<(float X, float Y, float Radius)> corners)
+    {
+        using var path = new SKPathBuilder();
+        var last = corners[^1];
+        var first = corners[0];
+        path.MoveTo((last.X + first.X) / 2, (last.Y + first.Y) / 2);
+        for (var i = 0; i < corners.Length; i++)
+        {
+            var corner = corners[i];
+            var next = corners[(i + 1) % corners.Length];
+            path.ArcTo(new SKPoint(corner.X, corner.Y), new SKPoint(next.X, next.Y), corner.Radius);
+        }
+        path.Close();
+        return path.Detach();
+    }
+
+    /// <summary>A box that leans forward round its middle.</summary>
+    public static SKPath LeanBox(SKRect box, float radius = Theme.LeanCorner)
+    {
+        var shift = box.Height * Theme.Lean / 2;
+        return Polygon((box.Left + shift, box.Top, radius), (box.Right + shift, box.Top, radius),
+            (box.Right - shift, box.Bottom, radius), (box.Left - shift, box.Bottom, radius));
+    }
+
+    /// <summary>The main button: upright at the left, leaning forward at the right.</summary>
+    public static SKPath Forward(SKRect box) => Polygon(
+        (box.Left, box.Top, Theme.Corner), (box.Right, box.Top, Theme.LeanCorner),
+        (box.Right - box.Height * Theme.Lean, box.Bottom, Theme.LeanCorner), (box.Left, box.Bottom, Theme.Corner));
+
+    public static SKShader Down(SKRect box, SKColor top, SKColor foot) => SKShader.CreateLinearGradient(
+        new(0, box.Top), new(0, box.Bottom), [top, foot], SKShaderTileMode.Clamp);
+
+    public static SKShader Across(SKRect box, SKColor[] colours, float[]? at = null) => SKShader.CreateLinearGradient(
+        new(box.Left, 0), new(box.Right, 0), colours, at, SKShaderTileMode.Clamp);
+
+    public static void Fill(this SKCanvas canvas, SKPath path, SKColor colour)
+    {
+        using var paint = new SKPaint { Color = colour, IsAntialias = true };
+        canvas.DrawPath(path, paint);
+    }
+
+    public static void Fill(this SKCanvas canvas, SKPath path, SKShader shader)
+    {
+        using var paint = new SKPaint { Shader = shader, IsAntialias = true };
+        canvas.DrawPath(path, paint);
+        shader.Dispose();
+    }
+
+    public static void Fill(this SKCanvas canvas, SKRect box, SKColor colour, float radius = 0)
+    {
+        using var paint = new SKPaint { Color = colour, IsAntialias = true };
+        canvas.DrawRoundRect(box, radius, radius, paint);
+    }
+
+    public static void Fill(this SKCanvas canvas, SKRect box, SKShader shader, float radius = 0)
+    {
+        using var paint = new SKPaint { Shader = shader, IsAntialias = true };
+        canvas.DrawRoundRect(box, radius, radius, paint);
+        shader.Dispose();
+    }
+
+    public static void Stroke(this SKCanvas canvas, SKPath path, SKColor colour, float width)
+    {
+        using var paint = new SKPaint
+        {
+            Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
+            StrokeJoin = SKStrokeJoin.Round, StrokeCap = SKStrokeCap.Round,
+        };
+        canvas.DrawPath(path, paint);
+    }
+
+    /// <summary>A line along the inside of a box.</summary>
+    public static void Outline(this SKCanvas canvas, SKRect box, SKColor colour, float width, float radius)
+    {
+        using var paint = new SKPaint { Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width };
+        box.Inflate(-width / 2, -width / 2);
+        canvas.DrawRoundRect(box, radius, radius, paint);
+    }
+
+    public static void Disc(this SKCanvas canvas, float x, float y, float radius, SKColor colour)
+    {
+        using var paint = new SKPaint { Color = colour, IsAntialias = true };
+        canvas.DrawCircle(x, y, radius, paint);
+    }
+
+    public static SKRect At(float x, float y, float width, float height) => new(x, y, x + width, y + height);
+
+    public static SKRect Inset(this SKRect box, float x, float y) => new(box.Left + x, box.Top + y, box.Right - x, box.Bottom - y);
+}

@@ -1,0 +1,122 @@
+using SkiaSharp;
+
+/// <summary>Skies: the dusk behind every screen, and the coloured field behind a face.</summary>
+public static class SkyArt
+{
+    /// <summary>How the evening stands behind a screen: where the horizon runs, how far the lamps are down, where the sun set.</summary>
+    public readonly record struct Evening(float Horizon, float Light, float Sun)
+    {
+        public static readonly Evening Usual = new(.65f, .62f, .9f);
+        public static readonly Evening Bright = new(.72f, .95f, .2f);
+        public static readonly Evening Person = new(.72f, .82f, .17f);
+        public static readonly Evening Grid = new(.208f, .95f, .78f);
+    }
+
+    private static readonly (float X, float Y)[] FarHills =
+        [(0, .42f), (.06f, .7f), (.12f, .55f), (.2f, .95f), (.31f, .6f), (.38f, .72f), (.47f, .62f), (.55f, .9f), (.62f, .58f), (.68f, .62f), (.75f, 1f), (.86f, .55f), (.95f, .88f), (1, .7f)];
+
+    public static void Backdrop(SKCanvas canvas, float width, float height, Evening evening)
+    {
+        var horizon = height * evening.Horizon;
+        var night = Theme.Hex("0E0F1A");
+        SKColor Lit(SKColor colour) => Theme.Mix(night, colour, evening.Light);
+
+        canvas.Fill(new SKRect(0, 0, width, horizon + 1), SKShader.CreateLinearGradient(new(0, 0), new(0, horizon),
+            [.. Theme.Sky.Select((c, i) => i == 0 ? c : Lit(c))], Theme.SkyAt, SKShaderTileMode.Clamp));
+        canvas.Save();
+        canvas.ClipRect(new SKRect(0, 0, width, horizon));
+        var reach = height * .62f;
+        canvas.Fill(new SKRect(0, 0, width, horizon), SKShader.CreateRadialGradient(new(width * evening.Sun, horizon), reach,
+            [Theme.SunCore.Alpha(.34f * evening.Light), Theme.SunRim.Alpha(.2f * evening.Light), Theme.SunRim.Alpha(0)], [0, .3f, 1], SKShaderTileMode.Clamp));
+        canvas.Restore();
+
+        Hills(canvas, width, horizon, height * .1f, Lit(Theme.Hex("4E3356")));
+
+        // Tarmac catches what is left of the light and fades to night towards the viewer.
+        canvas.Fill(new SKRect(0, horizon, width, height), SKShader.CreateLinearGradient(new(0, horizon), new(0, height),
+            [Lit(Theme.Hex("4A3036")), Lit(Theme.Hex("261F30")), Theme.Hex("141423"), Theme.Hex("0D0E18")],
+            [0, .2f, .42f, 1], SKShaderTileMode.Clamp));
+        using (var rail = Shapes.Polygon((0, horizon + height * .085f, 0), (width, horizon + height * .052f, 0),
+            (width, horizon + height * .062f, 0), (0, horizon + height * .098f, 0)))
+            canvas.Fill(rail, Theme.Bone.Alpha(.13f * evening.Light));
+        Lamps(canvas, width, height, horizon, evening.Light);
+    }
+
+    private static void Hills(SKCanvas canvas, float width, float horizon, float tall, SKColor colour)
+    {
+        using var builder = new SKPathBuilder();
+        builder.MoveTo(0, horizon + 1);
+        foreach (var (x, y) in FarHills) builder.LineTo(x * width, horizon - y * tall);
+        builder.LineTo(width, horizon + 1);
+        builder.Close();
+        using var hills = builder.Detach();
+        canvas.Fill(hills, colour);
+    }
+
+    /// <summary>Lamps far behind the pit wall, out of focus.</summary>
+    private static void Lamps(SKCanvas canvas, float width, float height, float horizon, float light)
+    {
+        var seed = 7u;
+        float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;
+        SKColor[] colours = [Theme.Hex("FF8A4C"), Theme.Hex("7C86FF"), Theme.Hex("FFE0B0"), Theme.Hex("E56FA6")];
+        for (var i = 0; i < 26; i++)
+        {
+            var near = Next();
+            var x = Next() * width;
+            var y = horizon + height * (.01f + near * near * .2f);
+            canvas.Disc(x, y, (3 + near * 9) * height / 720, colours[i % 4].Alpha((.06f + .1f * Next()) * light));
+        }
+    }
+
+    /// <summary>Sun rays from a point, as rewards and the best cards have them.</summary>
+    public static void Rays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float turn = 0)
+    {
+        canvas.Save();
+        canvas.ClipRect(box);
+        var reach = box.Width + box.Height;
+        for (var i = 0; i < count; i++)
+        {
+            var angle = (i + turn) * MathF.Tau / count;
+            var half = MathF.Tau / count * .26f;
+            var (s1, c1) = MathF.SinCos(angle - half);
+            var (s2, c2) = MathF.SinCos(angle + half);
+            using var builder = new SKPathBuilder();
+            builder.MoveTo(from);
+            builder.LineTo(from.X + c1 * reach, from.Y + s1 * reach);
+            builder.LineTo(from.X + c2 * reach, from.Y + s2 * reach);
+            builder.Close();
+            using var ray = builder.Detach();
+            canvas.Fill(ray, colour);
+        }
+        canvas.Restore();
+    }
+
+    /// <summary>The field behind a person or a prize, in the colours of a quality.</summary>
+    public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool rays = false, float strength = .53f)
+    {
+        canvas.Fill(box, Shapes.Down(box, quality.Deep, quality.Mid));
+        if (rays) Rays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * (sunY - .06f)), Theme.SunCore.Alpha(.16f), 12, .5f);
+        var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
+        canvas.Fill(box, SKShader.CreateRadialGradient(centre, Math.Max(box.Width * .62f, box.Height * .55f),
+            [quality.Light.Alpha(strength), quality.Light.Alpha(0)], null, SKShaderTileMode.Clamp));
+    }
+
+    /// <summary>A piece of the evening sky inside a panel: the next race, a reward, an offer.</summary>
+    public static void Dusk(SKCanvas canvas, SKRect box, float light = .8f, float sunX = .5f, float sunY = .75f)
+    {
+        var night = Theme.Ink2;
+        canvas.Fill(box, SKShader.CreateLinearGradient(new(0, box.Top), new(0, box.Bottom),
+            [Theme.Hex("20244A"), Theme.Mix(night, Theme.Sky[1], light), Theme.Mix(night, Theme.Sky[2], light), Theme.Mix(night, Theme.Sky[3], light * .8f)],
+            [0, .35f, .72f, 1], SKShaderTileMode.Clamp));
+        var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
+        canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Width * .5f,
+            [Theme.SunCore.Alpha(.4f * light), Theme.SunRim.Alpha(.22f * light), Theme.SunRim.Alpha(0)], [0, .35f, 1], SKShaderTileMode.Clamp));
+    }
+
+    /// <summary>Lets the foot of a picture sink into the panel below it.</summary>
+    public static void SinkInto(SKCanvas canvas, SKRect box, float height, SKColor panel)
+    {
+        var foot = new SKRect(box.Left, box.Bottom - height, box.Right, box.Bottom + .5f);
+        canvas.Fill(foot, Shapes.Down(foot, panel.WithAlpha(0), panel));
+    }
+}

@@ -1,0 +1,79 @@
+using SkiaSharp;
+
+/// <summary>Tyres: the ring with its letter that shows compound and wear, and the whole wheel for large pictures.</summary>
+public static class TyreArt
+{
+    /// <summary>The compound's ring; <paramref name="left"/> is the share of tread left, clockwise from the top.</summary>
+    public static void Draw(SKCanvas canvas, int compound, SKRect box, float left = 1, bool letter = true)
+    {
+        var colour = Theme.Tyres[compound];
+        var size = Math.Min(box.Width, box.Height);
+        canvas.Save();
+        canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
+        canvas.Scale(size / 40);
+        canvas.Disc(20, 20, 20, Theme.Ink0);
+        using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = letter ? 3.6f : 7, Color = colour.Alpha(.22f) };
+        var radius = letter ? 17f : 14.5f;
+        canvas.DrawCircle(20, 20, radius, ring);
+        ring.Color = colour;
+        canvas.DrawArc(new SKRect(20 - radius, 20 - radius, 20 + radius, 20 + radius), -90, 360 * Math.Clamp(left, 0, 1), false, ring);
+        if (letter)
+        {
+            canvas.Disc(20, 20, 12, Theme.Hex("23263A"));
+            var text = Theme.TyreLetters[compound];
+            Lettering.Centre(canvas, text, 20, 20, 800, text.Length > 1 ? 13 : 16, colour);
+        }
+        canvas.Restore();
+    }
+
+    /// <summary>A whole wheel, on a square of 264: rubber, two coloured arcs, the maker's name and ten spokes.</summary>
+    public static void DrawWheel(SKCanvas canvas, int compound, SKRect box, string maker = "OROVAL", bool treaded = false)
+    {
+        var colour = Theme.Tyres[compound];
+        var size = Math.Min(box.Width, box.Height);
+        canvas.Save();
+        canvas.Translate(box.MidX, box.MidY);
+        canvas.Scale(size / 264);
+        canvas.Fill(new SKRect(-132, -132, 132, 132),
+            SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.Hex("262839"), Theme.Hex("1B1C29"), Theme.Hex("0E0F18")], [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
+        using var paint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke };
+        if (treaded)
+        {
+            paint.Color = Theme.Ink0;
+            paint.StrokeWidth = 7;
+            paint.PathEffect = SKPathEffect.CreateDash([6, 8], 0);
+            canvas.DrawCircle(0, 0, 128, paint);
+            paint.PathEffect = null;
+        }
+        paint.StrokeWidth = 3;
+        paint.Shader = SKShader.CreateSweepGradient(new(0, 0), [Theme.LastLight.Alpha(0), Theme.LastLight.Alpha(.0f), Theme.LastLight.Alpha(.5f), Theme.LastLight.Alpha(0)], [0, .72f, .86f, 1]);
+        canvas.DrawCircle(0, 0, 129, paint);
+        paint.Shader = null;
+
+        paint.Color = colour;
+        paint.StrokeWidth = 9;
+        var arcs = new SKRect(-110, -110, 110, 110);
+        canvas.DrawArc(arcs, -56, 112, false, paint);
+        canvas.DrawArc(arcs, 124, 112, false, paint);
+        Lettering.Centre(canvas, maker, 0, -106, 800, 24, colour);
+        canvas.Save();
+        canvas.RotateDegrees(180);
+        Lettering.Centre(canvas, maker, 0, -106, 800, 24, colour);
+        canvas.Restore();
+
+        canvas.Disc(0, 0, 84, Theme.Hex("B9BFD2"));
+        canvas.Disc(0, 0, 80, Theme.Hex("171924"));
+        using var spoke = Shapes.Polygon((-3, -24, 1), (3, -24, 1), (4.4f, -52, 1), (-4.4f, -52, 1));
+        for (var i = 0; i < 10; i++)
+        {
+            canvas.Save();
+            canvas.RotateDegrees(i * 36);
+            canvas.Fill(spoke, i % 2 == 0 ? Theme.Hex("9BA1B8") : Theme.Hex("777D96"));
+            canvas.Restore();
+        }
+        canvas.Disc(0, 0, 24, Theme.Hex("9BA1B8"));
+        canvas.Disc(0, 0, 21, Theme.Hex("23263A"));
+        canvas.Disc(0, 0, 12, Theme.Hex("FF7A33"));
+        canvas.Restore();
+    }
+}
