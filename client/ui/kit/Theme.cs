@@ -80,9 +80,3 @@ public static class Theme
 
 /// <summary>One step of quality: its light, middle and deep colour, and how its name is written on bone.</summary>
 public readonly record struct QualityColours(SKColor Light, SKColor Mid, SKColor Deep, SKColor OnBone);
-
-/// <summary>Durations in frames of a thirtieth of a second, the rate of the logic.</summary>
-public static class Motion
-{
-    public const int Touch = 4, Enter = 7, Leave = 4, Page = 12, Gain = 36, Pop = 8, Pulse = 30, MaxRows = 8;
-}

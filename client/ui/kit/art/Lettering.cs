@@ -1,17 +1,17 @@
+using Engine;
 using SkiaSharp;
 
 /// <summary>The condensed cut for letters that are part of a picture: tyres, plates, result numerals.</summary>
 public static class Lettering
 {
-    private static readonly Dictionary<(int Weight, float Size, bool Lean), SKFont> Fonts = [];
-
-    public static Func<int, SKTypeface> Typeface { get; set; } = _ => SKTypeface.Default;
+    [ThreadStatic] private static Dictionary<(int Weight, float Size, bool Lean), SKFont>? _fonts;
 
     public static SKFont Font(int weight, float size, bool lean = false)
     {
-        if (Fonts.TryGetValue((weight, size, lean), out var font)) return font;
-        font = new SKFont(Typeface(weight), size) { Subpixel = true, Hinting = SKFontHinting.None, SkewX = lean ? -Theme.Lean : 0 };
-        return Fonts[(weight, size, lean)] = font;
+        var fonts = _fonts ??= [];
+        if (!fonts.TryGetValue((weight, size, lean), out var font))
+            fonts[(weight, size, lean)] = font = Fonts.Font(new TextStyle(size, size, weight, 75, lean ? Theme.Lean : 0));
+        return font;
     }
 
     /// <summary>Draws a word with the middle of its capitals at a point.</summary>
@@ -19,6 +19,12 @@ public static class Lettering
     {
         var font = Font(weight, size, lean);
         using var paint = new SKPaint { Color = colour, IsAntialias = true };
-        canvas.DrawText(text, x - font.MeasureText(text) / 2 + (lean ? size * .06f : 0), y + size * .356f, SKTextAlign.Left, font, paint);
+        canvas.DrawText(text, x - font.MeasureText(text) / 2 - (lean ? size * .05f : 0), y + size * .356f, SKTextAlign.Left, font, paint);
+    }
+
+    public static void Left(SKCanvas canvas, string text, float x, float y, int weight, float size, SKColor colour, bool lean = false)
+    {
+        using var paint = new SKPaint { Color = colour, IsAntialias = true };
+        canvas.DrawText(text, x, y + size * .356f, SKTextAlign.Left, Font(weight, size, lean), paint);
     }
 }

@@ -1,0 +1,38 @@
+using Engine;
+using SkiaSharp;
+
+/// <summary>
+/// The steps of writing. Sentences stand in the upright cut; names, numbers, titles and buttons in the condensed one,
+/// which is set larger so that both look equal. Figures are as wide as each other in both.
+/// </summary>
+public static class Cut
+{
+    public static readonly TextStyle Small = new(14, 18, 500), Text = new(17, 23), Large = new(20, 26);
+
+    public static readonly TextStyle NameS = new(16, 18, 700, 75), NameM = new(20, 22, 700, 75);
+    public static readonly TextStyle Button = new(20, 22, 800, 75), NameL = new(24, 26, 800, 75), Title = new(40, 40, 800, 75);
+
+    /// <summary>At most two on a screen: a rating, a name, the next race.</summary>
+    public static readonly TextStyle Board = new(88, 84, 900, 75);
+
+    /// <summary>Only on the screens that reveal a result.</summary>
+    public static readonly TextStyle Result = Live(new(248, 248, 900, 75));
+
+    // What moves leans: live race data and running clocks.
+    public static readonly TextStyle LiveS = Live(NameS), LiveM = Live(NameM), LiveL = Live(NameL), Clock = Live(Title);
+
+    private static TextStyle Live(TextStyle style) => style with { Lean = Theme.Lean };
+}
+
+/// <summary>What a text means for its reader; the theme knows the colour.</summary>
+public enum Ink { Bone, Soft, Faint, Good, Bad, Amber, OnBone, OnBoneSoft, OnAmber }
+
+public static class Inks
+{
+    private static readonly SKColor[] Colours =
+    [
+        Theme.Bone, Theme.Bone2, Theme.Bone3, Theme.Good, Theme.Bad, Theme.Amber, Theme.OnBone, Theme.OnBone2, Theme.OnAmber,
+    ];
+
+    public static SKColor Colour(this Ink ink) => Colours[(int)ink];
+}

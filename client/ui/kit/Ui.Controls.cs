@@ -1,0 +1,230 @@
+using Engine;
+using SkiaSharp;
+
+public sealed partial class Ui
+{
+    /// <summary>A button. One per screen is the main one and amber; its text and icon come with <c>Label</c> and <c>Icon</c>.</summary>
+    public Placed Button(out Button button, string text = "", string icon = "", ButtonKind kind = ButtonKind.Normal, string after = "")
+    {
+        var placed = Put("Button", out button);
+        var face = placed.Node.Add<ButtonFace>();
+        face.Kind = kind;
+        var row = placed.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.Along, row.Across, row.Stretch) = (12, Align.Centre, Align.Centre, false);
+        var main = kind == ButtonKind.Main;
+        var ink = main ? Theme.OnAmber : Theme.Bone;
+        var inside = new Ui(placed.Node);
+        if (icon.Length > 0) inside.Icon(out _, icon, main ? 20 : 18).Part<Icon>(out var before).Part<Graphic>(out _).Write(face, before, ink);
+        inside.Text(out var label, text, main ? Cut.NameL : Cut.Button, align: Align.Centre).Write(face, label, ink).Giving();
+        if (after.Length > 0) inside.Icon(out var next, after, main ? 20 : 18).Write(face, next, ink);
+
+        // The slant takes room at the right of a main button, so its text stands a little left of the middle.
+        var padding = kind == ButtonKind.Bare ? 8 : 20;
+        placed.Pad(padding, 0, main ? padding + 8 : padding, 0);
+        return placed.Tall(main ? 56 : 48);
+    }
+
+    /// <summary>The one thing a screen is for.</summary>
+    public Placed Main(out Button button, string text = "", string after = "forward") => Button(out button, text, "", ButtonKind.Main, after);
+    public Placed Danger(out Button button, string text = "") => Button(out button, text, "", ButtonKind.Danger);
+    public Placed Quiet(out Button button, string text = "", string icon = "") => Button(out button, text, icon, ButtonKind.Quiet);
+
+    public Placed IconButton(out Button button, string icon, float size = 48, ButtonKind kind = ButtonKind.Icon)
+    {
+        var placed = Put("IconButton", out button);
+        var face = placed.Node.Add<ButtonFace>();
+        face.Kind = kind;
+        new Ui(placed.Node).Icon(out var sign, icon, size > 40 ? 22 : 20).Middle(24, 24).Write(face, sign, kind == ButtonKind.Bare ? Theme.Bone2 : Theme.Bone);
+        return placed.Size(size, size);
+    }
+
+    /// <summary>Buys something: what it does at the left, what it costs ("Price") at the right.</summary>
+    public Placed Pay(out Button button, string text = "", bool main = false)
+    {
+        var placed = Put("Pay", out button);
+        var face = placed.Node.Add<ButtonFace>();
+        face.Kind = main ? ButtonKind.Main : ButtonKind.Normal;
+        var row = placed.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.Along, row.Across, row.Stretch) = (Theme.Gap, Align.Centre, Align.Centre, false);
+        placed.Pad(24, 0, main ? 36 : 24, 0);
+        var ink = main ? Theme.OnAmber : Theme.Bone;
+        var inside = new Ui(placed.Node);
+        if (text.Length > 0) inside.Text(out var label, text, main ? Cut.NameL : Cut.Button).Write(face, label, ink).Grow();
+        inside.Text(out var price, "", Cut.Button).Write(face, price, ink).Named("Price");
+        return placed.Tall(main ? 56 : 48);
+    }
+
+    /// <summary>Leads to another place: a whole row that reacts, filled by the caller.</summary>
+    public Placed Press(out Button button, Action<Ui> inside, ButtonKind kind = ButtonKind.Bare)
+    {
+        var placed = Put("Press", out button);
+        placed.Node.Add<ButtonFace>().Kind = kind;
+        inside(new Ui(placed.Node));
+        return placed;
+    }
+
+    // ---- Choosing ----
+
+    /// <summary>Toggles of which one is on.</summary>
+    public Placed Tabs(Action<Ui> inside, float gap = 4)
+    {
+        var placed = Row(inside, gap, name: "Tabs");
+        placed.Node.Add<ToggleGroup>();
+        JoinGroup(placed.Node);
+        return placed;
+    }
+
+    /// <summary>Puts all toggles below a node into its group; the first one is on.</summary>
+    public static void JoinGroup(Node node)
+    {
+        var group = node.GetOrAdd<ToggleGroup>();
+        foreach (var toggle in node.Below<Toggle>()) toggle.Group ??= group;
+        if (group.Current == null && group.Toggles.Count > 0 && !group.AllowOff) group.Toggles[0].SetQuietly(true);
+    }
+
+    public Placed Tab(out Toggle toggle, string text = "", string icon = "")
+    {
+        var placed = Put("Tab", out toggle);
+        var face = placed.Node.Add<ChoiceFace>();
+        face.Shape = ChoiceFace.Form.Tab;
+        var row = placed.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.Along, row.Across, row.Stretch) = (9, Align.Centre, Align.Centre, false);
+        placed.Pad(18, 0, 18, 0);
+        var inside = new Ui(placed.Node);
+        if (icon.Length > 0) inside.Icon(out var sign, icon, 16).Write(face, sign, Theme.Bone2, Theme.OnBone);
+        inside.Text(out var label, text, Cut.Button).Write(face, label, Theme.Bone2, Theme.OnBone);
+        return placed.Tall(40);
+    }
+
+    /// <summary>A tab with a count behind its name ("Count").</summary>
+    public Placed Tab(out Toggle toggle, string text, out Label count)
+    {
+        var placed = Tab(out toggle, text);
+        new Ui(placed.Node).Text(out count, "", Cut.Button).Named("Count")
+            .Write(placed.Node.Get<ChoiceFace>()!, count, Theme.Bone3, Theme.OnBone2);
+        return placed;
+    }
+
+    /// <summary>A row, card or picture that can be the chosen one. Write its texts with <c>Ink</c> through <see cref="On"/>.</summary>
+    public Placed Choice(out Toggle toggle, ChoiceFace.Form form, Action<Ui> inside)
+    {
+        var placed = Put("Choice", out toggle);
+        var face = placed.Node.Add<ChoiceFace>();
+        face.Shape = form;
+        inside(new Ui(placed.Node));
+        if (form == ChoiceFace.Form.Picture) return placed;
+
+        // The chosen one turns light: its texts turn dark with it.
+        foreach (var label in placed.Node.Below<Label>()) face.Writes(label, label.Color, OnBone(label.Color));
+        foreach (var icon in placed.Node.Below<Icon>()) face.Writes(icon, icon.Color, OnBone(icon.Color));
+        return placed;
+    }
+
+    internal static SKColor OnBone(SKColor colour)
+    {
+        if (colour == Theme.Bone) return Theme.OnBone;
+        if (colour == Theme.Bone2 || colour == Theme.Bone3) return Theme.OnBone2;
+        if (colour == Theme.Good) return Theme.GoodOnBone;
+        return colour == Theme.Bad ? Theme.BadOnBone : colour;
+    }
+
+    public Placed Switch(out Toggle toggle)
+    {
+        var placed = Put("Switch", out toggle);
+        placed.Node.Add<SwitchFace>();
+        return placed.Size(64, 40);
+    }
+
+    // ---- Setting values ----
+
+    public Placed Slider(out Slider slider)
+    {
+        var placed = Put("Slider", out slider);
+        slider.Inset = SliderFace.KnobWidth / 2 + 4;
+        placed.Node.Add<SliderFace>();
+        return placed.Tall(40);
+    }
+
+    /// <summary>One of a few values, with an arrow at each side.</summary>
+    public Placed Stepper(out UIArrowSelection selection) => Add(out selection).Size(240, 48);
+
+    public Placed Input(out TextInput input, string placeholder = "", int limit = 0)
+    {
+        var placed = Put("Input", out input);
+        placed.Node.Add<InputFace>();
+        var inside = new Ui(placed.Node);
+        inside.Words(out var hint, placeholder, Ink.Faint).Fill(14, 0, 14).Named("Placeholder");
+        inside.Words(out var label, "", Ink.Bone).Fill(14, 0, 14);
+        input.Label = label;
+        input.Placeholder = hint.Node;
+        input.Limit = limit;
+        input.CaretColor = Theme.Amber;
+        return placed.Tall(48);
+    }
+
+    // ---- Showing values ----
+
+    public Placed Bar(out Bar bar, float height = 6) => Put("Bar", out bar).Tall(height);
+
+    public Placed Segments(out Segments segments, int count, bool pips = false)
+    {
+        var placed = Put("Segments", out segments);
+        segments.Count = count;
+        segments.Pips = pips;
+        return pips ? placed.Size(count * 13, 16) : placed.Tall(10);
+    }
+
+    /// <summary>A word on a leaning plate: a position, a car, a saving.</summary>
+    public Placed Plate(out Label label, string text = "", SKColor? colour = null, bool live = false)
+    {
+        var placed = Put<PlateLook>("Plate", out var plate);
+        plate.Color = colour ?? Theme.Bone;
+        var row = placed.Node.Add<HorizontalGroup>();
+        (row.Along, row.Stretch) = (Align.Centre, true);
+        placed.Pad(12, 0, 12, 0);
+        new Ui(placed.Node).Text(out label, text, live ? Cut.LiveM : Cut.NameS, align: Align.Centre);
+        label.Color = Theme.TextOn(plate.Color);
+        return placed.Tall(26);
+    }
+
+    public Placed Badge(out Badge badge) => Put("Badge", out badge).Size(28, 28);
+
+    /// <summary>Icon, name and value of one fact, with a bar below it.</summary>
+    public Placed Stat(out Label value, out Bar bar, string name, string icon = "") => Column(column =>
+    {
+        column.Row(row =>
+        {
+            if (icon.Length > 0) row.Icon(icon, 18, Ink.Faint);
+            row.Words(name).Grow();
+            row.Name(out _, "", Ink.Good).Named("Change");
+            row.Value().Named("Value");
+        }).Tall(24);
+        column.Bar(out _);
+    }, 5).Part(out value, "Value").Part(out bar);
+
+    private Placed Value() => Value(out _);
+
+    /// <summary>A line of a panel: what it is at the left, its value at the right.</summary>
+    public Placed Fact(out Label value, string name, string icon = "") => Row(row =>
+    {
+        if (icon.Length > 0) row.Icon(icon, 18, Ink.Faint);
+        row.Words(name).Grow();
+        row.Value().Named("Value");
+    }).Tall(26).Part(out value, "Value");
+}
+
+internal static class FaceExtensions
+{
+    internal static Placed Write(this Placed placed, ControlFace face, Graphic graphic, SKColor rest, SKColor? on = null)
+    {
+        face.Writes(graphic, rest, on);
+        return placed;
+    }
+
+    /// <summary>Narrows when its row is too small, but does not widen it.</summary>
+    internal static Placed Giving(this Placed placed)
+    {
+        placed.Node.GetOrAdd<LayoutElement>().MinWidth = 8;
+        return placed;
+    }
+}

@@ -1,0 +1,100 @@
+using Engine;
+
+public sealed partial class Ui
+{
+    /// <summary>One line in any cut; a key of the game's texts, or plain words.</summary>
+    public Placed Text(out Label label, string text, Engine.TextStyle cut, Ink ink = Ink.Bone, Align align = Align.Start)
+    {
+        var placed = Put("Text", out label);
+        label.Style = cut;
+        label.Color = ink.Colour();
+        label.Horizontal = align;
+        if (text.Length > 0) label.Say(text);
+        placed.Node.Rect.Height = cut.LineHeight;
+        return placed;
+    }
+
+    /// <summary>The subject of a page or dialog.</summary>
+    public Placed Title(out Label label, string text = "") => Text(out label, text, Cut.Title);
+    public Placed Title(string text) => Title(out _, text);
+
+    /// <summary>What a panel is about, or a card's name.</summary>
+    public Placed Heading(out Label label, string text = "") => Text(out label, text, Cut.NameL);
+    public Placed Heading(string text) => Heading(out _, text);
+
+    /// <summary>Names and numbers in rows.</summary>
+    public Placed Name(out Label label, string text = "", Ink ink = Ink.Bone) => Text(out label, text, Cut.NameM, ink);
+    public Placed Name(string text, Ink ink = Ink.Bone) => Name(out _, text, ink);
+
+    /// <summary>A number at the end of its row.</summary>
+    public Placed Value(out Label label, string text = "", Ink ink = Ink.Bone) => Text(out label, text, Cut.NameM, ink, Align.End);
+    public Placed Value(string text) => Value(out _, text);
+
+    /// <summary>One line of running text, such as the label of a value.</summary>
+    public Placed Words(out Label label, string text = "", Ink ink = Ink.Soft) => Text(out label, text, Cut.Text, ink);
+    public Placed Words(string text, Ink ink = Ink.Soft) => Words(out _, text, ink);
+
+    /// <summary>Sentences that wrap.</summary>
+    public Placed Body(out Label label, string text = "", Ink ink = Ink.Soft)
+    {
+        var placed = Words(out label, text, ink);
+        label.Wrap = true;
+        label.Vertical = Align.Start;
+        Free(placed);
+        return placed;
+    }
+    public Placed Body(string text, Ink ink = Ink.Soft) => Body(out _, text, ink);
+
+    /// <summary>The second line of a row, captions, small facts.</summary>
+    public Placed Small(out Label label, string text = "", Ink ink = Ink.Soft) => Text(out label, text, Cut.Small, ink);
+    public Placed Small(string text, Ink ink = Ink.Soft) => Small(out _, text, ink);
+
+    /// <summary>At most two on a screen.</summary>
+    public Placed Numeral(out Label label, string text = "") => Text(out label, text, Cut.Board);
+
+    /// <summary>A running clock until a race.</summary>
+    public Placed Clock(out Label label, string text = "") => Text(out label, text, Cut.Clock);
+
+    /// <summary>Lets a column measure the text instead of taking one line's height.</summary>
+    private static void Free(Placed placed) => placed.Node.Rect.Fill();
+
+    public Placed Icon(out Icon icon, string name = "", float size = 20, Ink ink = Ink.Bone)
+    {
+        var placed = Put("Icon", out icon);
+        icon.Name = name;
+        icon.Size = size;
+        icon.Color = ink.Colour();
+        return placed.Size(size, size);
+    }
+    public Placed Icon(string name, float size = 20, Ink ink = Ink.Bone) => Icon(out _, name, size, ink);
+
+    /// <summary>A country's flag, 30 by 21 or in the same proportions.</summary>
+    public Placed Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
+}
+
+/// <summary>
+/// Keeps a label's words in the chosen language: they are looked up again when the label comes into view, unless the
+/// game has written something else since.
+/// </summary>
+public sealed class KeptWords : Component
+{
+    private string _key = "", _said = "";
+
+    public void Say(string key)
+    {
+        _key = key;
+        var label = Get<Label>()!;
+        label.Text = _said = Localisation.Localise(key);
+    }
+
+    protected override void OnActivate()
+    {
+        if (Get<Label>() is { } label && label.Text == _said) label.Text = _said = Localisation.Localise(_key);
+    }
+}
+
+public static class LabelExtensions
+{
+    /// <summary>Shows a text of the game by its key; words that are no key stand as they are.</summary>
+    public static void Say(this Label label, string key) => label.Node.GetOrAdd<KeptWords>().Say(key);
+}

@@ -1,0 +1,268 @@
+using Engine;
+using SkiaSharp;
+
+/// <summary>
+/// Lays out what stands below one node. Every element answers a <see cref="Placed"/>, which says where it goes: inside a
+/// row or column with <c>Wide</c>, <c>Tall</c> and <c>Grow</c>, otherwise with <c>At</c> and its kin.
+/// </summary>
+public sealed partial class Ui(Node node)
+{
+    public Node Node { get; } = node;
+
+    /// <summary>A new node here, with one component.</summary>
+    public Placed Put<T>(string name, out T component) where T : Component, new()
+    {
+        var child = new Node(name, Node);
+        component = child.Add<T>();
+        return new(child);
+    }
+
+    // ---- Boxes ----
+
+    /// <summary>Things at places of their own.</summary>
+    public Placed Box(Action<Ui>? inside = null, string name = "Box")
+    {
+        var child = new Node(name, Node);
+        child.Rect.Fill();
+        inside?.Invoke(new Ui(child));
+        return new(child);
+    }
+
+    /// <summary>Things side by side, each with its own height, round one middle line.</summary>
+    public Placed Row(Action<Ui> inside, float gap = Theme.Gap, Align along = Align.Start, bool stretch = false, string name = "Row")
+    {
+        var placed = Put<HorizontalGroup>(name, out var group);
+        group.Spacing = gap;
+        group.Along = along;
+        group.Stretch = stretch;
+        group.Across = Align.Centre;
+        inside(new Ui(placed.Node));
+        return placed;
+    }
+
+    /// <summary>Things below each other, each as wide as the column.</summary>
+    public Placed Column(Action<Ui> inside, float gap = Theme.Gap, Align along = Align.Start, bool stretch = true, string name = "Column")
+    {
+        var placed = Put<VerticalGroup>(name, out var group);
+        group.Spacing = gap;
+        group.Along = along;
+        group.Stretch = stretch;
+        inside(new Ui(placed.Node));
+        return placed;
+    }
+
+    public Placed Grid(Action<Ui> inside, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.Space, bool stretch = false)
+    {
+        var placed = Put<GridGroup>("Grid", out var group);
+        (group.CellWidth, group.CellHeight, group.Columns, group.Spacing, group.StretchCells) = (cellWidth, cellHeight, columns, gap, stretch);
+        inside(new Ui(placed.Node));
+        return placed;
+    }
+
+    /// <summary>A column that scrolls, with its bar at the right edge.</summary>
+    public Placed Scroll(out ScrollView view, Action<Ui> inside, float gap = Theme.Gap)
+    {
+        var placed = ScrollArea(out view);
+        var column = view.Content.Add<VerticalGroup>();
+        column.Spacing = gap;
+        column.FitHeight = true;
+        inside(new Ui(view.Content));
+        return placed;
+    }
+
+    /// <summary>A row that scrolls sideways.</summary>
+    public Placed ScrollRow(out ScrollView view, Action<Ui> inside, float gap = Theme.Gap)
+    {
+        var placed = Put("Scroll", out view);
+        view.Horizontal = true;
+        view.Vertical = false;
+
+        // Chosen cards stand out of their row by a few units.
+        placed.Node.Add<Clip>().Reach = 10;
+        var row = view.Content.Add<HorizontalGroup>();
+        row.Spacing = gap;
+        row.FitWidth = true;
+        inside(new Ui(view.Content));
+        return placed;
+    }
+
+    /// <summary>An empty area that scrolls, for lists that make their own rows.</summary>
+    public Placed ScrollArea(out ScrollView view, bool bar = true)
+    {
+        var placed = Put("Scroll", out view);
+        placed.Node.Add<Clip>();
+        if (!bar) return placed;
+
+        // Beside the view, so that it is not cut and does not take the rows' width.
+        var handle = new Node("Scrollbar", placed.Node.Parent);
+        handle.Add<Follow>().Beside = placed.Node;
+        view.Bar = handle.Add<Scrollbar>();
+        handle.Add<ScrollbarFace>();
+        return placed;
+    }
+
+    /// <summary>Empty room inside a row or column.</summary>
+    public Placed Space(float size = 0)
+    {
+        var placed = new Placed(new Node("Space", Node));
+        if (size == 0) return placed.Wide(0).Tall(0).Grow();
+        return Node.Get<HorizontalGroup>() != null ? placed.Wide(size).Tall(0) : placed.Tall(size).Wide(0);
+    }
+
+    /// <summary>A thin line between two things.</summary>
+    public Placed Line() => Node.Get<HorizontalGroup>() != null
+        ? Put<LineLook>("Line", out _).Wide(1).Tall(24) : Put<LineLook>("Line", out _).Tall(1);
+
+    // ---- Widgets with a layout of their own ----
+
+    /// <summary>A widget, row or card that lays itself out.</summary>
+    public Placed Add<T>(out T element) where T : Component, new()
+    {
+        element = Make<T>(Node);
+        return new(element.Node);
+    }
+
+    public Placed Add<T>() where T : Component, new() => Add<T>(out _);
+
+    /// <summary>The same widget several times, in the order of their indices.</summary>
+    public T[] Many<T>(int count) where T : Component, new() => [.. Enumerable.Range(0, count).Select(_ => Make<T>(Node))];
+
+    /// <summary>One thing per value of an enumeration, indexed by the value.</summary>
+    public T[] PerValue<TEnum, T>(Func<TEnum, T> make) where TEnum : struct, Enum =>
+        [.. Enum.GetValues<TEnum>().Where(v => Convert.ToInt32(v) >= 0 && v.ToString() is not ("Count" or "NotSet")).Select(make)];
+
+    /// <summary>How a row or card is built; a list makes as many as it needs.</summary>
+    public Template<T> Template<T>() where T : Component, new() => new(Make<T>);
+
+    /// <summary>Built in the dark: all fields are set before any callback runs.</summary>
+    public static T Make<T>(Node parent) where T : Component, new()
+    {
+        var child = new Node(typeof(T).Name, parent, active: false);
+        var component = child.Add<T>();
+        if (component is UIElement element) element.LayOut(new Ui(child));
+        child.SetActive(true);
+        return component;
+    }
+}
+
+/// <summary>Where an element goes, and how to get at its parts.</summary>
+public readonly struct Placed(Node node)
+{
+    public Node Node { get; } = node;
+
+    // In a row, column or grid.
+
+    public Placed Wide(float width) { Node.Rect.Width = width; return this; }
+    public Placed Tall(float height) { Node.Rect.Height = height; return this; }
+    public Placed Size(float width, float height) => Wide(width).Tall(height);
+
+    /// <summary>Takes its share of the room that is left, and gives way first when there is too little.</summary>
+    public Placed Grow(float share = 1)
+    {
+        var element = Node.GetOrAdd<LayoutElement>();
+        if (Node.Parent?.Get<HorizontalGroup>() != null) element.FlexibleWidth = share;
+        else element.FlexibleHeight = share;
+        return this;
+    }
+
+    public Placed AtLeast(float width = 0, float height = 0)
+    {
+        var element = Node.GetOrAdd<LayoutElement>();
+        (element.MinWidth, element.MinHeight) = (width, height);
+        return this;
+    }
+
+    /// <summary>Stands where it says itself, though it is in a row or column.</summary>
+    public Placed Loose() { Node.GetOrAdd<LayoutElement>().IgnoreLayout = true; return this; }
+
+    // At a place of its own, measured from the edges.
+
+    public Placed At(float x, float y, float width, float height) { Node.Rect.TopLeft(x, y, width, height); return this; }
+    public Placed Right(float right, float y, float width, float height) { Node.Rect.TopRight(right, y, width, height); return this; }
+    public Placed Foot(float x, float bottom, float width, float height) { Node.Rect.BottomLeft(x, bottom, width, height); return this; }
+    public Placed FootRight(float right, float bottom, float width, float height) { Node.Rect.BottomRight(right, bottom, width, height); return this; }
+    public Placed Middle(float width, float height, float x = 0, float y = 0) { Node.Rect.Centre(width, height, x, y); return this; }
+    public Placed Fill(float left = 0, float top = 0, float right = 0, float bottom = 0) { Node.Rect.Fill(left, top, right, bottom); return this; }
+    public Placed Along(float height, float y = 0, float left = 0, float right = 0) { Node.Rect.AlongTop(height, y, left, right); return this; }
+    public Placed AlongFoot(float height, float bottom = 0, float left = 0, float right = 0) { Node.Rect.AlongBottom(height, bottom, left, right); return this; }
+    public Placed AlongLeft(float width, float x = 0, float top = 0, float bottom = 0) { Node.Rect.AlongLeft(width, x, top, bottom); return this; }
+    public Placed AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.AlongRight(width, right, top, bottom); return this; }
+
+    // Looks.
+
+    public Placed On(Surface surface) { Node.Add<SurfaceLook>().Kind = surface; return this; }
+
+    /// <summary>Room between the edge and what is inside.</summary>
+    public Placed Pad(float all) => Pad(all, all, all, all);
+    public Placed Pad(float left, float top, float right, float bottom)
+    {
+        var group = Node.Get<LayoutGroup>() ?? throw new InvalidOperationException("Only rows, columns and grids have padding.");
+        (group.PaddingLeft, group.PaddingTop, group.PaddingRight, group.PaddingBottom) = (left, top, right, bottom);
+        return this;
+    }
+
+    /// <summary>As large as what is inside.</summary>
+    public Placed Fit(bool width = false, bool height = true)
+    {
+        var group = Node.Get<LayoutGroup>()!;
+        (group.FitWidth, group.FitHeight) = (width, height);
+        return this;
+    }
+
+    public Placed Clipped(float radius = 0) { Node.GetOrAdd<Clip>().Radius = radius; return this; }
+    public Placed Hidden() { Node.SetActive(false); return this; }
+    public Placed Faded(float alpha) { Node.GetOrAdd<CanvasGroup>().Alpha = alpha; return this; }
+
+    // Parts.
+
+    public Placed As(out Node node) { node = Node; return this; }
+    public Placed Named(string name) { Node.Name = name; return this; }
+
+    /// <summary>The text on a button, tab or plate.</summary>
+    public Placed Label(out Label label) => Part(out label);
+    public Placed Icon(out Icon icon) => Part(out icon);
+
+    /// <summary>Any component on this element or below it, by type and, when there are several, by its node's name.</summary>
+    public Placed Part<T>(out T part, string? name = null) where T : class
+    {
+        part = (name == null ? Node : Node.Find(name))?.FirstBelow<T>()
+            ?? throw new InvalidOperationException($"{Node.Path} has no {typeof(T).Name} {name}.");
+        return this;
+    }
+
+    public Placed With<T>(out T component) where T : Component, new() { component = Node.GetOrAdd<T>(); return this; }
+    public Placed With<T>(Action<T>? set = null) where T : Component, new() { set?.Invoke(Node.GetOrAdd<T>()); return this; }
+}
+
+/// <summary>A component that lays itself out when it is made: screens, dialogs, widgets, rows and cards.</summary>
+public abstract class UIElement : Component
+{
+    protected virtual void Layout(Ui ui) { }
+
+    internal void LayOut(Ui ui) => Layout(ui);
+}
+
+/// <summary>On a widget's field that its layout leaves empty, with the reason.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class NotBuiltAttribute(string why) : Attribute
+{
+    public string Why { get; } = why;
+}
+
+/// <summary>Keeps a scrollbar beside the view that it belongs to.</summary>
+internal sealed class Follow : Component
+{
+    public Node Beside { get; set; } = null!;
+
+    protected override void OnActivate() => Place();
+    protected override void OnLateFrame() => Place();
+
+    private void Place()
+    {
+        if (Node.GetOrAdd<LayoutElement>() is { IgnoreLayout: false } element) element.IgnoreLayout = true;
+        var place = Beside.Rect.PlaceInParent;
+        var mine = Node.Rect.PlaceInParent;
+        if (mine.Left == place.Right + 4 && mine.Top == place.Top && mine.Height == place.Height) return;
+        Node.Rect.TopLeft(place.Right + 4, place.Top, 12, place.Height);
+    }
+}

@@ -1,0 +1,81 @@
+using Engine;
+using SkiaSharp;
+
+public static class BarArt
+{
+    /// <summary>A groove with leaning ends and its filled part.</summary>
+    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float changed = 0, SKColor changeColour = default)
+    {
+        using (var groove = Shapes.LeanBox(box, .5f)) canvas.Fill(groove, Theme.Groove);
+        Part(canvas, box, 0, filled, colour);
+        if (changed != 0) Part(canvas, box, Math.Min(filled, filled + changed), Math.Max(filled, filled + changed), changeColour);
+    }
+
+    private static void Part(SKCanvas canvas, SKRect box, float from, float to, SKColor colour)
+    {
+        (from, to) = (Math.Clamp(from, 0, 1), Math.Clamp(to, 0, 1));
+        if (to - from < .0005f) return;
+        using var part = Shapes.LeanBox(new SKRect(box.Left + from * box.Width, box.Top, box.Left + to * box.Width, box.Bottom), .5f);
+        canvas.Fill(part, colour);
+    }
+}
+
+/// <summary>A value as a bar; a part that was just gained or lost stands at its end.</summary>
+public sealed class Bar : Graphic
+{
+    public Bar()
+    {
+        CatchesTouches = false;
+        Color = Theme.Bone;
+    }
+
+    /// <summary>0 to 1.</summary>
+    public float Value
+    {
+        get;
+        set
+        {
+            value = float.IsNaN(value) ? 0 : Math.Clamp(value, 0, 1);
+            if (MathF.Abs(field - value) < 1 / 1024f && value is not (0 or 1)) return;
+            field = value;
+            Repaint();
+        }
+    }
+
+    /// <summary>What was added (after the value) or lost (before its end).</summary>
+    public float Change { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    /// <summary>The added part has come this moment: it is amber.</summary>
+    public bool JustGained { get; set { field = value; Repaint(); } }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, Change,
+        Change < 0 ? Theme.Bad : JustGained ? Theme.Amber : Theme.Good);
+}
+
+/// <summary>A count of equal pieces: races on a contract, patience, speed.</summary>
+public sealed class Segments : Graphic
+{
+    public Segments()
+    {
+        CatchesTouches = false;
+        Color = Theme.Bone;
+    }
+
+    public int Count { get; set { if (field != value) { field = value; Repaint(); } } } = 4;
+    public int Filled { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    /// <summary>Small upright pieces of 9 by 16 in place of a bar cut into parts.</summary>
+    public bool Pips { get; set; }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        const float gap = 4;
+        var width = Pips ? 9 : (rect.Width - gap * (Count - 1)) / Math.Max(1, Count);
+        var height = Pips ? Math.Min(16, rect.Height) : rect.Height;
+        for (var i = 0; i < Count; i++)
+        {
+            using var piece = Shapes.LeanBox(Shapes.At(i * (width + gap) + (Pips ? 2 : 0), rect.MidY - height / 2, width, height), 1);
+            canvas.Fill(piece, i < Filled ? Color : Pips ? Color.Alpha(.17f) : Theme.Groove);
+        }
+    }
+}
