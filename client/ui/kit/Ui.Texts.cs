@@ -1,9 +1,8 @@
-using Engine;
 
 public sealed partial class Ui
 {
     /// <summary>One line in any cut; a key of the game's texts, or plain words.</summary>
-    public Placed Text(out Label label, string text, Engine.TextStyle cut, Ink ink = Ink.Bone, Align align = Align.Start)
+    public Placed Text(out Label label, string text, TextStyle cut, Ink ink = Ink.Bone, Align align = Align.Start)
     {
         var placed = Put("Text", out label);
         label.Style = cut;

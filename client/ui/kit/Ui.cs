@@ -1,4 +1,3 @@
-using Engine;
 using SkiaSharp;
 
 /// <summary>
@@ -78,7 +77,7 @@ public sealed partial class Ui(Node node)
         view.Vertical = false;
 
         // Chosen cards stand out of their row by a few units.
-        placed.Node.Add<Clip>().Reach = 10;
+        placed.Node.Add<Clip>();
         var row = view.Content.Add<HorizontalGroup>();
         row.Spacing = gap;
         row.FitWidth = true;

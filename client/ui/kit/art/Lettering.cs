@@ -1,4 +1,3 @@
-using Engine;
 using SkiaSharp;
 
 /// <summary>The condensed cut for letters that are part of a picture: tyres, plates, result numerals.</summary>

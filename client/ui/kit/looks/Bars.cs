@@ -1,4 +1,3 @@
-using Engine;
 using SkiaSharp;
 
 public static class BarArt

@@ -1,4 +1,3 @@
-using Engine;
 using SkiaSharp;
 
 /// <summary>One of the interface's icons, in one colour.</summary>

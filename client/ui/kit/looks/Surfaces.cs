@@ -1,4 +1,3 @@
-using Engine;
 using SkiaSharp;
 
 public enum Surface { Panel, Dialog, Tile, Well, Row, Plain }

@@ -1,0 +1,10 @@
+/// <summary>Where the game stands.</summary>
+public enum EGameState
+{
+    None, Null, Frontend, MultiplayerJoinLobbyState, MultiplayerMatchmaking, MultiplayerResources, MultiplayerSetupState,
+    MultiplayerPostQualifyingState, MultiplayerPreRaceState, MultiplayerRaceState, MultiplayerRaceEndState,
+    MultiplayerPostRaceState, MultiplayerQuitGameState, TutorialStartState, TutorialSessionState,
+    TutorialLocalSimMatchmakingState, TutorialLocalSimResourcesState, TutorialLocalSimSetupState,
+    TutorialLocalSimPostQualifyingState, TutorialLocalSimPreRaceState, TutorialLocalSimRaceState, TutorialLocalSimRaceEndState,
+    TutorialLocalSimPostRaceState,
+}

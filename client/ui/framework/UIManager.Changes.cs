@@ -1,0 +1,295 @@
+/// <summary>One step of the way that the player came, or went back.</summary>
+public sealed class UIScreenNavData(UIScreen inScreen)
+{
+    public readonly UIScreen screen = inScreen;
+
+    public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
+    public bool IsEqual(UIScreen? inScreen) => inScreen == screen;
+}
+
+/// <summary>Every move from one screen to another.</summary>
+public sealed partial class UIManager
+{
+    public enum ScreenTransition { None, Fade, FadeFrom, FadeIn, Wipe, TutorialWipe }
+    public enum NavigationType { Normal, Back, Forward }
+
+    private readonly Stack<UIScreenNavData> mBackStack = new(), mForwardStack = new();
+    private UIScreen? mCurrentScreen;
+    private string mCurrentScreenName = "", mPreviousScreenName = "", mCurrentScreenLabel = "";
+    private Action? mBackButtonAction;
+    private UIScreenNavData? mDesiredNavigation;
+    private NavigationType mNavigationType;
+    private bool mHasDeferredCommand, mIsChangingScreen;
+
+    public UIScreen? currentScreen => mCurrentScreen;
+    public string currentScreenName => mCurrentScreenName;
+    public string previousScreenName => mPreviousScreenName;
+    public NavigationType navigationType => mNavigationType;
+    public bool isChangingScreen => mIsChangingScreen;
+    public bool canChangeScreen => !mHasDeferredCommand;
+    public bool isScreenFadeActive => screenFade.Node.Active || mTutorialWipe is { isActive: true } || Array.Exists(mScreenWipes, w => w.isActive);
+
+    public bool IsScreenOpen(UIScreenType inScreenType) =>
+        GetScreen(inScreenType) is { } screen && (screen == mCurrentScreen || screen == mDesiredNavigation?.screen);
+
+    public bool IsScreenOpen<T>() where T : UIScreen => mCurrentScreen is T || mDesiredNavigation?.screen is T;
+
+    // ---- Asking for a change ----
+
+    /// <param name="inScreenChangingAction">Runs in the middle of the change.</param>
+    /// <param name="inPreScreenChangeAction">Runs once the target is loaded: here callers hand it its data.</param>
+    /// <param name="inDeferredCheck">Says so in the log when a running fade refuses the change.</param>
+    public void ChangeScreenFull(UIScreenType inScreenType, ScreenTransition inTransition = ScreenTransition.None, float inDuration = 0,
+        NavigationType inNavigationType = NavigationType.Normal, Action? inScreenChangingAction = null,
+        Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null, bool inDeferredCheck = true)
+    {
+        if (inScreenType == UIScreenType.None)
+        {
+            Debug.LogError($"Prevented ChangeScreen from {mCurrentScreenLabel} to None");
+            return;
+        }
+        if (mHasDeferredCommand)
+        {
+            if (inDeferredCheck) Debug.LogError($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
+            return;
+        }
+        if (GetScreen(inScreenType) != null)
+        {
+            Go();
+            return;
+        }
+
+        mIsChangingScreen = true;
+        var waiting = dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        StartScreenLoading(true, () =>
+        {
+            waiting?.Hide();
+            Go();
+        }, inScreenType);
+
+        void Go()
+        {
+            if (GetScreen(inScreenType) is not { } screen)
+            {
+                // The caller's action would fill a screen that is not there.
+                mIsChangingScreen = false;
+                Debug.LogWarning($"{inScreenType} cannot be shown: it did not load.");
+                return;
+            }
+            inPreScreenChangeAction?.Invoke();
+            ChangeScreen(CreateNavigationData(screen), inTransition, inDuration, inNavigationType, inScreenChangingAction);
+            inPostScreenChangeAction?.Invoke();
+        }
+    }
+
+    public void ChangeScreen(UIScreenType inScreenType, Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null) =>
+        ChangeScreenFull(inScreenType, inPreScreenChangeAction: inPreScreenChangeAction, inPostScreenChangeAction: inPostScreenChangeAction);
+
+    public void ChangeScreenFull<T>(ScreenTransition inTransition = ScreenTransition.None, float inDuration = 0,
+        NavigationType inNavigationType = NavigationType.Normal, Action? inScreenChangingAction = null,
+        Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null, bool inDeferredCheck = true) where T : UIScreen =>
+        ChangeScreenFull(Enum.Parse<UIScreenType>(typeof(T).Name), inTransition, inDuration, inNavigationType, inScreenChangingAction,
+            inPreScreenChangeAction, inPostScreenChangeAction, inDeferredCheck);
+
+    public void ChangeScreen<T>(Action? inPreScreenChangeAction = null, Action? inPostScreenChangeAction = null) where T : UIScreen =>
+        ChangeScreen(Enum.Parse<UIScreenType>(typeof(T).Name), inPreScreenChangeAction, inPostScreenChangeAction);
+
+    public void GoToHomeScreen(ScreenTransition transition, float duration) => ChangeScreenFull(UIScreenType.HomeScreen, transition, duration);
+
+    /// <summary>The change itself; it neither loads nor minds a running fade.</summary>
+    public void ChangeScreen(UIScreenNavData inNavigationData, ScreenTransition inTransition, float inDuration,
+        NavigationType inNavigationType, Action? inScreenChangingAction = null)
+    {
+        if (inNavigationData.IsEqual(mCurrentScreen))
+        {
+            inScreenChangingAction?.Invoke();
+            mOnScreenRefresh?.Invoke();
+            return;
+        }
+        mIsChangingScreen = true;
+        mDesiredNavigation = inNavigationData;
+        mNavigationType = inNavigationType;
+        Run(DoScreenTransition(inTransition, inDuration, inScreenChangingAction));
+    }
+
+    // ---- How it looks ----
+
+    private IEnumerator<Wait> DoScreenTransition(ScreenTransition inTransition, float inDuration, Action? inScreenChangingAction)
+    {
+        switch (inTransition)
+        {
+            case ScreenTransition.Fade:
+                mHasDeferredCommand = true;
+                for (var steps = FadeOverlay(EasingUtility.InSine, 0, 1, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
+                PerformChangeScreen(inScreenChangingAction);
+                yield return Wait.Frame;
+                mHasDeferredCommand = false;
+                for (var steps = FadeOverlay(EasingUtility.OutSine, 1, 0, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
+                screenFade.SetActive(false);
+                break;
+
+            case ScreenTransition.FadeFrom:
+                ShowOverlay(1);
+                PerformChangeScreen(inScreenChangingAction);
+                yield return Wait.Frame;
+                for (var steps = FadeOverlay(EasingUtility.OutSine, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
+                screenFade.SetActive(false);
+                break;
+
+            case ScreenTransition.FadeIn:
+                for (var steps = FadeOverlay(EasingUtility.InSine, 0, 1, inDuration); steps.MoveNext();) yield return Wait.Frame;
+                PerformChangeScreen(inScreenChangingAction);
+                yield return Wait.Frame;
+                break;
+
+            case ScreenTransition.Wipe or ScreenTransition.TutorialWipe when Wipe(inTransition) is { } wipe:
+                wipe.Play(mDesiredNavigation?.screen.screenType ?? UIScreenType.None, inScreenChangingAction);
+                screenFade.SetActive(false);
+                break;
+
+            default:
+                PerformChangeScreen(inScreenChangingAction);
+                yield return Wait.Frame;
+                break;
+        }
+        yield return Wait.Frame;
+    }
+
+    private UIScreenWipeBase? Wipe(ScreenTransition transition) => transition == ScreenTransition.TutorialWipe ? mTutorialWipe
+        : mScreenWipes.Length > 0 ? mScreenWipes[Services.Current.Random.Next(mScreenWipes.Length)] : null;
+
+    private void ShowOverlay(float alpha)
+    {
+        screenFade.SetActive(true);
+        screenFade.Node.Rect.Fade = alpha;
+    }
+
+    private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> ease, float from, float to, float duration)
+    {
+        ShowOverlay(from);
+        for (var t = 0f; t < duration;)
+        {
+            t += Clock.SmoothDelta;
+            ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)));
+            yield return true;
+        }
+    }
+
+    /// <summary>Uncovers the screen again; the caller runs it on an object of its own.</summary>
+    public IEnumerator<Wait> ScreenFadeOut(float inDuration)
+    {
+        ShowOverlay(1);
+        for (var steps = FadeOverlay(EasingUtility.OutSine, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
+        screenFade.SetActive(false);
+    }
+
+    // ---- The step from the old screen to the new one ----
+
+    private void PerformChangeScreen(Action? inScreenChangingAction)
+    {
+        mIsChangingScreen = false;
+        if (mDesiredNavigation is not { screen: var next }) return;
+
+        UpdateNavigationStacks(next);
+        if (mCurrentScreen != null)
+        {
+            mCurrentScreen.OnExit();
+            mCurrentScreen.OnExit(next);
+        }
+        mPreviousScreenName = mCurrentScreenName;
+        mCurrentScreen = next;
+        mCurrentScreenName = next.Node.Name;
+        mCurrentScreenLabel = next.screenName;
+        inScreenChangingAction?.Invoke();
+        background.SetBackground(next.backgroundType, next.evening);
+        UIGame.Current.NoteForCrashReports("Screen", mCurrentScreenName);
+        next.OnEnter();
+        foreach (var component in next.Node.Components.ToArray()) component.FrameNow();
+        mOnScreenChange?.Invoke();
+        next.hasFocus = true;
+        mDesiredNavigation = null;
+        foreach (var help in textHelpInfos.ToArray())
+            if (help.IsAlive()) help.Setup();
+    }
+
+    private void UpdateNavigationStacks(UIScreen next)
+    {
+        if (mCurrentScreen != null && mCurrentScreen.CanAddToBackStack()
+            && !(mForwardStack.TryPeek(out var ahead) && ahead.IsEqual(mCurrentScreen)))
+            mBackStack.Push(CreateNavigationData(mCurrentScreen));
+        if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var top) && top.IsEqual(next)) mForwardStack.Pop();
+    }
+
+    public void LeaveScreenEarlyReadyForNextScreen()
+    {
+        mCurrentScreen?.OnExit();
+        mCurrentScreen = null;
+        mCurrentScreenName = mCurrentScreenLabel = "";
+    }
+
+    public void RefreshCurrentPage()
+    {
+        if (mCurrentScreen == null || !UIGame.Current.IsPlaying) return;
+        mCurrentScreen.OnExit();
+        mCurrentScreen.OnEnter();
+    }
+
+    public void OnScreenRegainingFocus() => mCurrentScreen?.OnFocus();
+
+    // ---- Buttons and the way back ----
+
+    public bool OnContinueButton() =>
+        mCurrentScreen is { hasFocus: true } screen && screen.OnContinueButton() == UIScreen.NavigationButtonEvent.HandledByScreen;
+
+    public bool OnCancelButton() =>
+        mCurrentScreen is { hasFocus: true } screen && screen.OnCancelButton() == UIScreen.NavigationButtonEvent.HandledByScreen;
+
+    public void OnBackButton()
+    {
+        if (mCurrentScreen is { hasFocus: true } screen && screen.OnBackButton() == UIScreen.NavigationButtonEvent.HandledByScreen) return;
+        OnBackAction();
+    }
+
+    public void OnBackAction()
+    {
+        if (mBackButtonAction is { } action)
+        {
+            // Cleared first, so that the action can set the next one.
+            mBackButtonAction = null;
+            action();
+            return;
+        }
+        if (mBackStack.Count == 0) return;
+        if (mCurrentScreen != null) mForwardStack.Push(CreateNavigationData(mCurrentScreen));
+        var entry = mBackStack.Pop();
+        entry.screen.OnReturnByBackButton();
+        if (entry.screen.fadesInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
+        else ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);
+    }
+
+    public void OnForwardButton() => OnForwardAction();
+
+    public void OnForwardAction()
+    {
+        if (mForwardStack.TryPop(out var entry)) ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Forward);
+    }
+
+    public bool hasBackStackAction => mBackButtonAction != null;
+    public void SetBackStackAction(Action inAction) => mBackButtonAction = inAction;
+    public void ClearBackStackAction() => mBackButtonAction = null;
+
+    public int backStackLength => mBackStack.Count;
+    public int forwardStackLength => mForwardStack.Count;
+    public static UIScreenNavData CreateNavigationData(UIScreen inScreen) => new(inScreen);
+    public void AddToBackStack(UIScreen inScreen) => mBackStack.Push(CreateNavigationData(inScreen));
+    public void PopBackStack() => mBackStack.TryPop(out _);
+    public void ClearBackStack() => mBackStack.Clear();
+    public void ClearForwardStack() => mForwardStack.Clear();
+
+    public void ClearNavigationStacks()
+    {
+        ClearBackStack();
+        ClearForwardStack();
+    }
+}

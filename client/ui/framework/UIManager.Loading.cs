@@ -1,0 +1,207 @@
+/// <summary>Screens come in sets or one at a time, one scene and one start per frame, so that a loading bar moves.</summary>
+public sealed partial class UIManager
+{
+    private int mLoadingCount, mUnloadingCount;
+    private float mLoadingProgress;
+
+    public bool isLoadingScreens => mLoadingCount != 0;
+    public bool isUnloadingScreens => mUnloadingCount != 0;
+
+    public static bool IsTutorialScreen(UIScreenType inScreen) => inScreen is UIScreenType.Tutorials or UIScreenType.TutorialTooltips;
+
+    public void ClearLoadingProgress() => mLoadingProgress = 0;
+    public float GetLoadingProgressNormalised01() => isReady ? mLoadingProgress : 0;
+
+    public UIScreen? GetScreen(UIScreenType inScreenType) => GetScreen(inScreenType.ToString());
+
+    public UIScreen? GetScreen(string inName)
+    {
+        foreach (var screen in mScreens)
+            if (screen.IsAlive() && screen.Node.Name == inName) return screen;
+        return null;
+    }
+
+    public T? GetScreen<T>() where T : UIScreen
+    {
+        foreach (var screen in mScreens)
+            if (screen is T found && found.IsAlive()) return found;
+        return null;
+    }
+
+    public T? FindScreen<T>(string inSceneName) where T : class
+    {
+        foreach (var root in Scenes.Find(inSceneName)?.Roots ?? [])
+            if (root.Get<T>() is { } found) return found;
+        return null;
+    }
+
+    /// <summary>Loads the dialogs and the bars, which stay for the whole run.</summary>
+    public void Load()
+    {
+        Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            yield return Wait.Frame;
+            if (!Scenes.IsLoaded(UIScenes.DialogBoxes))
+                for (var load = Scenes.Load(UIScenes.DialogBoxes); !load.Done;) yield return Wait.Frame;
+            dialogBoxManager = FindScreen<UIDialogBoxManager>(UIScenes.DialogBoxes)!;
+            dialogBoxManager?.OnStart();
+
+            yield return Wait.Frame;
+            if (!Scenes.IsLoaded(UIScenes.NavigationMenu))
+                for (var load = Scenes.Load(UIScenes.NavigationMenu); !load.Done;) yield return Wait.Frame;
+            navigationBars = FindScreen<UINavigationBars>(UIScenes.NavigationMenu)!;
+            navigationBars?.OnStart();
+        }
+    }
+
+    public void Unload()
+    {
+        mUnloadingCount++;
+        mDesiredNavigation = null;
+        ClearNavigationStacks();
+        ClearBackStackAction();
+        dialogBoxManager?.OnUnload();
+        navigationBars?.OnUnload();
+        dialogBoxManager = null!;
+        navigationBars = null!;
+        Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            yield return Wait.Frame;
+            if (Scenes.Unload(UIScenes.DialogBoxes) is { } dialogs)
+            {
+                while (!dialogs.Done) yield return Wait.Frame;
+                yield return Wait.Frame;
+            }
+            if (Scenes.Unload(UIScenes.NavigationMenu) is { } bars)
+                while (!bars.Done) yield return Wait.Frame;
+            mUnloadingCount--;
+        }
+    }
+
+    /// <summary>Does nothing, and does not call back, when the whole set is there already.</summary>
+    public void LoadScreenSet(UIScreenSet.Type inScreenSet, Action? inOnComplete = null)
+    {
+        if (!IsScreenSetLoaded(inScreenSet, true)) StartScreenLoading(false, inOnComplete, UIScreenSet.GetScreens(inScreenSet));
+    }
+
+    public void UnloadScreenSet(UIScreenSet.Type inScreenSet, Action? inOnComplete = null) =>
+        StartScreenUnloading(inOnComplete, UIScreenSet.GetScreens(inScreenSet));
+
+    /// <param name="inForceCheck">Also asks for the screens that only come when somebody goes there.</param>
+    public bool IsScreenSetLoaded(UIScreenSet.Type inScreenSetType, bool inForceCheck)
+    {
+        foreach (var type in UIScreenSet.GetScreens(inScreenSetType))
+        {
+            if (!inForceCheck && UIScreenAttribute.Of(type) == UIScreenAttribute.LoadType.Temporary) continue;
+            if (IsTutorialScreen(type) ? !Scenes.IsLoaded(type.ToString()) : GetScreen(type) == null) return false;
+        }
+        return true;
+    }
+
+    public void StartScreenLoading(bool inForceLoad, Action? inOnComplete, params UIScreenType[] inScreens)
+    {
+        mLoadingCount++;
+        Run(DoScreenLoading(inForceLoad, inOnComplete, inScreens));
+    }
+
+    private IEnumerator<Wait> DoScreenLoading(bool inForceLoad, Action? inOnComplete, UIScreenType[] inScreens)
+    {
+        yield return Wait.Frame;
+        var requests = new List<(UIScreenType Type, SceneOperation Load)>();
+        foreach (var type in inScreens)
+        {
+            if (Scenes.IsLoaded(type.ToString())) continue;
+            if (!inForceLoad && UIScreenAttribute.Of(type) == UIScreenAttribute.LoadType.Temporary) continue;
+            requests.Add((type, Scenes.Load(type.ToString())));
+            yield return Wait.Frame;
+            foreach (var required in UIScreenRequiredAttribute.Of(type))
+            {
+                if (requests.Exists(r => r.Type == required)) continue;
+                requests.Add((required, Scenes.Load(required.ToString())));
+                yield return Wait.Frame;
+            }
+        }
+
+        var found = new UIScreen?[requests.Count];
+        var done = new bool[requests.Count];
+        while (Array.Exists(done, d => !d))
+        {
+            for (var i = 0; i < requests.Count; i++)
+            {
+                if (done[i] || !requests[i].Load.Done) continue;
+                done[i] = true;
+                var type = requests[i].Type;
+                if (!IsTutorialScreen(type) && (found[i] = FindScreen<UIScreen>(type.ToString())) == null)
+                    Debug.LogError($"Attempting to load a non-existent screen {type}");
+                else mLoadingProgress += .9f / requests.Count;
+            }
+            if (Array.Exists(done, d => !d)) yield return Wait.Frame;
+        }
+
+        for (var i = 0; i < requests.Count; i++)
+        {
+            var type = requests[i].Type;
+            if (IsTutorialScreen(type))
+            {
+                mLoadingProgress += .1f / requests.Count;
+                continue;
+            }
+            if (found[i] is not { } screen) continue;
+            if (!screen.IsAlive())
+            {
+                Debug.LogError($"Screen load failed {type}");
+                continue;
+            }
+            screen.SetActive(false);
+            screen.SetScreenType(type);
+            screen.OnStart();
+            mScreens.Add(screen);
+            mLoadingProgress += .1f / requests.Count;
+            yield return Wait.Frame;
+        }
+
+        if (inOnComplete != null)
+        {
+            yield return Wait.Frame;
+            inOnComplete();
+        }
+        mLoadingCount--;
+    }
+
+    public void StartScreenUnloading(Action? inOnComplete, params UIScreenType[] inScreens)
+    {
+        mUnloadingCount++;
+        Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            yield return Wait.Frame;
+            var requests = new List<SceneOperation>();
+            foreach (var type in inScreens)
+            {
+                var screen = GetScreen(type);
+                if (screen != null && screen == mCurrentScreen)
+                {
+                    Debug.LogWarning($"Trying to unload screen that is active - screen - {mCurrentScreenName}");
+                    continue;
+                }
+                if (screen != null)
+                {
+                    screen.OnUnload();
+                    mScreens.Remove(screen);
+                }
+                if (Scenes.Unload(type.ToString()) is not { } unload) continue;
+                Debug.Log($"Unloading - {type}");
+                requests.Add(unload);
+            }
+            foreach (var request in requests)
+            {
+                while (!request.Done) yield return Wait.Frame;
+                mLoadingProgress += 1f / requests.Count;
+            }
+            inOnComplete?.Invoke();
+            mUnloadingCount--;
+        }
+    }
+}

@@ -1,0 +1,160 @@
+using SkiaSharp;
+
+/// <summary>Owns every loaded screen, the bars, the dialogs and what lies behind and over them.</summary>
+public sealed partial class UIManager : Component
+{
+    public const float timeOutDurationSec = 10;
+
+    public static event Action? OnScreenChange { add => instance.mOnScreenChange += value; remove => instance.mOnScreenChange -= value; }
+    public static event Action? OnScreenRefresh { add => instance.mOnScreenRefresh += value; remove => instance.mOnScreenRefresh -= value; }
+
+    public static UIManager instance => Services.Current.UIManager ?? throw new InvalidOperationException("No interface has been created yet.");
+    public static bool InstanceExists => Services.Exist && Services.Current.UIManager != null;
+
+    public readonly List<TextHelpInfo> textHelpInfos = [];
+    public UIDialogBoxManager dialogBoxManager = null!;
+    public UINavigationBars navigationBars = null!;
+    public UIBackground background = null!;
+    public Graphic screenFade = null!;
+
+    internal Action? mOnScreenChange, mOnScreenRefresh;
+    private readonly List<UIScreen> mScreens = [];
+    private UIScreenWipe[] mScreenWipes = [];
+    private UITutorialScreenWipe? mTutorialWipe;
+    private UIHQSceneManager? mFrontendHQ;
+    private SKColor _fadeColour = Theme.Ink0;
+
+    /// <summary>Screens are ticked before everything else in the interface.</summary>
+    public override int FrameOrder => -10;
+
+    public UIBackground UIBackground => background;
+    public IReadOnlyList<UIScreen> screens => mScreens;
+    public bool isReady => dialogBoxManager is { isReady: true } && navigationBars is { isReady: true };
+
+    /// <summary>The press of the pointer began on the interface; kept until it is lifted.</summary>
+    public bool isPointerOverUIObject => Input.PointerOverUI;
+
+    /// <summary>Builds the manager with the backdrop below the screens and the fades above them.</summary>
+    public static UIManager Create()
+    {
+        UIScenes.Register();
+        var root = new Node("UIManager");
+        var manager = new UIManager();
+        Services.Current.UIManager = manager;
+
+        var behind = UIScenes.NewCanvas("Background", root, UIScenes.Behind);
+        manager.background = Ui.Make<UIBackground>(behind);
+        behind.SetActive(true);
+
+        var over = UIScenes.NewCanvas("Fade", root, UIScenes.Fade);
+        manager.screenFade = new Node("ScreenFade", over, active: false).Add<Graphic>();
+        manager.screenFade.Node.Rect.Fill();
+        manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager._fadeColour);
+        Ui.Make<SlantWipe>(over).Node.SetActive(false);
+        Ui.Make<LampWipe>(over).Node.SetActive(false);
+        Ui.Make<UITutorialScreenWipe>(over).Node.SetActive(false);
+        over.SetActive(true);
+
+        root.Add(manager);
+        return manager;
+    }
+
+    protected override void OnCreate()
+    {
+        mScreens.Clear();
+        screenFade.SetActive(false);
+        mScreenWipes = [.. Node.Below<UIScreenWipe>()];
+        mTutorialWipe = Node.FirstBelow<UITutorialScreenWipe>();
+    }
+
+    protected override void OnFrame()
+    {
+        mCurrentScreen?.OnUpdate();
+        if (navigationBars is { isReady: true }) navigationBars.OnUpdate();
+        if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnUpdate();
+        RouteBackKey();
+    }
+
+    protected override void OnLateFrame()
+    {
+        mCurrentScreen?.OnLateUpdate();
+        if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();
+        if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnLateUpdate();
+    }
+
+    /// <summary>The back key closes the top dialog, else it presses the bar's back button.</summary>
+    private void RouteBackKey()
+    {
+        if (!isReady || !Input.Back) return;
+        if (dialogBoxManager.IsDialogOpen())
+        {
+            Input.UseBack();
+            dialogBoxManager.OnAndroidBackButton();
+        }
+        else if (!isChangingScreen && navigationBars.IsBackActiveAndInteractable())
+        {
+            Input.UseBack();
+            navigationBars.OnBackButton();
+        }
+    }
+
+    // ---- Small services ----
+
+    public void SetBackgroundColor(SKColor inColor)
+    {
+        _fadeColour = inColor;
+        screenFade.Repaint();
+    }
+
+    /// <summary>Canvases draw over the whole screen by nature; kept for the code that asks for it.</summary>
+    public void SetupCanvasCamera(Canvas inCanvas) { }
+
+    public static void RegisterTextHelpInfo(TextHelpInfo inInfo) => instance.textHelpInfos.Add(inInfo);
+    public static void UnRegisterTextHelpInfo(TextHelpInfo inInfo) => instance.textHelpInfos.Remove(inInfo);
+
+    public void StateChangeLog(string message) => Debug.Log($"Frame {Clock.Frame}: {message}");
+
+    /// <summary>Shows a dialog once none is open, or gives up after some time.</summary>
+    public void TryShowDialogWhenReady(Action? inShowDialogAction, Action? inTimeOutAction, float inTimeoutSec = timeOutDurationSec)
+    {
+        Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            var start = Clock.Time;
+            while (true)
+            {
+                if (Clock.Time - start >= inTimeoutSec)
+                {
+                    inTimeOutAction?.Invoke();
+                    yield break;
+                }
+                if (dialogBoxManager is { isReady: true } && !dialogBoxManager.IsDialogOpen())
+                {
+                    inShowDialogAction?.Invoke();
+                    yield break;
+                }
+                yield return Wait.Frame;
+            }
+        }
+    }
+
+    // ---- Headquarters ----
+
+    public void LoadHQScene(Action? inOnComplete)
+    {
+        Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            yield return Wait.Frame;
+            if (mFrontendHQ == null)
+            {
+                mFrontendHQ = new UIHQSceneManager();
+                mFrontendHQ.LoadScene();
+            }
+            inOnComplete?.Invoke();
+        }
+    }
+
+    public void EnableHQ(bool inResetCamera) => mFrontendHQ?.Show(inResetCamera);
+    public void HideHQ() => mFrontendHQ?.Hide();
+}

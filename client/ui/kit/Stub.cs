@@ -1,0 +1,1 @@
+public static class Localisation { public static string Localise(string? key) => key ?? ""; }
