@@ -6,5 +6,7 @@ public enum EGameState
     MultiplayerPostRaceState, MultiplayerQuitGameState, TutorialStartState, TutorialSessionState,
     TutorialLocalSimMatchmakingState, TutorialLocalSimResourcesState, TutorialLocalSimSetupState,
     TutorialLocalSimPostQualifyingState, TutorialLocalSimPreRaceState, TutorialLocalSimRaceState, TutorialLocalSimRaceEndState,
-    TutorialLocalSimPostRaceState,
+    TutorialLocalSimPostRaceState, TutorialLocalSimQuitGameState, LocalSimMatchmakingState, LocalSimResourcesState,
+    LocalSimSetupState, LocalSimPostQualifyingState, LocalSimPreRaceState, LocalSimRaceState, LocalSimRaceEndState,
+    LocalSimPostRaceState, LocalSimQuitGameState,
 }

@@ -21,6 +21,10 @@ public class UIGame
     public virtual int StaffUnlockTier { get; set; } = 2;
     public virtual int PlayerVehicleId { get; set; }
 
+    /// <summary>The mode of the match in hand, 0 for none.</summary>
+    public virtual int GameMode { get; set; }
+    public const int EventMode = 4;
+
     /// <summary>The tutorial allows only what it points at.</summary>
     public virtual bool InRingFence { get; set; }
     public virtual int SessionTutorial { get; set; } = -1;
@@ -54,6 +58,17 @@ public class UIGame
     public virtual void SetCameras(bool session, bool cars) { }
 
     public virtual void NoteForCrashReports(string key, string value) { }
+
+    public virtual string PlayerName { get; set; } = "";
+    public virtual string TeamName { get; set; } = "";
+    public virtual string PlayerId { get; set; } = "";
+
+    public virtual void ShowNews() { }
+    public virtual void WarnOfDisabledPurchases(bool show) { }
+    public virtual void ReloadIntoFrontend() { }
+
+    /// <summary>A tap on a part of the wallet: its shop, its explanation.</summary>
+    public virtual void OpenWallet(CurrencyType currency) { }
 
     public void RaiseStateChanged() => StateChanged?.Invoke();
 }

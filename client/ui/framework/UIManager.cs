@@ -85,7 +85,7 @@ public sealed partial class UIManager : Component
     /// <summary>The back key closes the top dialog, else it presses the bar's back button.</summary>
     private void RouteBackKey()
     {
-        if (!isReady || !Input.Back) return;
+        if (!isReady || !Input.Back || navigationBars.menu.Active) return;
         if (dialogBoxManager.IsDialogOpen())
         {
             Input.UseBack();

@@ -220,6 +220,8 @@ public readonly struct Placed(Node node)
     /// <summary>The text on a button, tab or plate.</summary>
     public Placed Label(out Label label) => Part(out label);
     public Placed Icon(out Icon icon) => Part(out icon);
+    public Button Button() => Node.FirstBelow<Button>()!;
+    public Toggle Toggle() => Node.FirstBelow<Toggle>()!;
 
     /// <summary>Any component on this element or below it, by type and, when there are several, by its node's name.</summary>
     public Placed Part<T>(out T part, string? name = null) where T : class

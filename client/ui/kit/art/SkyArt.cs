@@ -9,6 +9,7 @@ public static class SkyArt
         public static readonly Evening Usual = new(.65f, .62f, .9f);
         public static readonly Evening Bright = new(.72f, .95f, .2f);
         public static readonly Evening Person = new(.72f, .82f, .17f);
+        public static readonly Evening Shop = new(.597f, .66f, .12f);
         public static readonly Evening Grid = new(.208f, .95f, .78f);
     }
 

@@ -1,0 +1,189 @@
+/// <summary>Shows an object, or lets its control react, only in some states of the game.</summary>
+public class ActivateForGameState : UIWidget
+{
+    public enum Type { EnableObject, SetInteractable }
+
+    public Type type = Type.SetInteractable;
+    public EGameState[] availableStates = [];
+
+    /// <summary>Its own start: a hidden object hears nothing else, so it listens to the changes themselves.</summary>
+    public new virtual void OnStart()
+    {
+        if (type != Type.EnableObject) return;
+        UIManager.OnScreenChange += UpdateState;
+        UIGame.Current.StateChanged += UpdateState;
+    }
+
+    public override void OnUnload()
+    {
+        if (type != Type.EnableObject) return;
+        UIManager.OnScreenChange -= UpdateState;
+        UIGame.Current.StateChanged -= UpdateState;
+    }
+
+    protected override void OnActivate()
+    {
+        if (type == Type.SetInteractable) UpdateState();
+    }
+
+    public void UpdateState()
+    {
+        if (this.IsAlive() && UIGame.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(UIGame.Current.State));
+    }
+
+    internal static void Apply(Component rule, bool wholeObject, bool allowed)
+    {
+        if (wholeObject)
+        {
+            GameUtility.SetActive(rule.Node, allowed);
+            return;
+        }
+        GameUtility.SetInteractable(rule.Get<Toggle>(), allowed);
+        GameUtility.SetInteractable(rule.Get<Button>(), allowed);
+    }
+}
+
+/// <summary>The same by the screen that is shown.</summary>
+public class ActivateForScreen : UIWidget
+{
+    public enum Type { EnableObject, SetInteractable }
+
+    public string screenName = "";
+
+    /// <summary>The team screen shows the team (0) or the cars (1).</summary>
+    public int myTeamScreenMode;
+    public Type type = Type.SetInteractable;
+
+    public new virtual void OnStart()
+    {
+        if (type != Type.EnableObject) return;
+        UIManager.OnScreenChange += UpdateState;
+        UIManager.OnScreenRefresh += UpdateState;
+    }
+
+    public override void OnUnload()
+    {
+        if (type != Type.EnableObject) return;
+        UIManager.OnScreenChange -= UpdateState;
+        UIManager.OnScreenRefresh -= UpdateState;
+    }
+
+    protected override void OnActivate()
+    {
+        if (type == Type.SetInteractable) UpdateState();
+    }
+
+    public void UpdateState()
+    {
+        if (!this.IsAlive() || !UIGame.Current.IsActive) return;
+        var screen = UIManager.instance.currentScreen;
+        ActivateForGameState.Apply(this, type == Type.EnableObject, UIManager.instance.currentScreenName == screenName
+            && (screen is not IHasMode team || team.Mode == myTeamScreenMode));
+    }
+}
+
+/// <summary>A screen with faces that buttons can ask for by number.</summary>
+public interface IHasMode
+{
+    int Mode { get; set; }
+    void UpdateScreen();
+}
+
+/// <summary>Carries the sessions it is meant for; its object stays as it was made.</summary>
+public class ActivateForSession : UIWidget
+{
+    public enum Type { EnableObject, SetInteractable }
+    public enum AvailableSession { Practice, Qualifying, Race, EventEnded }
+
+    public Type type = Type.SetInteractable;
+    public AvailableSession[] availableSessions = [];
+
+    public new virtual void OnStart() { }
+    public void UpdateState() { }
+}
+
+/// <summary>Shows what belongs to the player's kind of car.</summary>
+public class ActivateForVehicleType : Component
+{
+    public Node[] wgp = [], endurance = [], formulaE = [], gt = [], concept = [], stock = [], wgp80s = [];
+
+    protected override void OnActivate()
+    {
+        if (!UIGame.Current.IsActive) return;
+
+        // Later electric cars belong to the electric group.
+        var vehicle = UIGame.Current.PlayerVehicleId is var id and not (7 or 10 or 11) ? id : 2;
+        Node[][] groups = [wgp, endurance, formulaE, gt, concept, stock, wgp80s];
+        for (var i = 0; i < groups.Length; i++) GameUtility.SetActive(groups[i], i == vehicle);
+    }
+}
+
+/// <summary>Shows its object only in one game mode, or only outside electric events.</summary>
+public class UIEnableForGameMode : Component
+{
+    public bool checkForGameMode, checkForEventType;
+    public int gameMode, eventType;
+    private int mCurrentGameMode;
+
+    protected override void OnActivate()
+    {
+        mCurrentGameMode = 0;
+        ProcessObjects();
+    }
+
+    protected override void OnFrame()
+    {
+        if (mCurrentGameMode == 0) ProcessObjects();
+    }
+
+    public void ProcessObjects()
+    {
+        var game = UIGame.Current;
+        if (!game.IsActive) return;
+        if (game.SessionTutorial == 0)
+        {
+            GameUtility.SetActive(Node, eventType == 0);
+            return;
+        }
+        mCurrentGameMode = game.GameMode;
+        if (mCurrentGameMode == 0) return;
+        if (checkForGameMode)
+        {
+            GameUtility.SetActive(Node, mCurrentGameMode == gameMode);
+            if (!Node.ActiveSelf) return;
+        }
+        if (checkForEventType && mCurrentGameMode != UIGame.EventMode) GameUtility.SetActive(Node, eventType == 0);
+    }
+}
+
+/// <summary>A button that leads to a screen by its name.</summary>
+public class UIOpenScreenButton : Component
+{
+    public string goToScreen = "";
+    public int myTeamScreenMode;
+    public UIManager.ScreenTransition screenTransition;
+    public float transitionDuration;
+    public bool preventSameScreenChange;
+    private Button? mButton;
+
+    protected override void OnCreate() => mButton = Get<Button>();
+    protected override void OnActivate() => GameUtility.AddOnClickListener(mButton, OnButtonClicked);
+    protected override void OnDeactivate() => GameUtility.RemoveAllOnClickListeners(mButton);
+
+    public void OnButtonClicked()
+    {
+        var manager = UIManager.instance;
+        if (goToScreen.Length == 0 || manager.isChangingScreen) return;
+        var type = Enum.Parse<UIScreenType>(goToScreen);
+        var screen = manager.GetScreen(type);
+        var isCurrent = screen != null && screen == manager.currentScreen;
+        if (screen is IHasMode team)
+        {
+            if (preventSameScreenChange && isCurrent && team.Mode == myTeamScreenMode) return;
+            team.Mode = myTeamScreenMode;
+            if (isCurrent) team.UpdateScreen();
+        }
+        else if (preventSameScreenChange && isCurrent) return;
+        manager.ChangeScreenFull(type, screenTransition, transitionDuration, inDeferredCheck: false);
+    }
+}

@@ -1,0 +1,67 @@
+/// <summary>A question with two answers, or a notice with one.</summary>
+public class GenericConfirmationDialogBox : UIDialogBox
+{
+    public Label title, text, cancelLabel, confirmlabel;
+    public Node cancelButtonObject, continueButtonObject;
+    public Action? OnCancel, OnConfirm;
+    private bool mCanCancel;
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        sortOrder = 50;
+        dialog.Title(out title);
+        dialog.Body(out text);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second().As(out cancelButtonObject).Label(out cancelLabel).Button()];
+            continueButton = buttons.Main().As(out continueButtonObject).Label(out confirmlabel).Button();
+        });
+    });
+
+    /// <summary>All texts are keys; words that are no key stand as they are. Without a cancel text and action it is a notice.</summary>
+    public void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
+    {
+        title.Say(inTitleID ?? "");
+        text.Say(inTextID ?? "");
+        cancelLabel.Say(inCancelID ?? "");
+        confirmlabel.Say(inConfirmID ?? "");
+        OnCancel = inCancelAction;
+        OnConfirm = inConfirmAction;
+        mCanCancel = inCancelAction != null || !string.IsNullOrEmpty(inCancelID);
+        Debug.Log($"CONFF - can cancel {mCanCancel}");
+        cancelButtonObject.SetActive(mCanCancel);
+        continueButtonObject.SetActive(inConfirmAction != null || !mCanCancel);
+        Open();
+    }
+
+    public override void OnContinueButton() => Answer(OnConfirm);
+
+    public override void OnBackButton()
+    {
+        if (mCanCancel) Answer(OnCancel);
+    }
+
+    /// <summary>Both answers are forgotten before one runs: it may ask the next question in this same dialog.</summary>
+    private void Answer(Action? answer)
+    {
+        OnCancel = OnConfirm = null;
+        Hide();
+        answer?.Invoke();
+    }
+
+    public override void OnUnload() => OnCancel = OnConfirm = null;
+}
+
+/// <summary>Holds everything still while the backend is being asked. One hide closes it, however many calls are open.</summary>
+public class TalkingToPlayfabDialogBox : UIDialogBox
+{
+    protected override void Layout(Ui ui)
+    {
+        sortOrder = 100;
+        hideScreenCanvases = disableSessionCamera = hideCarRendererCameras = false;
+        ui.Waiting();
+    }
+
+    public void Show() => Open();
+    public void Close() => Hide();
+}

@@ -1,0 +1,77 @@
+/// <summary>What lies behind the screens: the evening over the pit lane, or the circuit seen through the race's camera.</summary>
+public sealed class UIBackground : UIElement
+{
+    public enum Type { None, Custom, BackgroundVideo, Scene, RaceEventImage, TrackTour, Race, TrackTopDownView, CarVideo }
+
+    public Node frontEnd, raceEvent, standardAspectBackground;
+    public Image raceEventImage;
+    private SkyLook _sky;
+    private CanvasGroup _old;
+    private SkyLook _oldSky;
+    private float _change = 1;
+    private bool _paused;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Box(sky =>
+        {
+            sky.Put("Sky", out _sky).Fill();
+            sky.Put("LastSky", out _oldSky).Fill().With(out _old);
+            _old.Alpha = 0;
+        }).As(out frontEnd);
+        ui.Box(image => image.Put("Image", out raceEventImage).Fill()).Hidden().As(out raceEvent);
+        ui.Box().Hidden().As(out standardAspectBackground);
+    }
+
+    /// <summary>Pages see the same evening from different places; one glides into the other.</summary>
+    public void SetBackground(Type inType, SkyArt.Evening evening)
+    {
+        var was = frontEnd.ActiveSelf;
+        SetBackground(inType);
+        if (!frontEnd.ActiveSelf || _sky.Evening == evening) return;
+        if (was)
+        {
+            _oldSky.Evening = _sky.Evening;
+            _change = 0;
+            _old.Alpha = 1;
+        }
+        _sky.Evening = evening;
+    }
+
+    public void SetBackground(Type inType)
+    {
+        ClearBackground();
+        _paused = inType is not (Type.BackgroundVideo or Type.CarVideo);
+        switch (inType)
+        {
+            case Type.BackgroundVideo or Type.CarVideo: frontEnd.SetActive(true); break;
+            case Type.TrackTour: SetupTrackCameras("TrackTour"); break;
+            case Type.Race: SetupTrackCameras("Race"); break;
+            case Type.TrackTopDownView: SetupTrackCameras("TrackOverview"); break;
+        }
+        standardAspectBackground.SetActive(false);
+    }
+
+    public void ClearBackground()
+    {
+        frontEnd.SetActive(false);
+        raceEvent.SetActive(false);
+        UIGame.Current.ShowCircuit(null);
+    }
+
+    public void SetupTrackCameras(string circuit_camera_usage)
+    {
+        if (UIGame.Current.IsActive) UIGame.Current.ShowCircuit(circuit_camera_usage);
+    }
+
+    public void PauseAll() => _paused = true;
+    public void PlayBackgroundGeneral() => _paused = false;
+
+    protected override void OnFrame()
+    {
+        if (_change >= 1 || _paused) return;
+        _change = Math.Min(1, _change + Clock.SmoothDelta / .4f);
+        _old.Alpha = 1 - Ease.InOutQuad(_change);
+    }
+}

@@ -1,0 +1,83 @@
+/// <summary>
+/// A panel that wants an answer first. Each kind has its own <c>Show</c> with its arguments, which fills it and hands it
+/// to the manager; nothing of its last use may show through.
+/// </summary>
+public abstract class UIDialogBox : UIElement
+{
+    /// <summary>Larger ones are drawn on top.</summary>
+    public int sortOrder;
+
+    [NotBuilt("Dialogs that only tell something have no button to go on.")] public Button? continueButton;
+
+    /// <summary>The first one is what the back key presses.</summary>
+    public Button[] backButtons = [];
+
+    public bool hideScreenCanvases = true, disableSessionCamera = true, hideCarRendererCameras = true;
+    public bool showFinanceTopBar, updateFinanceTopBar = true, hideTopBarBackground;
+    public Node[] iPhoneXSpacerObjects = [];
+    private Animator? mAnimator;
+
+    protected override void OnCreate()
+    {
+        mAnimator = Node.FirstBelow<Animator>();
+        continueButton?.Clicked.Wire(() => OnContinueButton());
+        foreach (var button in backButtons) button.Clicked.Wire(() => OnBackButton());
+    }
+
+    protected override void OnActivate()
+    {
+        mAnimator?.SetBool("closeDialogBox", false);
+        if (UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
+    }
+
+    /// <summary>A dialog that leaves by its own animation closes like any other.</summary>
+    protected override void OnFrame()
+    {
+        if (mAnimator is { State: "Exit", Done: true }) Hide();
+    }
+
+    public virtual void Hide()
+    {
+        if (!UIManager.InstanceExists || UIManager.instance.dialogBoxManager is not { } manager) return;
+        manager.Hide(this);
+        manager.topBar.Hide();
+    }
+
+    public virtual void OnUnload() { }
+    public virtual bool IsActive() => Node.ActiveSelf;
+    public virtual bool ProcessesButtonInput() => true;
+    public virtual void OnContinueButton() { }
+    public virtual void OnBackButton() { }
+    public virtual void OnAddFundsButton() { }
+
+    /// <summary>Fills nothing: the last step of every dialog's own <c>Show</c>.</summary>
+    protected void Open()
+    {
+        Node.SetActive(true);
+        UIManager.instance.dialogBoxManager.Show(this);
+        SetupNavigationBar();
+    }
+
+    public void SetupNavigationBar()
+    {
+        if (showFinanceTopBar) UIManager.instance.dialogBoxManager.topBar.Show(updateFinanceTopBar, hideTopBarBackground);
+    }
+
+    public void OnAndroidBackButton()
+    {
+        if (backButtons.Length > 0 && backButtons[0] is { Interactable: true } button && button.IsAlive() && button.Node.Active) OnBackButton();
+    }
+
+    public bool continueButtonActive { set => GameUtility.SetActive(continueButton, value); }
+    public bool continueButtonInteractable { set => GameUtility.SetInteractable(continueButton, value); }
+    public bool backButtonActive { set => GameUtility.SetActive(backButtons, value); }
+    public bool backButtonInteractable { set => GameUtility.SetInteractable(backButtons, value); }
+}
+
+/// <summary>For animations that end by closing a dialog.</summary>
+public class CloseAnimEventCatcher : Component
+{
+    public UIDialogBox? dialogBoxToClose;
+
+    public void CloseDialogBox() => dialogBoxToClose?.OnBackButton();
+}

@@ -1,0 +1,169 @@
+/// <summary>
+/// Makes each dialog when it is first asked for and keeps it. What lies below the dialogs is hidden as long as any open
+/// one wants that.
+/// </summary>
+public sealed class UIDialogBoxManager : UIElement
+{
+    public UIDialogBoxTopBar topBar;
+    public UIDialogBoxTutorialHolder tutorialHolder;
+
+    private readonly List<UIDialogBox> mDialogBoxes = [], mOpenDialogBoxes = [];
+    private readonly List<UIWidget> mWidgets = [];
+    private bool mIsReady;
+
+    public Canvas canvas { get; private set; } = null!;
+    public IReadOnlyList<TutorialMaskTarget> tutorialMasks => tutorialHolder.TutorialMasks;
+    public bool isReady => mIsReady;
+    public IReadOnlyList<UIDialogBox> openDialogs => mOpenDialogBoxes;
+
+    protected override void Layout(Ui ui)
+    {
+        tutorialHolder = ui.Node.Add<UIDialogBoxTutorialHolder>();
+        ui.Add(out topBar);
+        topBar.Node.Add<Canvas>().SortingOrder = UIScenes.Dialogs + 1;
+        topBar.Get<Canvas>()!.OwnOrder = true;
+    }
+
+    public void OnStart()
+    {
+        canvas = Get<Canvas>()!;
+        topBar.SetupFinanceWidgets();
+        mIsReady = true;
+        HideAll(false);
+        tutorialHolder.SaveTutorialMasks();
+        mWidgets.Clear();
+        Node.Below(mWidgets);
+        foreach (var widget in mWidgets) widget.OnStart();
+    }
+
+    public void OnUpdate()
+    {
+        for (var i = 0; i < mWidgets.Count; i++) mWidgets[i].OnUpdate();
+    }
+
+    public void OnLateUpdate()
+    {
+        for (var i = 0; i < mWidgets.Count; i++) mWidgets[i].OnLateUpdate();
+    }
+
+    public void OnUnload()
+    {
+        mIsReady = false;
+        GameUtility.RemoveAllListeners(Node);
+        foreach (var widget in mWidgets) widget.OnUnload();
+        foreach (var dialog in mDialogBoxes) dialog.OnUnload();
+        tutorialHolder.ResetTutorialMasks();
+        mDialogBoxes.Clear();
+        mOpenDialogBoxes.Clear();
+    }
+
+    // ---- Fetching ----
+
+    public T? GetDialog<T>() where T : UIDialogBox => (T?)(TryGetCachedDialog<T>() ?? TryLoadDialogBox(typeof(T)));
+
+    public T? TryGetCachedDialog<T>() where T : UIDialogBox
+    {
+        if (!mIsReady) return null;
+        foreach (var dialog in mDialogBoxes)
+            if (dialog is T found) return found;
+        return null;
+    }
+
+    public T? TryLoadDialogBox<T>() where T : UIDialogBox => (T?)TryLoadDialogBox(typeof(T));
+
+    internal UIDialogBox? TryLoadDialogBox(Type type)
+    {
+        if (!mIsReady || type.IsAbstract) return null;
+        var node = new Node(type.Name, Node, active: false);
+        node.Rect.Fill();
+        var dialog = (UIDialogBox)Activator.CreateInstance(type)!;
+        node.Add(dialog);
+        dialog.LayOut(new Ui(node));
+        tutorialHolder.SaveTutorialMasks();
+        foreach (var list in node.Below<UIGridList>()) list.OnStart();
+        foreach (var widget in node.Below<UIWidget>())
+        {
+            widget.OnStart();
+            mWidgets.Add(widget);
+        }
+        mDialogBoxes.Add(dialog);
+        SortDialogs();
+        return dialog;
+    }
+
+    private void SortDialogs()
+    {
+        mDialogBoxes.Sort(static (a, b) =>
+            a.sortOrder != b.sortOrder ? a.sortOrder.CompareTo(b.sortOrder) : string.CompareOrdinal(a.Node.Name, b.Node.Name));
+        foreach (var dialog in mDialogBoxes) dialog.Node.MoveToFront();
+    }
+
+    // ---- Showing ----
+
+    public void Show(UIDialogBox dialog)
+    {
+        if (!mIsReady) return;
+        if (mDialogBoxes.Contains(dialog)) dialog.Node.SetActive(true);
+
+        // One entry per dialog: shown again, it comes to the top.
+        mOpenDialogBoxes.Remove(dialog);
+        if (dialog.ProcessesButtonInput()) mOpenDialogBoxes.Add(dialog);
+        ShowWhatLiesBelow();
+        UIGame.Current.PlaySound("screenTransition");
+    }
+
+    public void Hide(UIDialogBox dialog)
+    {
+        if (!mIsReady) return;
+        mOpenDialogBoxes.Remove(dialog);
+        dialog.Node.SetActive(false);
+        ShowWhatLiesBelow();
+        UIManager.instance.OnScreenRegainingFocus();
+        if (!UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
+    }
+
+    /// <param name="enableScreenCanvases">False leaves the screen hidden, for a caller that changes it at once.</param>
+    public void HideAll(bool enableScreenCanvases)
+    {
+        if (!mIsReady) return;
+        foreach (var dialog in mDialogBoxes) dialog.Node.SetActive(false);
+        mOpenDialogBoxes.Clear();
+        if (enableScreenCanvases) ShowWhatLiesBelow();
+        UIManager.instance.OnScreenRegainingFocus();
+        topBar.Hide();
+    }
+
+    private void ShowWhatLiesBelow()
+    {
+        var open = mOpenDialogBoxes;
+        var screen = !open.Exists(d => d.hideScreenCanvases);
+        foreach (var below in UIManager.instance.currentScreen?.canvases ?? []) below.Enabled = screen;
+        if (UIManager.instance.navigationBars is { } bars) bars.SetBelowDialog(!screen);
+        UIGame.Current.SetCameras(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
+    }
+
+    public bool IsDialogOpen() => mDialogBoxes.Exists(dialog => dialog.IsActive());
+
+    // ---- Presses go to the dialog that was shown last ----
+
+    private UIDialogBox? Top => mOpenDialogBoxes.Count > 0 ? mOpenDialogBoxes[^1] : null;
+
+    public void OnContinueButton() => Top?.OnContinueButton();
+    public void OnBackButton() => Top?.OnBackButton();
+    public void OnAddFundsButton() => Top?.OnAddFundsButton();
+    public void OnAndroidBackButton() => Top?.OnAndroidBackButton();
+}
+
+/// <summary>Collects the places of the dialog layer that the tutorial can leave light.</summary>
+public sealed class UIDialogBoxTutorialHolder : Component
+{
+    public readonly List<TutorialMaskTarget> TutorialMasks = [];
+
+    public void SaveTutorialMasks()
+    {
+        ResetTutorialMasks();
+        Node.Below(TutorialMasks);
+    }
+
+    public void ResetTutorialMasks() => TutorialMasks.Clear();
+}

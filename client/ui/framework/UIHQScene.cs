@@ -1,0 +1,80 @@
+using System.Numerics;
+
+/// <summary>Loads the headquarters' scene once and shows it behind its screen.</summary>
+public sealed class UIHQSceneManager
+{
+    public const string HQ_SCENE = "Headquarters";
+
+    private HeadquartersBackground? mHeadquartersBackground;
+    private Scene? mScene, mLastActiveScene;
+
+    /// <summary>Aims the scene's camera: receives the point to look at and whether it starts afresh.</summary>
+    public static Action<Vector3, bool>? AimCamera { get; set; }
+
+    public void LoadScene()
+    {
+        if (mHeadquartersBackground != null || !Scenes.IsRegistered(HQ_SCENE)) return;
+        var load = Scenes.Load(HQ_SCENE);
+        UIManager.instance.Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            while (!load.Done) yield return Wait.Frame;
+            mScene = Scenes.Find(HQ_SCENE);
+            mHeadquartersBackground = mScene?.First<HeadquartersBackground>();
+        }
+    }
+
+    public void Show(bool inResetCamera)
+    {
+        if (mHeadquartersBackground == null) return;
+        mHeadquartersBackground.Show();
+        mLastActiveScene = Scenes.Active;
+        Scenes.Active = mScene!;
+        AimCamera?.Invoke(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
+    }
+
+    public void Hide()
+    {
+        if (mHeadquartersBackground == null) return;
+        mHeadquartersBackground.Hide();
+        if (mLastActiveScene != null) Scenes.Active = mLastActiveScene;
+    }
+}
+
+/// <summary>The headquarters as far as they are built: an empty site, then a piece more per level.</summary>
+public class HeadquartersBackground : Component
+{
+    /// <summary>Entry 0 is the empty site, entry k the piece of level k.</summary>
+    public Node[] hqLevels = [], hqUpgradingLevels = [], shadowLevels = [];
+
+    /// <summary>The middle of each piece.</summary>
+    public Vector3[] hqLevelCentres = [];
+
+    /// <summary>The level that stands and whether the next one is being built.</summary>
+    public Func<(int Level, bool Upgrading)> state = () => (0, false);
+    private Vector3 mCameraFocusPoint;
+
+    public bool isShowing => Node.Active;
+    public Vector3 GetCameraFocusPoint() => mCameraFocusPoint;
+
+    protected override void OnCreate() => Node.SetActive(false);
+
+    public void Show()
+    {
+        Node.SetActive(true);
+        var (level, upgrading) = state();
+        hqLevels[0].SetActive(level == 0);
+        var focus = Vector3.Zero;
+        for (var k = 1; k < hqLevels.Length; k++)
+        {
+            hqLevels[k].SetActive(k <= level);
+            if (k <= level || (k == level + 1 && upgrading)) focus += hqLevelCentres[k];
+        }
+        GameUtility.SetActive(shadowLevels, true, level);
+        focus = level > 0 ? focus / (level + (upgrading ? 1 : 0)) : hqLevelCentres[0];
+        mCameraFocusPoint = focus - new Vector3(0, 400, 0);
+        for (var i = 0; i < hqUpgradingLevels.Length; i++) hqUpgradingLevels[i].SetActive(upgrading && level == i + 1);
+    }
+
+    public void Hide() => Node.SetActive(false);
+}

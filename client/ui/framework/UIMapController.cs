@@ -1,0 +1,128 @@
+using System.Numerics;
+
+/// <summary>A map that can be dragged and glides to a place on request; on long ways it draws back for a moment.</summary>
+public class UIMapController : PointerTarget
+{
+    public float lerpToPositionDuration = 1, yOffsetWhenZoomedOut = .05f, yOffset = .05f, yOffsetStartNode = .05f;
+    public float zoomDistance = 350, pinchModifier = .1f;
+    public Vector3 initialZoom = Vector3.One, zoomWhenFocusingOffset = new(.2f), zoomOutValue = new(.5f);
+    public ScrollView scrollRect = null!;
+    public Node scrollTransform = null!, contentRect = null!, centeringTarget = null!;
+    public CanvasGroup canvasGroup = null!;
+    public bool allowUserInput;
+
+    private readonly AnimatedFloat mXposition = new(), mYposition = new();
+    private bool mSetPositionInstant, mUseZoom, mHasInput, mIsReady, mWasAnimating;
+    private Vector3 mCurrentZoomLevel = Vector3.One;
+    private Action? mOnFinishAction, mOnReadyAction;
+    private int mFramesToWait = 5;
+
+    public bool isZoomedOut { get; protected set; }
+
+    private bool IsAnimating => mXposition.state == AnimatedFloat.State.Animating || mYposition.state == AnimatedFloat.State.Animating;
+
+    protected override void OnCreate()
+    {
+        mCurrentZoomLevel = initialZoom;
+        scrollRect.Enabled = allowUserInput;
+    }
+
+    protected override void OnActivate() => mHasInput = false;
+
+    protected override void OnPointerDown(PointerEvent pointer)
+    {
+        mHasInput = true;
+        canvasGroup.CatchesTouches = false;
+    }
+
+    protected override void OnPointerUp(PointerEvent pointer) => mHasInput = false;
+
+    protected override void OnLateFrame()
+    {
+        if (mFramesToWait >= 1)
+        {
+            mFramesToWait--;
+            return;
+        }
+        if (mIsReady) return;
+        mIsReady = true;
+        (var ready, mOnReadyAction) = (mOnReadyAction, null);
+        ready?.Invoke();
+    }
+
+    /// <summary>Brings a place under the centring point.</summary>
+    public void CenterOnNode(Node inNode, bool inAnimate, bool offsetForStartNode = false, Action? onFinishAction = null)
+    {
+        if (!mIsReady)
+        {
+            mOnReadyAction = () => CenterOnNode(inNode, inAnimate, offsetForStartNode, onFinishAction);
+            return;
+        }
+        mOnFinishAction = onFinishAction;
+        contentRect.Rect.Rebuild();
+        var view = scrollTransform.Rect.Size;
+        var range = Vector2.Max(contentRect.Rect.Size - view, Vector2.One);
+
+        // Both in the content's units, y up.
+        var target = contentRect.Rect.ToLocal(Middle(centeringTarget));
+        var place = contentRect.Rect.ToLocal(Middle(inNode));
+        var way = new Vector2(target.X - place.X, place.Y - target.Y);
+        mUseZoom = way.Length() > zoomDistance;
+        var up = isZoomedOut ? yOffsetWhenZoomedOut : offsetForStartNode ? yOffsetStartNode : yOffset;
+        var (x, y) = (scrollRect.NormalizedX, scrollRect.NormalizedY);
+        var (toX, toY) = (x - way.X / range.X, y - way.Y / range.Y);
+        if (inAnimate)
+        {
+            mXposition.SetValue(x, toX, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSine);
+            mYposition.SetValue(y, toY + up, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSine);
+            return;
+        }
+        if (y == toY || x == toX) return;
+        mXposition.SetValueNoAnimation(toX);
+        mYposition.SetValueNoAnimation(toY + up);
+        mSetPositionInstant = true;
+    }
+
+    private static Vector2 Middle(Node node)
+    {
+        Span<Vector2> corners = stackalloc Vector2[4];
+        node.Rect.GetCorners(corners);
+        return (corners[0] + corners[2]) / 2;
+    }
+
+    protected override void OnFrame()
+    {
+        // While it glides, touches go past the map.
+        canvasGroup.CatchesTouches = !mHasInput && !IsAnimating;
+        mXposition.Update(Clock.SmoothDelta);
+        mYposition.Update(Clock.SmoothDelta);
+        if (mWasAnimating && !IsAnimating)
+        {
+            (var finish, mOnFinishAction) = (mOnFinishAction, null);
+            scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
+            contentRect.Rect.Scale = new(mCurrentZoomLevel.X, mCurrentZoomLevel.Y);
+            finish?.Invoke();
+        }
+        mWasAnimating = IsAnimating;
+        scrollRect.Inertia = !IsAnimating;
+        if (IsAnimating)
+        {
+            scrollRect.StopMovement();
+            scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
+            if (mUseZoom && !isZoomedOut) Travel(Math.Max(Share(mXposition), Share(mYposition)));
+        }
+        if (!mSetPositionInstant) return;
+        mSetPositionInstant = false;
+        scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
+
+        static float Share(AnimatedFloat of) => float.IsNaN(of.value01) ? 0 : Math.Clamp(of.value01, 0, 1);
+    }
+
+    /// <summary>Draws back on the first half of the way and comes near again on the second.</summary>
+    private void Travel(float way)
+    {
+        var back = way < .5f ? EasingUtility.OutSine(0, 1, way * 2) : 1 - EasingUtility.InSine(0, 1, (way - .5f) * 2);
+        var zoom = mCurrentZoomLevel - zoomWhenFocusingOffset * Math.Clamp(back, 0, 1);
+        contentRect.Rect.Scale = new(zoom.X, zoom.Y);
+    }
+}

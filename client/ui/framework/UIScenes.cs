@@ -1,0 +1,84 @@
+using System.Reflection;
+
+/// <summary>Says how each scene of the interface is built: one per screen, one for the dialogs, one for the bars.</summary>
+public static class UIScenes
+{
+    public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
+
+    // What stands in front of what.
+    public const int Behind = -10, Screens = 0, Hud = 6, Bars = 10, Dialogs = 20, Tutorial = 30, Fade = 40, Blocker = 50;
+
+    private static readonly Dictionary<string, Type> ScreenClasses = ClassesOf(typeof(UIScreen));
+
+    /// <summary>Every dialog by its class's name.</summary>
+    public static readonly Dictionary<string, Type> DialogClasses = ClassesOf(typeof(UIDialogBox));
+
+    private static Dictionary<string, Type> ClassesOf(Type type) => typeof(UIScenes).Assembly.GetTypes()
+        .Where(t => t.IsSubclassOf(type) && !t.IsAbstract).ToDictionary(t => t.Name);
+
+    public static bool HasClass(UIScreenType type) => ScreenClasses.ContainsKey(type.ToString());
+
+    public static void Register()
+    {
+        foreach (var type in Enum.GetValues<UIScreenType>())
+        {
+            if (type == UIScreenType.None) continue;
+            var name = type.ToString();
+            if (UIManager.IsTutorialScreen(type))
+            {
+                if (!Scenes.IsRegistered(name)) Scenes.Register(name, _ => { });
+                continue;
+            }
+            Scenes.Register(name, _ => BuildScreen(name, ScreenClasses.GetValueOrDefault(name, typeof(NotOpenYetScreen))));
+        }
+        Scenes.Register(DialogBoxes, _ =>
+        {
+            var root = NewCanvas(DialogBoxes, null, Dialogs);
+            Build<UIDialogBoxManager>(root);
+            root.SetActive(true);
+        });
+        Scenes.Register(NavigationMenu, _ =>
+        {
+            var root = NewCanvas(NavigationMenu, null, Bars);
+            Build<UINavigationBars>(root);
+            root.SetActive(true);
+        });
+    }
+
+    private static void BuildScreen(string name, Type type)
+    {
+        var root = NewCanvas(name, null, name == nameof(UIScreenType.SessionHUD) ? Hud : Screens);
+        var screen = (UIScreen)Activator.CreateInstance(type)!;
+        root.Add(screen);
+        if (screen.screenName.Length == 0) screen.screenName = name;
+        screen.LayOut(new Ui(root));
+    }
+
+    private static void Build<T>(Node root) where T : UIElement, new() => root.Add(new T()).LayOut(new Ui(root));
+
+    public static Node NewCanvas(string name, Node? parent, int order)
+    {
+        var root = new Node(name, parent, active: false);
+        var canvas = root.Add<Canvas>();
+        canvas.SortingOrder = order;
+        return root;
+    }
+
+    /// <summary>The fields of a laid-out element that are still empty, without those that say why.</summary>
+    public static IEnumerable<string> EmptyFields(UIElement element)
+    {
+        for (var type = element.GetType(); type != null && type != typeof(UIElement) && type != typeof(Component); type = type.BaseType)
+            foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly))
+            {
+                if (!IsWidget(field.FieldType) || field.GetCustomAttribute<NotBuiltAttribute>() != null) continue;
+                var value = field.GetValue(element);
+                if (value == null || (value is Array array && array.Cast<object?>().Any(item => item == null))) yield return $"{type.Name}.{field.Name}";
+            }
+    }
+
+    private static bool IsWidget(Type type)
+    {
+        if (type.IsArray) type = type.GetElementType()!;
+        return type == typeof(Node) || typeof(Component).IsAssignableFrom(type);
+    }
+}

@@ -1,0 +1,179 @@
+/// <summary>One page of the game. It stands loaded and hidden until a change of screens enters it.</summary>
+public abstract class UIScreen : UIElement
+{
+    public enum NavigationButtonEvent { LetGameStateHandle, HandledByScreen }
+
+    /// <summary>What the top bar writes beside the back button; also names the screen in the log.</summary>
+    public string screenName = "";
+
+    /// <summary>What the bars show here.</summary>
+    public NavigationBarSettings navBarSettings = new();
+    public UIBackground.Type backgroundType = UIBackground.Type.BackgroundVideo;
+
+    /// <summary>How the evening stands behind this page; its frame sets it.</summary>
+    public SkyArt.Evening evening = SkyArt.Evening.Usual;
+
+    public bool ipadBackgroundActive = true;
+    public bool showLoadingOnEnter;
+    public ScrollView[] scrollsToReset = [];
+    public Node[] otherRootContainers = [];
+    public bool dontAddToBackStack;
+
+    /// <summary>Tutorial masks below the screen, gathered on request.</summary>
+    public readonly List<TutorialMaskTarget> TutorialMasks = [];
+
+    protected bool mIgnoreGameStateForToggleGroup;
+    private readonly List<TutorialTransform> mTutorialTransforms = [];
+    private Canvas[] mCanvases = [];
+    private UIWidget[] mWidgets = [];
+    private TutorialRingFencer[] mTutorialRingFencers = [];
+    private UIScreenType mScreenType = UIScreenType.None;
+    private bool mHasPreparedScrollBars;
+
+    public UIScreenType screenType => mScreenType;
+    public IReadOnlyList<Canvas> canvases => mCanvases;
+    public bool hasFocus { get; set; }
+    public bool canUseEscapeButton { get; set; }
+    public bool showCoreNavigation { get; set; } = true;
+    public bool canEnterPreferencesScreen { get; set; } = true;
+    public bool canUseScreenHotkeys { get; set; } = true;
+    public bool hideGXDropdownButtons { get; set; }
+    public bool ignoreGameStateForToggleGroup => mIgnoreGameStateForToggleGroup;
+
+    /// <summary>Screens with a car in them are uncovered slowly when the player comes back.</summary>
+    public virtual bool fadesInOnReturn => false;
+
+    // ---- Life ----
+
+    public virtual void OnStart()
+    {
+        mCanvases = Get<Canvas>() is { } canvas ? [canvas] : [];
+        GameUtility.SetActive(otherRootContainers, false);
+        mTutorialRingFencers = [.. Node.Below<TutorialRingFencer>()];
+        foreach (var rule in Node.Below<ActivateForGameState>()) rule.OnStart();
+        foreach (var rule in Node.Below<ActivateForSession>()) rule.OnStart();
+        foreach (var list in Node.Below<UIGridList>()) list.OnStart();
+        foreach (var anchor in mTutorialTransforms) anchor.OnStart();
+        mWidgets = [.. Node.Below<UIWidget>()];
+        foreach (var widget in mWidgets) widget.OnStart();
+    }
+
+    public virtual void OnEnter()
+    {
+        Node.SetActive(true);
+        GameUtility.SetActive(otherRootContainers, true);
+        PlayScreenTransition();
+        foreach (var canvas in mCanvases) canvas.Enabled = true;
+        if (scrollsToReset.Length > 0) Run(ResetScrolls());
+
+        continueButtonActive = true;
+        continueButtonInteractable = true;
+        playerActionButtonInteractable = true;
+        canUseEscapeButton = true;
+        dontAddToBackStack = false;
+        backButtonActive = true;
+        Bars?.SetupNavigationBars(navBarSettings);
+        UpdateContinueButtonLabel();
+        ShowCancelButton(false);
+        UpdateTutorialLocks();
+        if (!mHasPreparedScrollBars) UIManager.instance.Run(PrepareScrollBars());
+        foreach (var widget in mWidgets) widget.OnScreenEnter();
+    }
+
+    public virtual void OnExit()
+    {
+        foreach (var widget in mWidgets) widget.OnScreenExit();
+        if (backgroundType is UIBackground.Type.TrackTour or UIBackground.Type.Race or UIBackground.Type.TrackTopDownView)
+            UIGame.Current.ShowCircuit(null);
+        Node.SetActive(false);
+        GameUtility.SetActive(otherRootContainers, false);
+    }
+
+    public virtual void OnExit(UIScreen? inNextScreen) { }
+    public virtual void OnFocus() { }
+
+    /// <summary>The back button is about to lead here.</summary>
+    public virtual void OnReturnByBackButton() { }
+
+    public virtual void OnUpdate()
+    {
+        foreach (var widget in mWidgets) widget.OnUpdate();
+    }
+
+    public virtual void OnLateUpdate()
+    {
+        foreach (var anchor in mTutorialTransforms) anchor.OnLateUpdate();
+        foreach (var widget in mWidgets) widget.OnLateUpdate();
+    }
+
+    public virtual void OnUnload()
+    {
+        mCanvases = [];
+        GameUtility.RemoveAllListeners(Node);
+        foreach (var widget in mWidgets) widget.OnUnload();
+    }
+
+    private IEnumerator<Wait> ResetScrolls()
+    {
+        yield return Wait.Frame;
+        foreach (var scroll in scrollsToReset) scroll.NormalizedPosition = new(0, 1);
+    }
+
+    private IEnumerator<Wait> PrepareScrollBars()
+    {
+        var views = Node.Below<ScrollView>();
+        yield return Wait.Frame;
+        foreach (var view in views)
+            if (view.IsAlive()) view.NormalizedPosition = new(view.Horizontal ? 0 : view.NormalizedX, view.Vertical ? 1 : view.NormalizedY);
+        mHasPreparedScrollBars = true;
+    }
+
+    // ---- Buttons of the bars ----
+
+    public virtual NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.LetGameStateHandle;
+    public virtual NavigationButtonEvent OnCancelButton() => NavigationButtonEvent.LetGameStateHandle;
+    public virtual NavigationButtonEvent OnBackButton() => NavigationButtonEvent.LetGameStateHandle;
+    public virtual void OpenConfirmDialogBox(Action inAction) { }
+    public virtual void PlayScreenTransition() => UIGame.Current.PlaySound("screenTransition");
+
+    protected static UINavigationBars? Bars => UIManager.InstanceExists ? UIManager.instance.navigationBars : null;
+
+    public bool continueButtonActive { set => Bars?.SetContinueActive(value); }
+    public bool continueButtonInteractable { set => Bars?.SetContinueInteractable(value); }
+    public bool playerActionButtonInteractable { set => Bars?.SetPlayerActionContinueInteractable(value); }
+    public bool backButtonActive { set => Bars?.SetBackActive(value); }
+    public bool backButtonInteractable { set => Bars?.SetBackInteractable(value); }
+    public bool homeButtonActive { set => Bars?.SetHomeActive(value); }
+    public bool homeButtonInteractable { set => Bars?.SetHomeInteractable(value); }
+    public bool calendarButtonActive { set => Bars?.SetCalendarActive(value); }
+    public bool calendarButtonInteractable { set => Bars?.SetCalendarInteractable(value); }
+
+    public void UpdateContinueButtonLabel() => Bars?.postRaceTopBar.UpdateContinueButtonState();
+    public void ShowCancelButton(bool inShow) => Bars?.postRaceTopBar.ShowCancelButton(inShow);
+    public void SetContinueButtonLabelLocalise(string inLocalisationID) => Bars?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inLocalisationID);
+    public void SetContinueButtonLabelLocalise(Enum inEnum) => Bars?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inEnum);
+
+    public bool CanAddToBackStack() => !dontAddToBackStack;
+    public void SetAddToBackStack(bool inAddToBackStack) => dontAddToBackStack = !inAddToBackStack;
+    public void SetScreenType(UIScreenType inScreenType) => mScreenType = inScreenType;
+
+    // ---- Tutorial ----
+
+    public void UpdateTutorialLocks()
+    {
+        foreach (var fencer in mTutorialRingFencers) fencer.Setup();
+    }
+
+    public void RegisterTutorialTransform(TutorialTransform inTutorialTransform)
+    {
+        if (!mTutorialTransforms.Contains(inTutorialTransform)) mTutorialTransforms.Add(inTutorialTransform);
+    }
+
+    public void UnRegisterTutorialTransform(TutorialTransform inTutorialTransform) => mTutorialTransforms.Remove(inTutorialTransform);
+
+    public void SaveTutorialMasks()
+    {
+        TutorialMasks.Clear();
+        Node.Below(TutorialMasks);
+    }
+}

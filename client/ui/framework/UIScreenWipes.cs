@@ -1,0 +1,153 @@
+using SkiaSharp;
+
+/// <summary>Sweeps over everything; under its cover the screens change.</summary>
+public abstract class UIScreenWipeBase : UIElement
+{
+    private UIScreenType mTargetScreenType = UIScreenType.None;
+    private Action? mOnScreenChange;
+    private bool mIsActive;
+    protected Animator mAnimator = null!;
+
+    public bool isActive => mIsActive;
+
+    /// <summary>How far the cover has come, 0 to 1; at 0.5 nothing is seen of the screen.</summary>
+    protected float Progress { get; private set; }
+
+    protected virtual float Seconds => .8f;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        mAnimator = ui.Node.Add<Animator>();
+        mAnimator.Add("Sweep", new Motion(Seconds, (_, t) => Progress = t));
+        mAnimator.DefaultState = "Sweep";
+
+        // Also when something switches the wipe off in mid-sweep: a change that was asked for must happen.
+        mAnimator.At("Sweep", .5f, DoScreenChange, always: true);
+        ui.Put<Graphic>("Cover", out var cover).Fill();
+        cover.Painter = (canvas, rect) => Draw(canvas, rect, Progress);
+    }
+
+    protected abstract void Draw(SKCanvas canvas, SKRect rect, float progress);
+
+    public void Play(UIScreenType inTargetScreenType, Action? inOnScreenChanging)
+    {
+        mTargetScreenType = inTargetScreenType;
+        mOnScreenChange = inOnScreenChanging;
+        mIsActive = true;
+        Node.SetActive(true);
+    }
+
+    protected override void OnActivate()
+    {
+        if (mIsActive) Run(HideAtEnd());
+    }
+
+    private IEnumerator<Wait> HideAtEnd()
+    {
+        yield return Wait.EndOfFrame;
+        while (mAnimator.Time < 1) yield return Wait.Frame;
+        Reset();
+        Node.SetActive(false);
+    }
+
+    protected override void OnDeactivate()
+    {
+        // The animator's last moment runs after this: keep the target for it.
+        if (mAnimator.Time >= .5f) Reset();
+        mIsActive = false;
+    }
+
+    public void DoScreenChange()
+    {
+        if (mTargetScreenType == UIScreenType.None) return;
+        var (target, changing) = (mTargetScreenType, mOnScreenChange);
+        (mTargetScreenType, mOnScreenChange) = (UIScreenType.None, null);
+        UIManager.instance.ChangeScreenFull(target, inScreenChangingAction: changing);
+    }
+
+    public void Reset()
+    {
+        mTargetScreenType = UIScreenType.None;
+        mOnScreenChange = null;
+        mIsActive = false;
+    }
+
+    /// <summary>A leaning band that comes in from the left and leaves to the right.</summary>
+    protected static void Band(SKCanvas canvas, SKRect rect, float progress, SKColor colour, float lag)
+    {
+        var lean = rect.Height * Theme.Lean;
+        var way = rect.Width + lean * 2;
+        var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - lag, 0, 1)) * way;
+        var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + lag, 0, 1)) * way;
+        if (front - back < 1) return;
+        using var band = Shapes.Polygon((back - lean, 0, 0), (front - lean + lean, 0, 0), (front - lean, rect.Height, 0), (back - lean * 2, rect.Height, 0));
+        canvas.Fill(band, colour);
+    }
+}
+
+/// <summary>One of those that any change may use.</summary>
+public abstract class UIScreenWipe : UIScreenWipeBase;
+
+/// <summary>Night-blue bands with an amber edge.</summary>
+public sealed class SlantWipe : UIScreenWipe
+{
+    protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
+    {
+        Band(canvas, rect, progress, Theme.Amber, 0);
+        Band(canvas, rect, progress, Theme.Ink3Top, .04f);
+        Band(canvas, rect, progress, Theme.Ink1, .09f);
+    }
+}
+
+/// <summary>The lamps of a tunnel rushing past.</summary>
+public sealed class LampWipe : UIScreenWipe
+{
+    protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
+    {
+        Band(canvas, rect, progress, Theme.Sky[3], 0);
+        Band(canvas, rect, progress, Theme.Sky[1], .05f);
+        Band(canvas, rect, progress, Theme.Ink0, .1f);
+    }
+}
+
+/// <summary>Leads from one race of the tutorial to the next.</summary>
+public sealed class UITutorialScreenWipe : UIScreenWipeBase
+{
+    /// <summary>One per race of the tutorial.</summary>
+    public Node[] raceData;
+
+    protected override float Seconds => 2.4f;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        raceData = new Node[3];
+        for (var i = 0; i < raceData.Length; i++)
+        {
+            var race = i + 1;
+            ui.Column(column =>
+            {
+                column.Text(out _, $"Race {race}", Cut.Title, align: Align.Centre);
+                column.Segments(out var steps, 3).Tall(8);
+                steps.Filled = race;
+            }, 16).Middle(280, 70).As(out raceData[i]);
+        }
+    }
+
+    protected override void OnActivate()
+    {
+        base.OnActivate();
+        var game = UIGame.Current;
+        if (!game.IsActive) return;
+        GameUtility.SetActive(raceData, true, game.SessionTutorial);
+        game.PlaySound("rewardingJingle");
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
+    {
+        Band(canvas, rect, progress, Theme.Amber, 0);
+        Band(canvas, rect, progress, Theme.Ink1, .05f);
+        foreach (var node in raceData) node.Rect.Fade = Math.Clamp(8 * (.36f - MathF.Abs(progress - .5f)), 0, 1);
+    }
+}

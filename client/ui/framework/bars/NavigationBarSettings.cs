@@ -1,0 +1,29 @@
+/// <summary>What the bars show on a screen. Each screen has its own; what it does not set stays as written here.</summary>
+public sealed class NavigationBarSettings
+{
+    public bool showMenu, showTopBar = true;
+    public UINavigationBars.TopBar topBar;
+    public bool showBackground = true, showButtonGridBackground, showDebugButton = true, showStoreButton = true;
+    public bool showCosmeticStoreButton, showSettingsButton;
+    public bool showRaceCountdown = true;
+    public bool showPurchaseDisabledWarning, showPlayersOnline, showSeriesInfo, showAssistantButton, showNewsButton;
+    public bool showBackButton = true, showContinueButton = true, showHomeButton = true, showCalendarButton = true;
+    public bool showRankChevrons, showRaceButton, showRaceButtonWithCost;
+    public string defaultContinueButtonLabel = "KRD_Frontend_10000736";
+    public bool showMoney = true, showTokens = true;
+    public bool showTournamentToken, showInstantResearchToken, showStaff, showMaterials, showBuildPoints, financeStoreButtonsEnabled;
+
+    /// <summary>The wallet shows the player's balance at once; otherwise it keeps what it showed, to count from there.</summary>
+    public bool updateCurrencyOnEnter = true;
+    public bool showVIP, showSessionData, showDataCenterButton, showTeamOrdersButton;
+    public bool optionsMenuEnabled = true, financeWidgetsInteractable = true;
+    public bool showBottomBar;
+    public bool showUpgrade = true;
+    public bool showImprovedPartEffect, showRaceInfo, showWeatherButton, showTimer;
+    public bool showChatWidget = true;
+    public bool showTutorialHeader;
+    public string? tutorialHeaderString;
+
+    /// <summary>The page's own head takes the place of the title.</summary>
+    public bool showTitle = true;
+}

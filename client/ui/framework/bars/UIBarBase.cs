@@ -1,0 +1,39 @@
+/// <summary>A bar over the screens.</summary>
+public abstract class UIBarBase : UIElement
+{
+    protected Canvas? mCanvas;
+
+    public Canvas? canvas => mCanvas;
+    public virtual void OnUnload() => mCanvas = null;
+
+    public void SetupCanvasCamera()
+    {
+        mCanvas = Node.GetAbove<Canvas>();
+        if (mCanvas != null) UIManager.instance.SetupCanvasCamera(mCanvas);
+    }
+}
+
+/// <summary>A bar at the lower edge, in one form for plain screens and one for notched ones.</summary>
+public sealed class UIBottomBar : UIBarBase
+{
+    public Node session, sessionIphoneX;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Box().AlongFoot(48).As(out session);
+        ui.Box().AlongFoot(48, 0, 44, 44).Hidden().As(out sessionIphoneX);
+    }
+
+    public void OnStart()
+    {
+        SetupCanvasCamera();
+        Node.SetActive(false);
+    }
+
+    public void Setup(NavigationBarSettings settings)
+    {
+        session.SetActive(settings.showBottomBar);
+        sessionIphoneX.SetActive(false);
+    }
+}

@@ -1,0 +1,113 @@
+using Career;
+
+/// <summary>The wallet over the dialogs.</summary>
+public sealed class UIDialogBoxTopBar : UIElement
+{
+    /// <summary>By currency.</summary>
+    [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] widgets;
+    public UINavBarStaffWidget staffWidget;
+    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, background, raceCountdownObject;
+    public Label raceCountdown;
+    private bool mIsDoingFinanceAnimations, mIsInQueue;
+    private Action? mOnAnimationFinished;
+    private int mLastSecond = -1;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.AlongTop(80);
+        ui.Put<Graphic>("Shade", out var shade).Fill().As(out background);
+        shade.CatchesTouches = false;
+        shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.7f), Theme.Ink0.Alpha(0)));
+        widgets = new UINavBarFinanceWidget?[5];
+        ui.Row(row =>
+        {
+            row.Row(count =>
+            {
+                count.Icon("clock", 18, Ink.Soft);
+                count.Text(out raceCountdown, "", Cut.LiveM);
+            }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).As(out raceCountdownObject);
+            moneyObject = Wallet(row, CurrencyType.Money, "cash");
+            tokensObject = Wallet(row, CurrencyType.Tokens, "token");
+            tournamentTokensObject = Wallet(row, CurrencyType.TournamentTokens, "tournament");
+            instantResearchTokensObject = Wallet(row, CurrencyType.InstantResearchTokens, "instant");
+            row.Add(out staffWidget).As(out staffObject);
+            row.Add<UINavBarMaterials>(out _).As(out materialsObject);
+        }, Theme.Gap, Align.End).Right(24, 20, 760, 40);
+    }
+
+    private Node Wallet(Ui row, CurrencyType currency, string icon)
+    {
+        var placed = row.Add<UINavBarFinanceWidget>(out var widget);
+        (widget.currencyType, widget.icon.Name, widget.icon.Color) = (currency, icon, Currencies2.Colour(currency));
+        widgets[(int)currency] = widget;
+        return placed.Node;
+    }
+
+    public void SetupFinanceWidgets()
+    {
+        foreach (var widget in widgets) widget?.OnStart();
+        staffWidget.OnStart();
+    }
+
+    public void Show(bool reloadFromWallet, bool hideBackground)
+    {
+        Node.SetActive(true);
+        var game = UIGame.Current;
+        if (UIManager.instance.currentScreen?.navBarSettings is { } settings)
+        {
+            moneyObject.SetActive(settings.showMoney);
+            tokensObject.SetActive(settings.showTokens);
+            staffObject.SetActive(settings.showStaff);
+            materialsObject.SetActive(settings.showMaterials);
+            tournamentTokensObject.SetActive(settings.showTournamentToken && game.SeriesId == 6);
+            instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
+        }
+        foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet);
+        staffWidget.RefreshCurrencyValue(reloadFromWallet);
+        mIsInQueue = game.InRaceQueue;
+        raceCountdownObject.SetActive(mIsInQueue);
+        background.SetActive(!hideBackground);
+    }
+
+    public void Hide() => Node.SetActive(false);
+
+    public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, Action? onFinished, bool bulge)
+    {
+        mOnAnimationFinished = onFinished;
+        Count(CurrencyType.Money, money);
+        Count(CurrencyType.Tokens, tokens);
+        Count(CurrencyType.InstantResearchTokens, instantResearchTokens);
+        if (staff != 0)
+        {
+            staffWidget.AnimateWithDelta(staff, -staff, .55f);
+            if (bulge) staffWidget.PlayBulgeAnimation();
+            mIsDoingFinanceAnimations |= bulge;
+        }
+        if (!mIsDoingFinanceAnimations) Finish();
+
+        void Count(CurrencyType currency, int delta)
+        {
+            if (delta == 0 || widgets[(int)currency] is not { } widget) return;
+            widget.AnimateWithDelta(delta, .55f);
+            if (!bulge) return;
+            widget.PlayBulgeAnimation();
+            mIsDoingFinanceAnimations = true;
+        }
+    }
+
+    private void Finish()
+    {
+        (var finished, mOnAnimationFinished) = (mOnAnimationFinished, null);
+        finished?.Invoke();
+    }
+
+    protected override void OnFrame()
+    {
+        if (mIsDoingFinanceAnimations && !staffWidget.IsAnimating() && !Array.Exists(widgets, w => w is not null && w.IsAnimating()))
+        {
+            mIsDoingFinanceAnimations = false;
+            Finish();
+        }
+        if (mIsInQueue) UITopBar.WriteCountdown(raceCountdown, UIGame.Current.TimeToRace, ref mLastSecond);
+    }
+}

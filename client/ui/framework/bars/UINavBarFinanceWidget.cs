@@ -1,0 +1,301 @@
+using Career;
+
+/// <summary>
+/// One currency of the wallet. When it changes, the new balance waits for its icons to arrive and then counts up.
+/// </summary>
+public sealed class UINavBarFinanceWidget : UIElement
+{
+    public enum State { None, Waiting, Animating }
+
+    public const float CURRENCY_LERP_TIME = 1.2f;
+
+    public CurrencyType currencyType;
+    public Label amount;
+    public Animator animator;
+    public Icon icon, plus;
+    public Button dialogButton;
+
+    private readonly AnimatedFloat mLerp = new();
+    private State mState;
+    private int _counter;
+
+    private int mNavParticleType => currencyType switch
+    {
+        CurrencyType.Tokens => 1, CurrencyType.TournamentTokens => 2, CurrencyType.InstantResearchTokens => 3, _ => 0,
+    };
+
+    /// <summary>What the bars showed last, shared by all of them: a bar that appears goes on from there.</summary>
+    private static int[] mLastValue => Services.Current.ShownBalances;
+
+    protected override void Layout(Ui ui)
+    {
+        dialogButton = WalletBox(ui, row =>
+        {
+            row.Icon(out icon);
+            row.Name(out amount);
+            row.Space(10);
+            row.Icon(out plus, "plus", 12, Ink.Soft);
+        }, out animator);
+        dialogButton.Clicked.Wire(OnDialogButton);
+    }
+
+    /// <summary>A raised box of 40, as wide as what it says.</summary>
+    internal static Button WalletBox(Ui ui, Action<Ui> inside, out Animator animator)
+    {
+        var button = ui.Node.Add<Button>();
+        ui.Node.Add<ButtonFace>().Kind = ButtonKind.Icon;
+        var row = ui.Node.Add<HorizontalGroup>();
+        (row.PaddingLeft, row.PaddingRight, row.Spacing, row.Across, row.Stretch) = (13, 14, 8, Align.Centre, false);
+        ui.Node.Rect.Height = 40;
+        inside(ui);
+        animator = ui.Node.Add<Animator>();
+        return button;
+    }
+
+    public void OnStart() => CanvasParticles.FirstArrival.Add(OnFirstParticleDeath);
+
+    public void OnUnload()
+    {
+        CanvasParticles.FirstArrival.Remove(OnFirstParticleDeath);
+        UIGame.Current.StopSound("moneyGain");
+    }
+
+    public void RefreshCurrencyValue(bool reloadFromWallet)
+    {
+        if (reloadFromWallet) mLastValue[(int)currencyType] = UIGame.Current.Balance(currencyType);
+        Write();
+    }
+
+    /// <summary>The wallet says the whole amount; only tournament tokens are cut to thousands.</summary>
+    private void Write()
+    {
+        var value = mLastValue[(int)currencyType];
+        if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, value, GameUtility.NumberMode.Abbreviation);
+        else Amounts.Write(amount, currencyType == CurrencyType.Money ? (long)value * UIConstants.MONEY_MULTIPLIER : value);
+    }
+
+    public void AnimateWithDelta(int delta, float delay) => AnimatedToNewValue(mLastValue[(int)currencyType] + delta, delay);
+    public void AnimateToTotalBalance(float delay) => AnimatedToNewValue(UIGame.Current.Balance(currencyType), delay);
+
+    public void AnimatedToNewValue(int target, float delay)
+    {
+        mState = State.Waiting;
+        mLerp.SetValue(mLastValue[(int)currencyType], target, AnimatedFloat.Animation.Animate, delay, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+    }
+
+    public void OnFirstParticleDeath(int tag)
+    {
+        if (mState != State.Waiting || tag != mNavParticleType) return;
+        mState = State.Animating;
+        animator.SetTrigger("Play");
+    }
+
+    public void PlayBulgeAnimation()
+    {
+        if (mState != State.Waiting) return;
+        mState = State.Animating;
+        animator.SetTrigger("bulge");
+    }
+
+    protected override void OnFrame()
+    {
+        if (mState != State.Animating) return;
+        mLerp.Update(Clock.SmoothDelta);
+        var now = (int)MathF.Round(mLerp.value);
+        if (now != mLastValue[(int)currencyType])
+        {
+            mLastValue[(int)currencyType] = now;
+            Write();
+        }
+        if (mLerp.state == AnimatedFloat.State.Idle)
+        {
+            mState = State.None;
+            animator.ResetTrigger("Play");
+            animator.ResetTrigger("bulge");
+
+            // Only the one that counted ends the sound; idle ones leave it alone.
+            UIGame.Current.StopSound("moneyGain");
+        }
+        else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
+    }
+
+    public bool IsAnimating() => mState == State.Animating || animator is { State: "CostBalanceBluge" or "CostPerRaceBluge", Done: false };
+
+    public void OnDialogButton()
+    {
+        if (UIGame.Current is { State: EGameState.Frontend, InRingFence: false } game) game.OpenWallet(currencyType);
+    }
+}
+
+/// <summary>Staff that is free and staff that is at work.</summary>
+public sealed class UINavBarStaffWidget : UIElement
+{
+    public Label amountText, busyText;
+    public Animator animator;
+    private readonly AnimatedFloat mAvailableLerp = new(), mBusyLerp = new();
+    private UINavBarFinanceWidget.State mState;
+
+    private static ref int mLastAvailableValue => ref Services.Current.ShownStaff.Available;
+    private static ref int mLastBusyValue => ref Services.Current.ShownStaff.Busy;
+
+    protected override void Layout(Ui ui) => UINavBarFinanceWidget.WalletBox(ui, row =>
+    {
+        row.Icon(out var sign, "staff");
+        sign.Color = Currencies2.Colour(CurrencyType.Staff);
+        row.Name(out amountText);
+        row.Icon(out var busy, "staff");
+        busy.Color = Currencies2.Colour(CurrencyType.Staff).Alpha(.45f);
+        row.Name(out busyText, "", Ink.Soft);
+    }, out animator).Clicked.Wire(() =>
+    {
+        if (UIGame.Current is { State: EGameState.Frontend, InRingFence: false } game) game.OpenWallet(CurrencyType.Staff);
+    });
+
+    public void OnStart() => CanvasParticles.FirstArrival.Add(OnFirstParticleDeath);
+    public void OnUnload() => CanvasParticles.FirstArrival.Remove(OnFirstParticleDeath);
+
+    public void RefreshCurrencyValue(bool reload)
+    {
+        if (reload) (mLastAvailableValue, mLastBusyValue) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
+        Amounts.Write(amountText, mLastAvailableValue);
+        Amounts.Write(busyText, mLastBusyValue);
+    }
+
+    public void AnimateWithDelta(int available, int busy, float delay) => AnimatedToNewValue(mLastAvailableValue + available, mLastBusyValue + busy, delay);
+    public void AnimateToTotalBalance(float delay) => AnimatedToNewValue(UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff, delay);
+
+    public void AnimatedToNewValue(int available, int busy, float delay)
+    {
+        mState = UINavBarFinanceWidget.State.Waiting;
+        mAvailableLerp.SetValue(mLastAvailableValue, available, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        mBusyLerp.SetValue(mLastBusyValue, busy, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+    }
+
+    private void OnFirstParticleDeath(int tag)
+    {
+        if (tag == (int)UINavigationParticleEffects.ParticleType.Staff) Begin("Play");
+    }
+
+    public void PlayBulgeAnimation() => Begin("bulge");
+
+    private void Begin(string trigger)
+    {
+        if (mState != UINavBarFinanceWidget.State.Waiting) return;
+        mState = UINavBarFinanceWidget.State.Animating;
+        animator.SetTrigger(trigger);
+    }
+
+    protected override void OnFrame()
+    {
+        if (mState != UINavBarFinanceWidget.State.Animating) return;
+        mAvailableLerp.Update(Clock.SmoothDelta);
+        mBusyLerp.Update(Clock.SmoothDelta);
+        (mLastAvailableValue, mLastBusyValue) = ((int)MathF.Round(mAvailableLerp.value), (int)MathF.Round(mBusyLerp.value));
+        Amounts.Write(amountText, mLastAvailableValue);
+        Amounts.Write(busyText, mLastBusyValue);
+        if (mAvailableLerp.state == AnimatedFloat.State.Idle && mBusyLerp.state == AnimatedFloat.State.Idle) mState = UINavBarFinanceWidget.State.None;
+    }
+
+    public bool IsAnimating() => mState == UINavBarFinanceWidget.State.Animating || animator is { State: "CostBalanceBluge", Done: false };
+}
+
+/// <summary>Research points and how many there can be.</summary>
+public sealed class UINavBarResearchPointsWidget : UIElement
+{
+    public Label currentBuildPoints, buildPointsCap;
+    public Animator animator;
+    private readonly AnimatedFloat mResearchPointsLerp = new();
+    private UINavBarFinanceWidget.State mState;
+    private int mLastRPValue, mLastRPCap;
+
+    protected override void Layout(Ui ui) => UINavBarFinanceWidget.WalletBox(ui, row =>
+    {
+        row.Icon(out var sign, "research");
+        sign.Color = Currencies2.Colour(CurrencyType.ResearchPoints);
+        row.Name(out currentBuildPoints);
+        row.Text(out buildPointsCap, "", Cut.NameS, Ink.Faint);
+    }, out animator).Clicked.Wire(() =>
+    {
+        if (UIGame.Current is { State: EGameState.Frontend, InRingFence: false } game) game.OpenWallet(CurrencyType.ResearchPoints);
+    });
+
+    public void RefreshCurrencyValue(bool reload)
+    {
+        if (reload) mLastRPValue = mLastRPCap = 0;
+        Write();
+    }
+
+    private void Write()
+    {
+        Amounts.Write(currentBuildPoints, mLastRPValue);
+        buildPointsCap.Text = $"/ {mLastRPCap}";
+    }
+
+    public void AnimateWithDelta(int delta, float delay)
+    {
+        mLastRPCap = 0;
+        mState = UINavBarFinanceWidget.State.Waiting;
+        mResearchPointsLerp.SetValue(mLastRPValue, mLastRPValue + delta, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+    }
+
+    public void PlayBulgeAnimation()
+    {
+        if (mState != UINavBarFinanceWidget.State.Waiting) return;
+        mState = UINavBarFinanceWidget.State.Animating;
+        animator.SetTrigger("bulge");
+    }
+
+    protected override void OnFrame()
+    {
+        if (mState != UINavBarFinanceWidget.State.Animating) return;
+        mResearchPointsLerp.Update(Clock.SmoothDelta);
+        if ((int)MathF.Round(mResearchPointsLerp.value) is var now && now != mLastRPValue)
+        {
+            mLastRPValue = now;
+            Write();
+        }
+        if (mResearchPointsLerp.state == AnimatedFloat.State.Idle) mState = UINavBarFinanceWidget.State.None;
+    }
+
+    public bool IsAnimating() => mState == UINavBarFinanceWidget.State.Animating || animator is { State: "ResearchPointsNaimation", Done: false };
+}
+
+/// <summary>Opens what the player has of materials.</summary>
+public sealed class UINavBarMaterials : UIElement
+{
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(40, 40);
+        ui.Node.Add<ButtonFace>().Kind = ButtonKind.Icon;
+        ui.Icon("carbon").Middle(20, 20);
+        ui.Node.Add<Button>().Clicked.Wire(() =>
+        {
+            if (UIGame.Current is { State: EGameState.Frontend, InRingFence: false } game) game.OpenWallet(CurrencyType.CardShards);
+        });
+    }
+}
+
+public sealed partial class Services
+{
+    internal readonly int[] ShownBalances = new int[5];
+    internal (int Available, int Busy) ShownStaff;
+}
+
+/// <summary>Whole numbers with their thousands apart.</summary>
+public static class Amounts
+{
+    public static void Write(Label label, long value)
+    {
+        Span<char> text = stackalloc char[32];
+        if (value.TryFormat(text, out var length, "N0", System.Globalization.CultureInfo.InvariantCulture)) label.SetText(text[..length]);
+    }
+}
+
+/// <summary>The colour of each currency, for icons and cards.</summary>
+public static class Currencies2
+{
+    private static readonly SkiaSharp.SKColor[] Colours =
+        [.. "8FD66B FF8F6B FFC65E B48CFF 7FE0D2 F6EFE3 6CB6FF B9C6FF 9FD0FF".Split(' ').Select(Theme.Hex)];
+
+    public static SkiaSharp.SKColor Colour(CurrencyType currency) => Colours[Math.Clamp((int)currency, 0, Colours.Length - 1)];
+}

@@ -1,0 +1,215 @@
+using Career;
+
+/// <summary>The bars over all screens, the menu in the game, and the icons that fly into the wallet.</summary>
+public sealed class UINavigationBars : UIElement
+{
+    public enum TopBar { Frontend, PreRace, PostRace }
+
+    public Node menu, inputBlocker;
+    public UITopBar frontendTopBar;
+    public UITopBarPreRace preRaceTopBar;
+    public UITopBarPostRace postRaceTopBar;
+    public UIBottomBar bottomBar;
+    public UINavigationParticleEffects particleEffects;
+    public readonly List<TutorialMaskTarget> TutorialMasks = [];
+    private TopBar mActiveTopBar;
+    private UIWidget[] mWidgets = [];
+    private CanvasGroup _bars;
+
+    public bool isReady { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(bars =>
+        {
+            bars.Add(out frontendTopBar);
+            bars.Add(out preRaceTopBar);
+            bars.Add(out postRaceTopBar);
+            bars.Add(out bottomBar);
+        }).With(out _bars);
+        ui.Add<UINavigationPanel>(out _).As(out menu);
+        ui.Add(out particleEffects).Fill();
+        ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).As(out inputBlocker);
+        var canvas = inputBlocker.Add<Canvas>();
+        canvas.OwnOrder = true;
+        canvas.SortingOrder = UIScenes.Blocker;
+    }
+
+    public void OnStart()
+    {
+        menu.SetActive(false);
+        foreach (var bar in AllBars) bar.SetActive(false);
+        inputBlocker.SetActive(false);
+        foreach (var rule in Node.Below<ActivateForGameState>()) rule.OnStart();
+        foreach (var rule in Node.Below<ActivateForSession>()) rule.OnStart();
+        foreach (var rule in Node.Below<ActivateForScreen>()) rule.OnStart();
+        foreach (var list in Node.Below<UIGridList>()) list.OnStart();
+        mWidgets = [.. Node.Below<UIWidget>()];
+        foreach (var widget in mWidgets) widget.OnStart();
+        frontendTopBar.OnStart(false);
+        preRaceTopBar.OnStart(false);
+        postRaceTopBar.OnStart(false);
+        bottomBar.OnStart();
+        particleEffects.AimAt(this);
+        isReady = true;
+    }
+
+    private UIBarBase[] AllBars => [frontendTopBar, preRaceTopBar, postRaceTopBar, bottomBar];
+
+    public void OnUpdate()
+    {
+        foreach (var widget in mWidgets) widget.OnUpdate();
+    }
+
+    public void OnLateUpdate()
+    {
+        foreach (var widget in mWidgets) widget.OnLateUpdate();
+    }
+
+    public void OnUnload()
+    {
+        isReady = false;
+        GameUtility.RemoveAllListeners(Node);
+        foreach (var widget in mWidgets) widget.OnUnload();
+        foreach (var bar in AllBars) bar.OnUnload();
+    }
+
+    public void SetupNavigationBars(NavigationBarSettings settings)
+    {
+        menu.SetActive(settings.showMenu);
+        if (settings.showTopBar) mActiveTopBar = settings.topBar;
+        for (var bar = TopBar.Frontend; bar <= TopBar.PostRace; bar++) GetTopBar(bar)!.Node.SetActive(settings.showTopBar && bar == mActiveTopBar);
+        if (settings.showTopBar) Active?.Setup(settings);
+        bottomBar.Setup(settings);
+        bottomBar.Node.SetActive(settings.showBottomBar);
+    }
+
+    /// <summary>Under a dialog the bars go with the screen.</summary>
+    internal void SetBelowDialog(bool hidden)
+    {
+        _bars.Alpha = hidden ? 0 : 1;
+        _bars.CatchesTouches = _bars.Interactable = !hidden;
+    }
+
+    public TopBar GetActiveTopBar() => mActiveTopBar;
+
+    public UITopBar? GetTopBar(TopBar bar) => bar switch
+    {
+        TopBar.Frontend => frontendTopBar, TopBar.PreRace => preRaceTopBar, TopBar.PostRace => postRaceTopBar, _ => null,
+    };
+
+    private UITopBar? Active => GetTopBar(mActiveTopBar);
+
+    // ---- Handed on to the bar that is shown ----
+
+    public void SetContinueActive(bool on) => Active?.SetContinueActive(on);
+    public void SetContinueInteractable(bool on) => Active?.SetContinueInteractable(on);
+    public void SetBackActive(bool on) => Active?.SetBackActive(on);
+    public void SetBackInteractable(bool on) => Active?.SetBackInteractable(on);
+    public void SetHomeActive(bool on) => Active?.SetHomeActive(on);
+    public void SetHomeInteractable(bool on) => Active?.SetHomeInteractable(on);
+    public void SetCalendarActive(bool on) => Active?.SetCalendarActive(on);
+    public void SetCalendarInteractable(bool on) => Active?.SetCalendarInteractable(on);
+    public void RefrashNavBarCurrencyValues(bool reloadFromWallet) => Active?.RefreshCurrencyValues(reloadFromWallet);
+    public void RefreshNavBarCurrencyValue(CurrencyType currency, bool reloadFromWallet) => Active?.RefreshCurrencyValue(currency, reloadFromWallet);
+
+    public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, int researchPoints, Action? onFinished, bool bulge) =>
+        Active?.AnimateFinanceWidgets(money, tokens, tournamentTokens, instantResearchTokens, staff, researchPoints, onFinished, bulge);
+
+    public void AnimateStaffWidgets(int available, int busy, Action? onFinished, bool bulge) => Active?.AnimateStaffWidgets(available, busy, onFinished, bulge);
+    public void OnBackButton() => Active?.OnBackButton();
+    public bool IsBackActiveAndInteractable() => Active?.backButton is { Interactable: true, Node.ActiveSelf: true };
+    public Button? GetCancelLobbyButton() => Active?.lobbyCancelButton;
+
+    public void ShowProgressErrorMessage(string? message) => postRaceTopBar.ShowProgressError(message);
+    public void HideProgressError() => postRaceTopBar.HideProgressError();
+    public void SetPlayerActionContinueInteractable(bool on) { }
+    public void UpdateInProgressWidgets() { }
+
+    public void SaveTutorialMasks()
+    {
+        TutorialMasks.Clear();
+        Node.Below(TutorialMasks);
+    }
+}
+
+/// <summary>Flies icons from where something was earned to where it is kept.</summary>
+public sealed class UINavigationParticleEffects : UIElement
+{
+    public enum ParticleType
+    {
+        Money, Tokens, TournamentTokens, InstantResearchTokens, MaterialCommon1, MaterialCommon2, MaterialCommon3, MaterialRare1,
+        MaterialRare2, MaterialRare3, MaterialLegendary1, MaterialLegendary2, MaterialLegendary3, Staff, Count,
+    }
+
+    public sealed record ParticleData(ParticleType particleType, CanvasParticles particleSystem, Node?[] topBarTargets);
+
+    public ParticleData[] particleData = [];
+    private System.Numerics.Vector2 mOffset;
+
+    private static readonly string[] Icons =
+        ["CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SiliconeIcon", "SheetMetalIcon", "MicroChipIcon", "GoldFoilIcon", "CogIcon", "CircuitIcon", "CarbonFibreIcon", "AluminumIcon", "StaffIcon"];
+
+    protected override void Layout(Ui ui) => particleData = ui.PerValue<ParticleType, ParticleData>(type =>
+    {
+        ui.Put($"{type}", out CanvasParticles particles).Middle(1, 1).Hidden();
+        particles.Sprite = Content.InlineSprites!($"{Icons[(int)type]}");
+        return new(type, particles, new Node?[3]);
+    });
+
+    internal void AimAt(UINavigationBars bars)
+    {
+        foreach (var data in particleData)
+            for (var bar = 0; bar < 3; bar++)
+            {
+                var top = bars.GetTopBar((UINavigationBars.TopBar)bar)!;
+                data.topBarTargets[bar] = data.particleType switch
+                {
+                    ParticleType.Money => top.moneyObject, ParticleType.Tokens => top.tokensObject,
+                    ParticleType.TournamentTokens => top.tournamentTokensObject,
+                    ParticleType.InstantResearchTokens => top.instantResearchTokensObject,
+                    ParticleType.Staff => top.staffObject, _ => top.materialsObject,
+                };
+            }
+    }
+
+    public bool Has(ParticleType type) => Array.Exists(particleData, data => data.particleType == type);
+
+    public void EmitParticles(ParticleType type, Node? start)
+    {
+        if (!start.IsAlive()) return;
+        foreach (var data in particleData)
+            if (data.particleType == type) Emit(data, start, data.topBarTargets[(int)UIManager.instance.navigationBars.GetActiveTopBar()]);
+    }
+
+    public void EmitParticles(ParticleType type, Node start, Node target) => SetParticleEmitterPos(type, start, target);
+
+    public void SetParticleEmitterPos(ParticleType type, Node start, Node target)
+    {
+        foreach (var data in particleData)
+            if (data.particleType == type) Emit(data, start, target);
+    }
+
+    public void EmitParticlesAfterSettingEmitterPos(ParticleType type, Node target)
+    {
+        foreach (var data in particleData)
+            if (data.particleType == type) data.particleSystem.Target = target;
+    }
+
+    public void FinishParticleEmission()
+    {
+        foreach (var data in particleData) data.particleSystem.Node.SetActive(false);
+    }
+
+    private void Emit(ParticleData data, Node start, Node? target)
+    {
+        Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
+        start.Rect.GetCorners(corners);
+        var scale = Node.GetAbove<Canvas>()?.Scale ?? 1;
+        mOffset = ((corners[0] + corners[2]) / 2 - data.particleSystem.Node.Rect.ScreenPosition) / scale;
+        data.particleSystem.Offset = mOffset;
+        data.particleSystem.Target = target;
+        data.particleSystem.Tag = (int)data.particleType;
+        data.particleSystem.Node.SetActive(true);
+    }
+}

@@ -1,0 +1,150 @@
+/// <summary>The menu over the game: settings, the way home, and the game's pages elsewhere.</summary>
+public sealed class UINavigationPanel : UIElement
+{
+    public Label playerName, Team, playFabID;
+    public Button[] backingButton;
+    public Button preferencesButton, mainMenuButton, facebookButton, twitterButton, debugConsoleButton;
+    public Animator animator;
+    public UINavPanelButton[] allButtons;
+
+    /// <summary>Opens a page of the game; its addresses are settings.</summary>
+    public static Action<string> OpenPage { get; set; } = _ => { };
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Put("Backing", out Button backing).Fill();
+        backing.Node.Add<Graphic>().Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim);
+        backingButton = [backing];
+        ui.Column(panel =>
+        {
+            panel.Heading(out playerName);
+            playerName.Plain = true;
+            panel.Small(out Team);
+            Team.Plain = true;
+            panel.Space(8);
+            preferencesButton = Entry(panel, "Settings", "settings", false);
+            mainMenuButton = Entry(panel, "KRD_Frontend_10002930", "home", false);
+            facebookButton = Entry(panel, "Friends page", "friends", true);
+            twitterButton = Entry(panel, "News page", "news", true);
+            debugConsoleButton = Entry(panel, "Console", "edit", true);
+            panel.Space();
+            panel.Small(out playFabID, "", Ink.Faint);
+        }, 8).Pad(24).AlongRight(320, 0, 0, 0).On(Surface.Panel).With(out animator);
+        animator.DefaultState = "Enter";
+        allButtons = [.. ui.Node.Below<UINavPanelButton>()];
+    }
+
+    private static Button Entry(Ui panel, string text, string icon, bool onlyInFrontend)
+    {
+        panel.Button(out var button, text, icon).With<UINavPanelButton>(entry => entry.onlyOnInFrontend = onlyInFrontend);
+        return button;
+    }
+
+    protected override void OnCreate()
+    {
+        foreach (var button in backingButton) button.Clicked.Wire(OnBackingButton);
+        preferencesButton.Clicked.Wire(OnPreferencesButton);
+        mainMenuButton.Clicked.Wire(OnMainMenuButton);
+        facebookButton.Clicked.Wire(() => OpenPage("friends"));
+        twitterButton.Clicked.Wire(() => OpenPage("news"));
+        debugConsoleButton.Clicked.Wire(OnDebugConsoleButton);
+        debugConsoleButton.SetActive(false);
+        animator.At("Close", 1, Close, always: true);
+        UIManager.OnScreenChange += OnScreenChange;
+    }
+
+    protected override void OnRemove()
+    {
+        if (UIManager.InstanceExists) UIManager.OnScreenChange -= OnScreenChange;
+    }
+
+    protected override void OnActivate()
+    {
+        var game = UIGame.Current;
+        var frontend = game is { IsActive: true, State: EGameState.Frontend };
+        foreach (var button in allButtons) button.SetActive(frontend || !button.onlyOnInFrontend);
+        debugConsoleButton.SetActive(false);
+        (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
+        if (game.IsActive && !frontend)
+        {
+            game.StopSound("ambienceCars");
+            game.StopSound("driveBy");
+        }
+        game.PlaySound("screenTransition");
+    }
+
+    protected override void OnFrame()
+    {
+        if (Input.UseBack()) OnBackingButton();
+    }
+
+    public void OnBackingButton() => animator.SetTrigger("Close");
+    public void Close() => Node.SetActive(false);
+    public void OnScreenChange() => Node.SetActive(false);
+    public void OnSaveButton() => Close();
+    public void LoadCurrentSlot() => Close();
+    public void OnLoadButton() { }
+
+    public void OnPreferencesButton()
+    {
+        Close();
+        UIManager.instance.ChangeScreen(UIScreenType.PreferencesScreen);
+    }
+
+    public void OnMainMenuButton()
+    {
+        Close();
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "KRD_Frontend_10003385",
+            UIGame.Current.ReloadIntoFrontend, "KRD_Frontend_10003386", "KRD_Frontend_10003404", "KRD_Frontend_10002930");
+    }
+
+    public void OnDebugConsoleButton() => Scenes.First<UIButtonConsole>()?.Toggle();
+
+    public static void AddTrigger(Button button, Action action) => button.Clicked.Add(action);
+}
+
+/// <summary>An entry of the menu; some only make sense outside a race.</summary>
+public sealed class UINavPanelButton : Component
+{
+    public bool onlyOnInFrontend = true;
+}
+
+/// <summary>A toggle that stands for a screen: on while it is shown, and leading there.</summary>
+public sealed class NavigationButton : Component
+{
+    public string goToScreen = "";
+    public EGameState[] useInGameStates = [];
+    private Toggle? mToggle;
+
+    protected override void OnCreate()
+    {
+        mToggle = Get<Toggle>();
+        UIManager.OnScreenChange += OnScreenChange;
+    }
+
+    protected override void OnRemove()
+    {
+        if (UIManager.InstanceExists) UIManager.OnScreenChange -= OnScreenChange;
+    }
+
+    public bool CanBeUsedNow() => useInGameStates.Length == 0 || useInGameStates.Contains(UIGame.Current.State);
+
+    protected override void OnActivate()
+    {
+        if (UIGame.Current.IsActive && CanBeUsedNow()) mToggle?.Changed.Add(OnToggle);
+        OnScreenChange();
+    }
+
+    protected override void OnDeactivate() => mToggle?.Changed.Remove(OnToggle);
+
+    public void OnScreenChange()
+    {
+        if (mToggle != null) mToggle.On = UIManager.instance.currentScreenName == goToScreen;
+    }
+
+    public void OnToggle(bool on)
+    {
+        if (on && UIGame.Current.IsActive && CanBeUsedNow() && goToScreen.Length > 0) UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(goToScreen));
+    }
+}

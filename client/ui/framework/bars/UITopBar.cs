@@ -1,0 +1,429 @@
+using Career;
+
+/// <summary>Back button and title at the left, wallet and shortcuts at the right, the way on at the lower right.</summary>
+public class UITopBar : UIBarBase
+{
+    public enum EContinueButtonState { Continue, Race, EndSeason, Dilemma, Home }
+
+    private const float CountDelay = .55f;
+
+    public Node topLevelObject;
+    public Label titleText, continueButtonText;
+    public Button continueButton, backButton, homeButton, calendarButton, raceButton, raceButtonWithCost, lobbyCancelButton, debugButton, newsButton, assistantButton;
+    public Node cameraToggle, replayKitButton, cosmeticstoreButtonObject, settingsButton, vipButton, replayKit, backgroundObject, buttonGridBackgroundObject;
+    public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
+    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject;
+
+    /// <summary>By currency: money, tokens, event currency, tournament tokens, instant research.</summary>
+    [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
+    public UINavBarStaffWidget staffWidget;
+    public UINavBarResearchPointsWidget researchPointsWiget;
+    public Label tutorialHeaderText, numPlayersOnline, progressErrorText, raceCountdown;
+    public Node[] driverStrategyObjects;
+    public TutorialTransform[] tutorialTransforms;
+    public Node progressErrorContainer, raceCountdownObject, raceCountdownReadyObject, raceCountdownNotReadyObject;
+    public UITournamentTimer tournamentTimer;
+
+    private bool mSendMessagesToDialogBoxes, mIsDoingFinanceAnimations;
+    private CanvasGroup mBackButtonCanvasGroup = null!;
+    private LayoutElement mBackButtonLayoutElement = null!;
+    private Action? mOnAnimationFinished;
+    private int mLastSecond = -1;
+
+    protected Ui Left = null!, Right = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Box(bar =>
+        {
+            bar.Put<Graphic>("Shade", out var shade).Along(104).As(out backgroundObject);
+            shade.CatchesTouches = false;
+            shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Sky[0].Alpha(.55f), Theme.Sky[0].Alpha(0)));
+            bar.Row(row => Left = new(row.Node), Theme.Space, name: "Left").At(24, 16, 700, 48);
+            bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
+            LayLeft(Left);
+            LayRight(Right);
+            LayFoot(bar);
+            bar.Column(banner =>
+            {
+                banner.Row(row =>
+                {
+                    row.Icon("warning", 20, Ink.Bad);
+                    row.Words(out progressErrorText, "", Ink.Bone).Grow();
+                });
+            }).Pad(16, 10, 16, 10).Fit().FootRight(24, 88, 420, 44).On(Surface.Panel).Hidden().As(out progressErrorContainer);
+        }).As(out topLevelObject);
+        tutorialTransforms = [.. ui.Node.Below<TutorialTransform>()];
+    }
+
+    protected virtual void LayLeft(Ui row)
+    {
+        row.IconButton(out backButton, "back").With<CanvasGroup>();
+        row.Title(out titleText);
+        row.Row(plates => plates.Plate(out _, "")).Hidden().As(out seriesInfo);
+        row.Row(plates => plates.Icon("medal", 24, Ink.Soft)).Hidden().As(out rankChevrons);
+        row.Heading(out tutorialHeaderText).Hidden().As(out tutorialHeader);
+    }
+
+    protected virtual void LayRight(Ui row)
+    {
+        row.Row(online =>
+        {
+            online.Icon("friends", 18, Ink.Good);
+            online.Text(out numPlayersOnline, "", Cut.NameS, Ink.Soft);
+        }).Hidden().As(out playersOnlineObject);
+        row.Row(count =>
+        {
+            count.Row(ready => ready.Icon("flag", 18, Ink.Good)).Hidden().As(out raceCountdownReadyObject);
+            count.Row(notReady => notReady.Icon("clock", 18, Ink.Soft)).As(out raceCountdownNotReadyObject);
+            count.Text(out raceCountdown, "", Cut.LiveM);
+        }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out raceCountdownObject);
+        row.Add(out tournamentTimer);
+
+        financeWidgets = new UINavBarFinanceWidget?[5];
+        moneyObject = Wallet(row, CurrencyType.Money, "cash");
+        tokensObject = Wallet(row, CurrencyType.Tokens, "token");
+        tournamentTokensObject = Wallet(row, CurrencyType.TournamentTokens, "tournament");
+        instantResearchTokensObject = Wallet(row, CurrencyType.InstantResearchTokens, "instant");
+        row.Add(out staffWidget).As(out staffObject);
+        row.Add(out researchPointsWiget).As(out buildPointsObject);
+        row.Add<UINavBarMaterials>(out _).As(out materialsObject);
+
+        Shortcut(row, "crown", out vipButton);
+        Shortcut(row, "paint", out cosmeticstoreButtonObject);
+        row.IconButton(out newsButton, "news", 40);
+        row.IconButton(out assistantButton, "radio", 40);
+        Shortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
+        row.IconButton(out homeButton, "home", 40);
+        row.IconButton(out calendarButton, "calendar", 40);
+        Shortcut(row, "swap", out teamOrdersObject);
+        Shortcut(row, "camera", out cameraToggle);
+        Shortcut(row, "speed", out dataCenterObject);
+        Shortcut(row, "chat", out chatWidget);
+        Shortcut(row, "play", out replayKitButton);
+        row.Box().Size(0, 0).Loose().As(out replayKit);
+        row.Box().Size(0, 0).Loose().As(out buttonGridBackgroundObject);
+        row.IconButton(out debugButton, "help", 40).Hidden();
+        driverStrategyObjects = [];
+    }
+
+    private static Placed Shortcut(Ui row, string icon, out Node node) => row.IconButton(out _, icon, 40).Hidden().As(out node);
+
+    private Node Wallet(Ui row, CurrencyType currency, string icon)
+    {
+        var placed = row.Add<UINavBarFinanceWidget>(out var widget);
+        widget.currencyType = currency;
+        widget.icon.Name = icon;
+        widget.icon.Color = Currencies2.Colour(currency);
+        financeWidgets[(int)currency] = widget;
+        return placed.Node;
+    }
+
+    protected virtual void LayFoot(Ui bar)
+    {
+        bar.Row(foot =>
+        {
+            foot.Button(out lobbyCancelButton, "KRD_Frontend_10003385").AtLeast(112).Hidden();
+            foot.Pay(out raceButtonWithCost, "", true).AtLeast(260).Hidden();
+            foot.Main(out raceButton, "").AtLeast(220).Hidden();
+            foot.Main(out continueButton, "").AtLeast(220).Label(out continueButtonText);
+        }, 24, Align.End, name: "Foot").FootRight(24, 16, 700, 56);
+    }
+
+    // ---- Life ----
+
+    public void OnStart(bool sendMessagesToDialogBoxes)
+    {
+        mSendMessagesToDialogBoxes = sendMessagesToDialogBoxes;
+        continueButton.Clicked.Add(OnContinueButton);
+        backButton.Clicked.Add(OnBackButton);
+        homeButton.Clicked.Add(OnHomeButton);
+        calendarButton.Clicked.Add(OnCalendarButton);
+        newsButton.Clicked.Add(OnNewsButton);
+        SetupCanvasCamera();
+        HideProgressError();
+        mBackButtonLayoutElement = backButton.Node.GetOrAdd<LayoutElement>();
+        mBackButtonCanvasGroup = backButton.Node.GetOrAdd<CanvasGroup>();
+        foreach (var widget in financeWidgets) widget?.OnStart();
+        staffWidget.OnStart();
+    }
+
+    public override void OnUnload()
+    {
+        base.OnUnload();
+        continueButton.Clicked.RemoveAll();
+        backButton.Clicked.RemoveAll();
+        foreach (var widget in financeWidgets) widget?.OnUnload();
+        staffWidget.OnUnload();
+    }
+
+    public virtual void Setup(NavigationBarSettings settings)
+    {
+        if (settings.showTopBar) Show(settings);
+        foreach (var anchor in tutorialTransforms) anchor.OnStart();
+        UpdateBackButtonState();
+    }
+
+    private void Show(NavigationBarSettings settings)
+    {
+        var game = UIGame.Current;
+        var free = !game.InRingFence;
+        var masters = game.SeriesId == 6;
+        topLevelObject.SetActive(true);
+        debugButton.SetActive(false);
+        titleText.SetActive(settings.showTitle);
+        titleText.Say(UIManager.instance.currentScreen?.screenName ?? "");
+        backgroundObject.SetActive(settings.showBackground);
+        buttonGridBackgroundObject.SetActive(settings.showButtonGridBackground);
+        dataCenterObject.SetActive(settings.showDataCenterButton);
+        teamOrdersObject.SetActive(settings.showTeamOrdersButton && game.Race is { IsRace: true });
+        cameraToggle.SetActive(settings.showTeamOrdersButton);
+        replayKitButton.SetActive(false);
+        backButton.SetActive(settings.showBackButton);
+        continueButton.SetActive(settings.showContinueButton);
+        homeButton.SetActive(settings.showHomeButton);
+        calendarButton.SetActive(settings.showCalendarButton && free);
+        cosmeticstoreButtonObject.SetActive(settings.showCosmeticStoreButton && free);
+        settingsButton.SetActive(settings.showSettingsButton && free);
+        assistantButton.SetActive(settings.showAssistantButton && free);
+        newsButton.SetActive(settings.showNewsButton && free);
+        rankChevrons.SetActive(settings.showRankChevrons);
+        raceButton.SetActive(settings.showRaceButton);
+        raceButtonWithCost.SetActive(settings.showRaceButtonWithCost);
+        chatWidget.SetActive(false);
+        replayKit.SetActive(true);
+        moneyObject.SetActive(settings.showMoney);
+        tokensObject.SetActive(settings.showTokens);
+        tournamentTokensObject.SetActive(settings.showTournamentToken && masters);
+        instantResearchTokensObject.SetActive(settings.showInstantResearchToken && masters);
+        staffObject.SetActive(settings.showStaff && game.SeriesId >= game.StaffUnlockTier);
+        materialsObject.SetActive(settings.showMaterials);
+        buildPointsObject.SetActive(settings.showBuildPoints);
+        vipButton.SetActive(settings.showVIP && game.HasVIPReward);
+        seriesInfo.SetActive(settings.showSeriesInfo);
+        tutorialHeader.SetActive(settings.showTutorialHeader);
+        if (settings.showTutorialHeader) tutorialHeaderText.Say(settings.tutorialHeaderString ?? "");
+        SetBackInteractable(true);
+        SetContinueInteractable(true);
+        SetHomeInteractable(true);
+        SetCalendarInteractable(true);
+        SetSessionDataObjectsActive(settings.showSessionData);
+        SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
+        RefreshCurrencyValues(settings.updateCurrencyOnEnter);
+        raceCountdownObject.SetActive(settings.showRaceCountdown && (game.InRaceQueue || game.RaceQueueNotifies));
+        if (settings.showPurchaseDisabledWarning) game.WarnOfDisabledPurchases(game.InRaceQueue);
+        playersOnlineObject.SetActive(settings.showPlayersOnline && game.PlayersOnline > 200);
+        if (playersOnlineObject.ActiveSelf) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
+    }
+
+    /// <summary>Without a way back the button gives its place away.</summary>
+    private void UpdateBackButtonState()
+    {
+        foreach (var anchor in tutorialTransforms) anchor.OnLateUpdate();
+        var manager = UIManager.instance;
+        var usable = (manager.backStackLength > 0 || manager.hasBackStackAction) && manager.currentScreen is { showCoreNavigation: true };
+        backButton.Interactable = usable;
+        mBackButtonLayoutElement.IgnoreLayout = !usable;
+        mBackButtonCanvasGroup.Alpha = usable ? 1 : 0;
+        mBackButtonCanvasGroup.Interactable = mBackButtonCanvasGroup.CatchesTouches = usable;
+    }
+
+    protected override void OnFrame()
+    {
+        if (mIsDoingFinanceAnimations)
+        {
+            mIsDoingFinanceAnimations = staffWidget.IsAnimating() || researchPointsWiget.IsAnimating() || Array.Exists(financeWidgets, w => w is not null && w.IsAnimating());
+            if (!mIsDoingFinanceAnimations)
+            {
+                (var finished, mOnAnimationFinished) = (mOnAnimationFinished, null);
+                finished?.Invoke();
+            }
+        }
+        var game = UIGame.Current;
+        if (game.IsActive && (game.InRaceQueue || game.RaceQueueNotifies)) UpdateCountdown();
+    }
+
+    // ---- Buttons ----
+
+    public void OnContinueButton()
+    {
+        var manager = UIManager.instance;
+        if (manager.isChangingScreen) return;
+        if (mSendMessagesToDialogBoxes)
+        {
+            if (manager.dialogBoxManager.IsDialogOpen()) manager.dialogBoxManager.OnContinueButton();
+            return;
+        }
+        var offered = UIGame.Current is { IsPlaying: true, IsActive: true };
+        var handled = offered && manager.OnContinueButton();
+        if (manager.currentScreen is { screenType: UIScreenType.PreferencesScreen } preferences)
+        {
+            if (!handled) preferences.OnContinueButton();
+        }
+        else if (offered && !handled) UIGame.Current.Continue();
+    }
+
+    public void OnBackButton()
+    {
+        var manager = UIManager.instance;
+        if (!mSendMessagesToDialogBoxes) manager.OnBackButton();
+        else if (manager.dialogBoxManager.IsDialogOpen()) manager.dialogBoxManager.OnBackButton();
+    }
+
+    public void OnAddFundsButton()
+    {
+        var manager = UIManager.instance;
+        if (!mSendMessagesToDialogBoxes) manager.ChangeScreen(UIScreenType.StoreScreen);
+        else if (manager.dialogBoxManager.IsDialogOpen()) manager.dialogBoxManager.OnAddFundsButton();
+    }
+
+    public void OnHomeButton()
+    {
+        UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        UIManager.instance.ClearNavigationStacks();
+    }
+
+    public void OnCalendarButton() => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
+    public void OnNewsButton() => UIGame.Current.ShowNews();
+
+    public void SetContinueActive(bool on) => continueButton.SetActive(on);
+    public void SetContinueInteractable(bool on) => continueButton.Interactable = on;
+    public void SetBackActive(bool on) => backButton.SetActive(on);
+    public void SetBackInteractable(bool on) => backButton.Interactable = on;
+    public void SetHomeActive(bool on) => homeButton.SetActive(on);
+    public void SetHomeInteractable(bool on) => homeButton.Interactable = on;
+    public void SetCalendarActive(bool on) => calendarButton.SetActive(on);
+    public void SetCalendarInteractable(bool on) => calendarButton.Interactable = on;
+    public void SetContinueButtonTextLocalise(string inLocalisationID) => continueButtonText.Say(inLocalisationID);
+    public void SetContinueButtonTextLocalise(Enum inEnum) => continueButtonText.Say(Localisation.GetEnumLocalisationID(inEnum));
+    public void SetSessionDataObjectsActive(bool on) => GameUtility.SetActive(driverStrategyObjects, on);
+    public void SetActive(bool on, bool _ = true) => topLevelObject.SetActive(on);
+    public bool IsActive() => topLevelObject.ActiveSelf;
+
+    public void UpdateContinueButtonState()
+    {
+        if (!UIGame.Current.IsPlaying || UIManager.instance.currentScreen is not { } screen) return;
+        if (screen.screenType == UIScreenType.HomeScreen && !mSendMessagesToDialogBoxes)
+        {
+            SetContinueActive(false);
+            return;
+        }
+        SetContinueActive(screen.navBarSettings.showContinueButton);
+        SetContinueButtonState(EContinueButtonState.Continue);
+    }
+
+    public void SetContinueButtonState(EContinueButtonState state)
+    {
+        if (state == EContinueButtonState.Continue) SetContinueButtonTextLocalise("KRD_Frontend_10000736");
+    }
+
+    public void MarkContinueButtonForUpdate() { }
+    public void ShowCancelButton(bool inShow) { }
+
+    // ---- Wallet ----
+
+    public void SetFinanceWidgetActive(bool on)
+    {
+        moneyObject.SetActive(on);
+        tokensObject.SetActive(on);
+    }
+
+    public void SetFinanceWidgetActive(CurrencyType currency, bool on) => GetFinanceWidget(currency)?.SetActive(on);
+
+    public UINavBarFinanceWidget? GetFinanceWidget(CurrencyType currency) =>
+        (uint)currency < (uint)financeWidgets.Length ? financeWidgets[(int)currency] : null;
+
+    public void RefreshCurrencyValues(bool reloadFromWallet)
+    {
+        foreach (var widget in financeWidgets) widget?.RefreshCurrencyValue(reloadFromWallet);
+        staffWidget.RefreshCurrencyValue(reloadFromWallet);
+        researchPointsWiget.RefreshCurrencyValue(reloadFromWallet);
+    }
+
+    public void RefreshCurrencyValue(CurrencyType currency, bool reloadFromWallet)
+    {
+        if (currency == CurrencyType.ResearchPoints) researchPointsWiget.RefreshCurrencyValue(reloadFromWallet);
+        else if (currency == CurrencyType.Staff) staffWidget.RefreshCurrencyValue(reloadFromWallet);
+        else GetFinanceWidget(currency)?.RefreshCurrencyValue(reloadFromWallet);
+    }
+
+    /// <summary>Counts the wallet by these amounts, once their icons have arrived or at once with a bulge.</summary>
+    public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, int researchPoints, Action? onFinished, bool bulge)
+    {
+        mOnAnimationFinished = onFinished;
+        Count(CurrencyType.Money, money);
+        Count(CurrencyType.Tokens, tokens);
+        Count(CurrencyType.TournamentTokens, tournamentTokens);
+        Count(CurrencyType.InstantResearchTokens, instantResearchTokens);
+        if (staff != 0)
+        {
+            staffWidget.AnimateWithDelta(staff, -staff, CountDelay);
+            Bulge(staffWidget.PlayBulgeAnimation);
+        }
+        if (researchPoints != 0)
+        {
+            researchPointsWiget.AnimateWithDelta(researchPoints, CountDelay);
+            Bulge(researchPointsWiget.PlayBulgeAnimation);
+        }
+
+        void Count(CurrencyType currency, int delta)
+        {
+            if (delta == 0 || GetFinanceWidget(currency) is not { } widget) return;
+            widget.AnimateWithDelta(delta, CountDelay);
+            Bulge(widget.PlayBulgeAnimation);
+        }
+
+        void Bulge(Action play)
+        {
+            if (!bulge) return;
+            play();
+            mIsDoingFinanceAnimations = true;
+        }
+    }
+
+    public void AnimateStaffWidgets(int available, int busy, Action? onFinished, bool bulge)
+    {
+        mOnAnimationFinished = onFinished;
+        if (available == 0) return;
+        staffWidget.AnimateWithDelta(available, busy, CountDelay);
+        if (!bulge) return;
+        staffWidget.PlayBulgeAnimation();
+        mIsDoingFinanceAnimations = true;
+    }
+
+    // ---- Banners ----
+
+    public void ShowProgressError(string? message)
+    {
+        progressErrorText.Text = message ?? "";
+        ShowProgressError();
+    }
+
+    public void ShowProgressError() => progressErrorContainer.SetActive(true);
+    public void HideProgressError() => progressErrorContainer.SetActive(false);
+
+    public void ShowRaceCountdown() => ShowCountdown(true);
+    public void ShowRaceCountdownNotReady() => ShowCountdown(false);
+    public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
+
+    private void ShowCountdown(bool ready)
+    {
+        raceCountdownObject.SetActive(true);
+        raceCountdownReadyObject.SetActive(ready);
+        raceCountdownNotReadyObject.SetActive(!ready);
+        mLastSecond = -1;
+        UpdateCountdown();
+    }
+
+    private void UpdateCountdown() => WriteCountdown(raceCountdown, UIGame.Current.TimeToRace, ref mLastSecond);
+
+    /// <summary>Minutes within the hour and seconds.</summary>
+    internal static void WriteCountdown(Label label, TimeSpan left, ref int lastSecond)
+    {
+        var seconds = (int)left.TotalSeconds;
+        if (seconds == lastSecond) return;
+        lastSecond = seconds;
+        label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";
+    }
+}

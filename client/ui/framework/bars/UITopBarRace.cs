@@ -1,0 +1,117 @@
+/// <summary>Before a race: where it is, how long, and how much time is left.</summary>
+public sealed class UITopBarPreRace : UITopBar
+{
+    public Node[] raceInfoObjects, weatherObjects, timerObjects;
+    public Label trackName, totalLaps, totalTraitName, timeText;
+    public Flag trackFlag;
+    [NotBuilt("The running clock says it already.")] public Slider? timeSlider;
+    public Node preparingGrid;
+    private bool mShowTimers;
+    private int mTimerValue, mLastShowSecond = int.MaxValue;
+
+    /// <summary>Seconds left in the set-up of a match on a server; none in a race of one's own.</summary>
+    public static Func<float?> MatchSetupTimeLeft { get; set; } = () => null;
+
+    protected override void LayLeft(Ui row)
+    {
+        base.LayLeft(row);
+        row.Row(info =>
+        {
+            info.Flag(out trackFlag, 26);
+            info.Words(out trackName, "", Ink.Bone);
+            info.Words(out totalLaps);
+            info.Words(out totalTraitName);
+        }, 12).Hidden().As(out var info);
+        raceInfoObjects = [info];
+    }
+
+    protected override void LayRight(Ui row)
+    {
+        base.LayRight(row);
+        row.IconButton(out _, "rain", 40).Hidden().As(out var weather);
+        weatherObjects = [weather];
+        row.Words(out _, "The cars go to the grid").Hidden().As(out preparingGrid);
+        row.Clock(out timeText).Hidden().As(out var timer);
+        timerObjects = [timer];
+    }
+
+    public override void Setup(NavigationBarSettings settings)
+    {
+        base.Setup(settings);
+        preparingGrid.SetActive(false);
+        var mine = settings.topBar == UINavigationBars.TopBar.PreRace;
+        GameUtility.SetActive(raceInfoObjects, mine);
+        if (!mine)
+        {
+            GameUtility.SetActive(timerObjects, false);
+            return;
+        }
+        mTimerValue = 0;
+        mLastShowSecond = int.MaxValue;
+        if (UIGame.Current is { IsActive: true, Race: { } race })
+        {
+            SetupTrack(race);
+            mShowTimers = settings.showTimer;
+            StringVariableParser.intValue1 = race.Laps;
+            totalLaps.Text = Localisation.Localise("KRD_Frontend_10004105");
+        }
+        GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
+        GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
+        GameUtility.SetActive(timerObjects, settings.showTimer);
+    }
+
+    private void SetupTrack(RaceHead race)
+    {
+        trackName.Say(race.CircuitNameKey ?? "KRD_Frontend_10009019");
+        if (race.CircuitNameKey == null) return;
+        trackFlag.SetNationality(race.Country);
+        if (race.TraitNameKey != null) totalTraitName.Say(race.TraitNameKey);
+    }
+
+    public void SetTimerValue(float seconds) => mTimerValue = (int)seconds;
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (!mShowTimers) return;
+        var screen = UIManager.instance.currentScreen?.screenType;
+        var grid = screen == UIScreenType.GridScreen;
+        preparingGrid.SetActive(grid);
+        GameUtility.SetActive(timerObjects, !grid);
+        if (grid) return;
+        var match = screen is UIScreenType.TyreSelectScreen or UIScreenType.QualifyingScreen ? MatchSetupTimeLeft() : null;
+        var seconds = match is { } left ? (int)left : mTimerValue;
+        if (seconds == mLastShowSecond) return;
+        mLastShowSecond = seconds;
+        timeText.Text = $"00:{seconds:00}";
+    }
+}
+
+/// <summary>After a race: where it was.</summary>
+public sealed class UITopBarPostRace : UITopBar
+{
+    public Node[] raceInfoObjects;
+    public Flag trackFlag;
+    public Label trackName;
+
+    protected override void LayLeft(Ui row)
+    {
+        base.LayLeft(row);
+        row.Row(info =>
+        {
+            info.Flag(out trackFlag, 26);
+            info.Words(out trackName, "", Ink.Bone);
+        }, 12).Hidden().As(out var info);
+        raceInfoObjects = [info];
+    }
+
+    public override void Setup(NavigationBarSettings settings)
+    {
+        base.Setup(settings);
+        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo && UIGame.Current.IsActive ? UIGame.Current.Race : null;
+        GameUtility.SetActive(raceInfoObjects, race?.CircuitNameKey != null);
+        if (race?.CircuitNameKey == null) return;
+        trackName.Say(race.CircuitNameKey);
+        trackFlag.SetNationality(race.Country);
+    }
+}

@@ -1,1 +1,0 @@
-public static class Localisation { public static string Localise(string? key) => key ?? ""; }

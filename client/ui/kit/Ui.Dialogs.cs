@@ -1,0 +1,168 @@
+public sealed partial class Ui
+{
+    /// <summary>Tells something: one button closes it.</summary>
+    public void Notice(Action<DialogFrame> inside) => Dialog(376, 0, inside);
+
+    /// <summary>Asks for one of two answers.</summary>
+    public void Question(Action<DialogFrame> inside) => Dialog(376, 0, inside);
+
+    /// <summary>A prize under the rays of the sun.</summary>
+    public void RewardCard(Action<DialogFrame> inside) => Dialog(376, 576, frame =>
+    {
+        frame.Panel.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 0);
+        (sky.Kind, sky.Radius, sky.Sinks) = (Field.Reward, Theme.PanelCorner, 250);
+        inside(frame);
+    });
+
+    /// <summary>A list to look through or choose from.</summary>
+    public void ListDialog(Action<DialogFrame> inside) => Dialog(560, 560, inside);
+
+    /// <summary>A few values to set.</summary>
+    public void FormDialog(Action<DialogFrame> inside) => Dialog(560, 0, inside);
+
+    /// <summary>Something for sale: a picture, what is in it, and its price.</summary>
+    public void Offer(Action<DialogFrame> inside) => Dialog(432, 480, inside);
+
+    private void Dialog(float width, float height, Action<DialogFrame> inside)
+    {
+        Node.Rect.Fill();
+        Put<Graphic>("Scrim", out var scrim).Fill(-2, -2, -2, -2);
+        scrim.Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim);
+        var box = Box(name: "Dialog").Middle(width, height).On(Surface.Dialog);
+        var animator = box.Node.Add<Animator>();
+        animator.Add("Enter", Motions.EnterGrowing);
+        animator.DefaultState = "Enter";
+        var frame = new DialogFrame(new Ui(box.Node), width, height);
+        inside(frame);
+        frame.Finish();
+    }
+
+    /// <summary>Covers everything and shows, after a moment, that something is going on.</summary>
+    public void Waiting()
+    {
+        Node.Rect.Fill();
+        Put<Graphic>("Scrim", out var scrim).Fill();
+        scrim.Painter = static (_, _) => { };
+        Put<WaitingLook>("Waiting", out _).Middle(96, 40);
+    }
+}
+
+/// <summary>The parts of a dialog, from top to bottom.</summary>
+public sealed class DialogFrame
+{
+    private readonly Ui _column;
+    private readonly bool _fits;
+    private readonly float _width;
+    private Node? _buttons;
+
+    internal DialogFrame(Ui panel, float width, float height)
+    {
+        Panel = panel;
+        _width = width;
+        _fits = height == 0;
+        var node = panel.Node;
+        if (!_fits) node = panel.Box(name: "Content").Node;
+        var column = node.Add<VerticalGroup>();
+        column.Padding = Theme.Margin;
+        column.Spacing = 12;
+        column.FitHeight = _fits;
+        _column = new Ui(node);
+    }
+
+    /// <summary>The whole box, for pictures and other things at places of their own.</summary>
+    public Ui Panel { get; }
+
+    /// <summary>What stands between title and buttons.</summary>
+    public Ui Content => _column;
+
+    /// <summary>A sign in the colour of its state above the title.</summary>
+    public Placed Sign(out Icon icon, string name, Ink ink = Ink.Bone)
+    {
+        Placed sign = default;
+        _column.Row(row => sign = row.Icon(out _, name, 40, ink)).Tall(40);
+        return sign.Icon(out icon);
+    }
+    public Placed Sign(string name, Ink ink = Ink.Bone) => Sign(out _, name, ink);
+
+    public Placed Title(out Label label, string text = "", bool centred = false)
+    {
+        var title = _column.Title(out label, text);
+        label.Wrap = true;
+        label.MaxLines = 2;
+        if (centred) label.Horizontal = Align.Centre;
+        title.Node.Rect.Fill();
+        return title;
+    }
+    public Placed Title(string text, bool centred = false) => Title(out _, text, centred);
+
+    public Placed Body(out Label label, string text = "") => _column.Body(out label, text);
+    public Placed Body(string text) => Body(out _, text);
+
+    /// <summary>Rows of a form or offer, with thin lines between them.</summary>
+    public Placed Rows(Action<Ui> inside) => _column.Column(inside, 0);
+
+    /// <summary>The cross in the corner, where closing does no harm.</summary>
+    public Placed Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Bare).Right(8, 8, 48, 48).Loose();
+
+    /// <summary>Buttons stand in one row at the foot, the main one at the right.</summary>
+    public void Buttons(Action<DialogButtons> inside)
+    {
+        _column.Space(4);
+        if (!_fits) _column.Space();
+        _buttons = _column.Row(row => inside(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.Space) / 2)), Theme.Space, Align.End, name: "Buttons").Tall(48).Node;
+    }
+
+    /// <summary>One amber button over the whole width.</summary>
+    public Placed Action(out Button button, string text = "")
+    {
+        if (!_fits) _column.Space();
+        Placed main = default;
+        _column.Box(foot => main = foot.Main(out _, text, "").Fill(0, 0, -11)).Tall(56).As(out _buttons);
+        return main.Part(out button);
+    }
+
+    /// <summary>Buys it: what it does at the left, its price at the right.</summary>
+    public Placed Pay(out Button button, string text = "")
+    {
+        if (!_fits) _column.Space();
+        Placed pay = default;
+        _column.Box(foot => pay = foot.Pay(out _, text, main: true).Fill(0, 0, -11)).Tall(56).As(out _buttons);
+        return pay.Part(out button);
+    }
+
+    internal void Finish() { }
+}
+
+public sealed class DialogButtons(Ui row, float half)
+{
+    public Placed Main(string text = "") => row.Main(out _, text, "").Size(half, 48);
+    public Placed Second(string text = "") => row.Button(out _, text).Size(half, 48);
+    public Placed Danger(string text = "") => row.Danger(out _, text).Size(half, 48);
+    public Placed Quiet(string text = "") => row.Quiet(out _, text).Size(half, 48);
+}
+
+/// <summary>Three leaning lamps that light up in turn, once it has taken a third of a second.</summary>
+internal sealed class WaitingLook : Graphic
+{
+    private float _time;
+
+    protected override void OnActivate() => _time = 0;
+
+    protected override void OnFrame()
+    {
+        _time += Clock.SmoothDelta;
+        Repaint();
+    }
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        var shown = Math.Clamp((_time - .35f) * 5, 0, 1);
+        if (shown <= 0) return;
+        for (var i = 0; i < 3; i++)
+        {
+            using var lamp = Shapes.LeanBox(Shapes.At(8 + i * 30, 8, 20, 24));
+            var light = Math.Clamp(1 - MathF.Abs((_time * 2.4f % 3.6f) - i - .4f), 0, 1);
+            canvas.Fill(lamp, Theme.Mix(Theme.Ink4, Theme.Bone, light).Alpha(shown));
+        }
+    }
+}

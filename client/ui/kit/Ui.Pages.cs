@@ -1,0 +1,464 @@
+public sealed partial class Ui
+{
+    /// <summary>Where everything of a page stands; it glides in when the page is entered.</summary>
+    private Ui NewPage(SkyArt.Evening evening)
+    {
+        if (Node.Get<UIScreen>() is { } screen) screen.evening = evening;
+        var page = Box(name: "Page");
+        var animator = page.Node.Add<Animator>();
+        animator.Add("Forward", PageMotion(24)).Add("Back", PageMotion(-24));
+        return new(page.Node);
+    }
+
+    private static Motion PageMotion(float from) => Motion.Frames(12, Ease.InOutCubic, (node, t) =>
+    {
+        node.Rect.Fade = Math.Min(1, t * 1.6f);
+        node.Rect.Shift = new(from * (1 - t), 0);
+    });
+
+    public void Hub(Action<HubPage> inside) => inside(new HubPage(NewPage(SkyArt.Evening.Bright)));
+    public void ListAndDetail(Action<ListPage> inside) => inside(new ListPage(NewPage(SkyArt.Evening.Usual)));
+    public void OneSubject(Action<SubjectPage> inside) => inside(new SubjectPage(NewPage(SkyArt.Evening.Person)));
+    public void TwoCars(Action<TwoCarsPage> inside) => inside(new TwoCarsPage(NewPage(SkyArt.Evening.Usual)));
+    public void Shop(Action<ShopPage> inside) => inside(new ShopPage(NewPage(SkyArt.Evening.Shop)));
+    public void Showcase(Action<ShowcasePage> inside) => inside(new ShowcasePage(NewPage(SkyArt.Evening.Usual)));
+    public void Ladder(Action<LadderPage> inside) => inside(new LadderPage(NewPage(SkyArt.Evening.Grid)));
+    public void Table(Action<TablePage> inside) => inside(new TablePage(NewPage(SkyArt.Evening.Usual)));
+    public void SteppedResult(Action<ResultPage> inside) => inside(new ResultPage(NewPage(SkyArt.Evening.Bright)));
+    public void Form(Action<FormPage> inside) => inside(new FormPage(NewPage(SkyArt.Evening.Usual)));
+    public void Loading(Action<LoadingPage> inside) => inside(new LoadingPage(NewPage(SkyArt.Evening.Person)));
+    public void RaceOverlay(Action<RacePage> inside) => inside(new RacePage(NewPage(SkyArt.Evening.Usual)));
+}
+
+/// <summary>What all pages have: places of their own and the buttons at the bottom right.</summary>
+public abstract class Page(Ui ui)
+{
+    private Ui? _actions;
+
+    /// <summary>The whole page, for what has a place of its own.</summary>
+    public Ui Ui { get; } = ui;
+
+    /// <summary>With buttons at the foot, panels end above them.</summary>
+    protected const float AboveActions = 96, Top = 88;
+
+    private Ui Actions => _actions ??= new(Ui.Row(_ => { }, 24, Align.End, name: "Actions").FootRight(24, 16, 860, 56).Node);
+
+    /// <summary>The page's one main action, in amber. Write secondary ones first: they stand left of it.</summary>
+    public Placed Main(out Button button, string text = "", string after = "forward") => Actions.Main(out button, text, after).AtLeast(220);
+
+    public Placed Second(out Button button, string text = "", string icon = "") => Actions.Button(out button, text, icon).AtLeast(112);
+
+    /// <summary>A widget without a place in the frame.</summary>
+    public Placed Add<T>(out T element) where T : Component, new() => Ui.Add(out element);
+}
+
+/// <summary>Pages whose content is chosen by tabs at the top left.</summary>
+public abstract class TabbedPage(Ui ui) : Page(ui)
+{
+    private Ui? _tabs;
+
+    protected Node? TabRow => _tabs?.Node;
+
+    private Ui Tabs => _tabs ??= new(Ui.Tabs(_ => { }).At(32, 84, 760, 40).Node);
+
+    public Placed Tab(out Toggle toggle, string text, string icon = "") => Joined(Tabs.Tab(out toggle, text, icon));
+
+    /// <summary>A tab that also says how many there are.</summary>
+    public Placed Tab(out Toggle toggle, string text, out Label count) => Joined(Tabs.Tab(out toggle, text, out count));
+
+    private Placed Joined(Placed tab)
+    {
+        Ui.JoinGroup(_tabs!.Node);
+        return tab;
+    }
+}
+
+/// <summary>A list to choose from, and what is chosen at the right.</summary>
+public sealed class ListPage(Ui ui) : TabbedPage(ui)
+{
+    /// <summary>The columns' names; those that sort are toggles.</summary>
+    public void Heads(Action<Ui> inside) => inside(new(Ui.Box(name: "Heads").Along(32, 132, 24, 496).Node));
+
+    public Placed List<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 170, 496, 32);
+
+    /// <summary>The panel at the right.</summary>
+    public Placed Detail(Action<Ui> inside)
+    {
+        var panel = Ui.Box(name: "Detail").AlongRight(432, 24, Top, AboveActions).On(Surface.Panel);
+        inside(new(panel.Node));
+        return panel;
+    }
+}
+
+/// <summary>One person or thing, large, with its figures beside it.</summary>
+public sealed class SubjectPage(Ui ui) : Page(ui)
+{
+    /// <summary>Stands free over a sun disc, 464 wide, down to the lower edge.</summary>
+    public void Subject(Action<Ui> inside) => inside(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
+
+    public Placed Stats(Action<Ui> inside) => Panel(inside, 404, Top, AboveActions, false);
+
+    /// <summary>Two panels share the height at the right edge.</summary>
+    public Placed Upper(Action<Ui> inside) => Panel(inside, 24, Top, 0, true);
+    public Placed Lower(Action<Ui> inside) => Panel(inside, 24, 0, AboveActions, true);
+
+    private Placed Panel(Action<Ui> inside, float right, float top, float bottom, bool half)
+    {
+        var panel = Ui.Column(inside, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
+        if (!half) return panel.AlongRight(364, right, top, bottom);
+
+        // Each takes its half of what lies between the top bar and the buttons, 16 apart.
+        var rect = panel.Node.Rect;
+        var upper = bottom == 0;
+        rect.AnchorMin = new(1, upper ? .5f : 0);
+        rect.AnchorMax = new(1, upper ? 1 : .5f);
+        rect.Pivot = new(1, upper ? 1 : 0);
+        rect.Position = new(-right, upper ? -Top : AboveActions);
+        rect.SizeDelta = new(364, -(upper ? Top : AboveActions) - 8 + (upper ? -4 : 4));
+        return panel;
+    }
+}
+
+/// <summary>The team's two cars side by side, and one strip of choices for both.</summary>
+public sealed class TwoCarsPage(Ui ui) : Page(ui)
+{
+    public Placed First(Action<Ui> inside) => Half(inside, 0);
+    public Placed Second(Action<Ui> inside) => Half(inside, 1);
+
+    private Placed Half(Action<Ui> inside, int side)
+    {
+        var panel = Ui.Box(name: side == 0 ? "Car 01" : "Car 02").On(Surface.Panel);
+        var rect = panel.Node.Rect;
+        rect.AnchorMin = new(side * .5f, 0);
+        rect.AnchorMax = new(side * .5f + .5f, 1);
+        rect.Pivot = new(.5f, .5f);
+        rect.Position = new(side == 0 ? 8 : -8, (248 - Top) / 2);
+        rect.SizeDelta = new(-32, -Top - 248);
+        inside(new(panel.Node));
+        return panel;
+    }
+
+    /// <summary>Cards of 148 by 176 along the foot; the chosen one stands 8 higher.</summary>
+    public Placed Strip(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Strip").AlongFoot(176, 24, 24, 268);
+    public Placed StripTitle(out Label label, string text = "") => Ui.Name(out label, text).Foot(24, 215, 600, 22);
+}
+
+/// <summary>One lead offer and cards to buy.</summary>
+public sealed class ShopPage(Ui ui) : TabbedPage(ui)
+{
+    public Placed Lead(Action<Ui> inside)
+    {
+        var panel = Ui.Box(name: "Lead").AlongLeft(512, 24, 140, 24).On(Surface.Panel);
+        inside(new(panel.Node));
+        return panel;
+    }
+
+    /// <summary>Two rows of cards, 224 wide, that scroll sideways when there are more.</summary>
+    public Placed Cards(out ScrollView view, Action<Ui> inside, bool besideLead = true)
+    {
+        var area = Ui.ScrollRow(out view, _ => { }).Fill(besideLead ? 552 : 24, 140, 0, 24);
+        var content = view.Content;
+        content.Get<HorizontalGroup>()!.PaddingRight = 24;
+        new Ui(content).Grid(inside, 224, 270, gap: 16).As(out _);
+        return area;
+    }
+}
+
+/// <summary>A thing on a stage that fills the page.</summary>
+public sealed class ShowcasePage(Ui ui) : Page(ui)
+{
+    /// <summary>The stage: what is dragged here turns the car.</summary>
+    public Placed Stage(out GestureArea area) => Ui.Put("Stage", out area).Fill();
+
+    /// <summary>Facts at the right, only as high as they need to be.</summary>
+    public Placed Facts(Action<Ui> inside) => Ui.Column(inside, 12, name: "Facts").Pad(24).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
+
+    /// <summary>Cards of 182 by 120 along the foot.</summary>
+    public Placed Strip(out ScrollView view, Action<Ui> inside) => Ui.ScrollRow(out view, inside).AlongFoot(120, 24, 24, 260);
+}
+
+/// <summary>What comes next stands on pole, the rest on the grid behind it.</summary>
+public sealed class LadderPage(Ui ui) : Page(ui)
+{
+    /// <summary>Where the player stands: badge, bar, and a button at the right.</summary>
+    public Placed Standing(Action<Ui> inside) => Ui.Row(inside, 16, name: "Standing").Along(64, 88, 24, 24);
+
+    public Placed Next(Action<Ui> inside)
+    {
+        var panel = Ui.Box(name: "Next").AlongLeft(396, 24, 176, 24).On(Surface.Panel);
+        inside(new(panel.Node));
+        return panel;
+    }
+
+    /// <summary>Slots in two lanes, the lower one set back.</summary>
+    public Placed Grid(out ScrollView view, Action<Ui> inside)
+    {
+        var area = Ui.ScrollRow(out view, _ => { }).Fill(444, 176, 0, 24);
+        var content = view.Content;
+        content.Get<HorizontalGroup>()!.Enabled = false;
+        content.Add<GridSlots>();
+        inside(new(content));
+        return area;
+    }
+}
+
+/// <summary>Places its children like cars on a starting grid: two lanes, the lower one 40 further back.</summary>
+public sealed class GridSlots : Component
+{
+    public float Width { get; set; } = 246;
+    public float Gap { get; set; } = 16;
+    public float SetBack { get; set; } = 40;
+
+    protected override void OnActivate() => Place();
+    protected override void OnLateFrame() => Place();
+
+    private void Place()
+    {
+        var height = (Node.Parent!.Rect.Height - Gap) / 2;
+        var shown = 0;
+        foreach (var child in Node.Children)
+        {
+            if (!child.ActiveSelf) continue;
+            var lane = shown % 2;
+            var x = shown / 2 * (Width + Gap) + lane * SetBack;
+            var place = child.Rect.PlaceInParent;
+            if (place.Left != x || place.Top != lane * (height + Gap) || place.Height != height) child.Rect.TopLeft(x, lane * (height + Gap), Width, height);
+            shown++;
+        }
+        var wide = (shown + 1) / 2 * (Width + Gap) + SetBack + 24;
+        if (Node.Rect.Width != wide) Node.Rect.Width = wide;
+    }
+}
+
+/// <summary>Places, names and figures in columns; the player's own row is light.</summary>
+public sealed class TablePage(Ui ui) : TabbedPage(ui)
+{
+    /// <summary>The columns' names.</summary>
+    public void Heads(Action<Ui> inside) => inside(new(Ui.Box(name: "Heads").Along(32, 132, 24, 336).Node));
+
+    public Placed Rows<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
+
+    /// <summary>Prizes or the own result at the right.</summary>
+    public Placed Side<T>(out T panel) where T : Component, new() => Ui.Add(out panel).AlongRight(272, 24, Top, AboveActions);
+}
+
+/// <summary>Shows a result step by step: a numeral under the sun, then what it brings.</summary>
+public sealed class ResultPage(Ui ui) : Page(ui)
+{
+    /// <summary>The numeral gives way on low windows.</summary>
+    public Placed Numeral(out Label label)
+    {
+        Ui.Put<ResultSky>("Rays", out _).Fill();
+        var placed = Ui.Text(out label, "", Cut.Result).At(24, 56, 520, 248);
+        placed.Node.Add<GivesWay>();
+        return placed;
+    }
+
+    public Placed Head(Action<Ui> inside) => Ui.Row(inside, 12, name: "Head").At(24, 24, 500, 24);
+
+    /// <summary>Two strips of 92 for the drivers.</summary>
+    public Placed Drivers(Action<Ui> inside) => Ui.Column(inside, 8, Align.End, name: "Drivers").Foot(24, 116, 496, 192);
+
+    /// <summary>What was earned, line by line.</summary>
+    public Placed Ledger(Action<Ui> inside) => Ui.Column(inside, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
+
+    public Placed Progress(Action<Ui> inside)
+    {
+        var panel = Ui.Box(name: "Progress").AlongRight(696, 24, 376, 116).On(Surface.Panel);
+        inside(new(panel.Node));
+        return panel;
+    }
+}
+
+/// <summary>Settings and long texts: sections at the left, their fields beside them.</summary>
+public sealed class FormPage : Page
+{
+    private readonly Ui _sections, _fields;
+    private readonly List<Node> _pages = [];
+    private readonly ToggleGroup _group;
+
+    public FormPage(Ui ui) : base(ui)
+    {
+        _sections = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
+        _group = _sections.Node.Add<ToggleGroup>();
+        _fields = new(Ui.Box(name: "Fields").Fill(320, Top, 24, 24).On(Surface.Panel).Node);
+    }
+
+    /// <summary>One section: its name at the left, its rows at the right while it is chosen.</summary>
+    public Placed Section(string text, string icon, Action<FormRows> inside)
+    {
+        var choice = _sections.Choice(out var toggle, ChoiceFace.Form.Row, row =>
+        {
+            var line = row.Row(line =>
+            {
+                line.Icon(icon, 22, Ink.Soft);
+                line.Text(out _, text, Cut.Button).Grow();
+            }, 16).Fill(16, 0, 16);
+        }).Tall(56);
+        var page = _fields.Scroll(out _, rows => inside(new FormRows(rows)), 0).Fill(24, 8, 24, 8).Node;
+        _pages.Add(page);
+        toggle.Group = _group;
+        page.SetActive(_pages.Count == 1);
+        if (_pages.Count == 1) toggle.SetQuietly(true);
+        toggle.Changed.Wire(on =>
+        {
+            page.SetActive(on);
+            if (on) page.Get<ScrollView>()!.NormalizedY = 1;
+        });
+        return choice;
+    }
+}
+
+/// <summary>Rows of 64: what it is at the left, what sets it at the right.</summary>
+public sealed class FormRows(Ui column)
+{
+    private bool _any;
+
+    public Ui Column => column;
+
+    public Placed Row(string text, Action<Ui> control, string? hint = null)
+    {
+        if (_any) column.Line();
+        _any = true;
+        return column.Row(row =>
+        {
+            row.Column(words =>
+            {
+                words.Words(text, Ink.Bone);
+                if (hint != null) words.Small(hint, Ink.Faint);
+            }, 0).Grow();
+            control(row);
+        }, 16).Tall(64);
+    }
+
+    public Placed Switch(out Toggle toggle, string text, string? hint = null)
+    {
+        Toggle made = null!;
+        var row = Row(text, control => control.Switch(out made), hint);
+        toggle = made;
+        return row;
+    }
+
+    public Placed Button(out Button button, string text, string action, string? hint = null, ButtonKind kind = ButtonKind.Normal)
+    {
+        Button made = null!;
+        var row = Row(text, control => control.Button(out made, action, kind: kind).Size(200, 44), hint);
+        button = made;
+        return row;
+    }
+}
+
+/// <summary>On the way to somewhere: the place at the left, the present step over a bar at the foot.</summary>
+public sealed class LoadingPage(Ui ui) : Page(ui)
+{
+    public void Place(Action<Ui> inside) => inside(new(Ui.Box(name: "Place").Fill(24, Top, 400, 130).Node));
+    public Placed Tip(Action<Ui> inside) => Ui.Column(inside, 8, name: "Tip").Pad(24).Fit().Right(24, Top, 352, 100).On(Surface.Panel);
+
+    public Placed Progress(out Label step, out Bar bar)
+    {
+        Ui.Words(out step, "", Ink.Soft).Foot(24, 96, 800, 23);
+        var placed = Ui.Bar(out bar, 8).AlongFoot(8, 80, 24, 24);
+        bar.Color = Theme.Amber;
+        return placed;
+    }
+}
+
+/// <summary>Over a race: the board at the left, the cars' consoles at the foot, the view between them.</summary>
+public sealed class RacePage(Ui ui) : Page(ui)
+{
+    private const float Edge = 16;
+
+    public Placed Board(Action<Ui> inside)
+    {
+        var board = Ui.Box(name: "Board").AlongLeft(232, Edge, Edge, Edge).On(Surface.Panel);
+        inside(new(board.Node));
+        return board;
+    }
+
+    /// <summary>Lap and weather.</summary>
+    public Placed Head(Action<Ui> inside) => Ui.Row(inside, 16, name: "Head").At(264, Edge, 560, 48);
+
+    /// <summary>Buttons of 48 at the top right.</summary>
+    public Placed Buttons(Action<Ui> inside) => Ui.Row(inside, 8, Align.End, name: "Buttons").Right(Edge, Edge, 400, 48);
+
+    /// <summary>Race control stands centred over the view.</summary>
+    public void Control(Action<Ui> inside)
+    {
+        var area = new Ui(Ui.Box(name: "RaceControl").Along(56, 84, 248).Node);
+        inside(new(area.Box().Middle(448, 56).Node));
+    }
+
+    public Placed Radio(Action<Ui> inside)
+    {
+        var box = Ui.Box(name: "Radio").Foot(264, 144, 380, 60).On(Surface.Panel);
+        inside(new(box.Node));
+        return box;
+    }
+
+    /// <summary>One console per car; they share the width beside the board.</summary>
+    public void Consoles(Action<Ui> inside) => inside(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongFoot(116, Edge, 264, Edge).Node));
+}
+
+/// <summary>The result numeral: as high as the canvas leaves room for, at most 248.</summary>
+internal sealed class GivesWay : Component
+{
+    protected override void OnActivate() => Fit();
+    protected override void OnLateFrame() => Fit();
+
+    private void Fit()
+    {
+        var height = Node.GetAbove<Canvas>()?.Size.Y ?? 720;
+        var size = Math.Clamp(height - 472, 96, 248);
+        var label = Get<Label>()!;
+        if (label.Style.Size == size) return;
+        label.Style = label.Style with { Size = size, LineHeight = size };
+        Node.Rect.Height = size;
+    }
+}
+
+/// <summary>Leaves out what matters least in low windows.</summary>
+internal sealed class DropsWhenLow : Component
+{
+    /// <summary>Set on the parent of what goes.</summary>
+    public Node What { get; set; } = null!;
+
+    protected override void OnActivate() => Check();
+    protected override void OnLateFrame() => Check();
+
+    private void Check()
+    {
+        var room = (Node.GetAbove<Canvas>()?.Size.Y ?? 720) >= 690;
+        if (What.ActiveSelf != room) What.SetActive(room);
+    }
+}
+
+public static class DropExtensions
+{
+    /// <summary>The one part of a panel that low windows go without.</summary>
+    public static Placed Drops(this Placed placed)
+    {
+        placed.Node.Parent!.Add<DropsWhenLow>().What = placed.Node;
+        return placed;
+    }
+}
+
+/// <summary>Sun rays and leaning confetti in the team's colours behind a result.</summary>
+public sealed class ResultSky : StillPicture
+{
+    public LogoLook Team { get; set { if (field != value) { field = value; Changed(); } } } = new("", "", "", Theme.Hex("138A84"), Theme.Bone, Theme.Hex("FF7A33"));
+
+    protected override void Paint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
+    {
+        var horizon = box.Height * SkyArt.Evening.Bright.Horizon;
+        var sky = new SkiaSharp.SKRect(0, 0, box.Width, horizon);
+        SkyArt.Rays(canvas, sky, new(264, horizon), Theme.SunCore.Alpha(.14f), 26);
+        var random = new Random(5);
+        SkiaSharp.SKColor[] colours = [Team.Primary, Team.Tertiary, Team.Secondary.Alpha(.6f), Theme.Amber];
+        for (var i = 0; i < 70; i++)
+        {
+            var (x, y) = (random.NextSingle() * 600, random.NextSingle() * horizon);
+            using var piece = Shapes.LeanBox(Shapes.At(x, y, 5 + random.NextSingle() * 9, 14 + random.NextSingle() * 26));
+            canvas.Fill(piece, colours[i % colours.Length].Alpha(.35f + .4f * random.NextSingle()));
+        }
+    }
+}
