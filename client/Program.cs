@@ -2,4 +2,4 @@ using System.Globalization;
 
 // Numbers read the same on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-Console.WriteLine("Undercut");
+return CommandLine.Run(args);

@@ -49,7 +49,7 @@ public sealed partial class UIManager : Component
         var over = UIScenes.NewCanvas("Fade", root, UIScenes.Fade);
         manager.screenFade = new Node("ScreenFade", over, active: false).Add<Graphic>();
         manager.screenFade.Node.Rect.Fill();
-        manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager._fadeColour);
+        manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager._fadeColour, SkiaSharp.SKBlendMode.SrcOver);
         Ui.Make<SlantWipe>(over).Node.SetActive(false);
         Ui.Make<LampWipe>(over).Node.SetActive(false);
         Ui.Make<UITutorialScreenWipe>(over).Node.SetActive(false);

@@ -9,7 +9,7 @@ public static class Theme
     // Ink, from the scrim under a dialog up to a hovered control.
     public static readonly SKColor Ink0 = Hex("0A0B13"), Ink1 = Hex("11131E"), Ink2 = Hex("181B29");
     public static readonly SKColor Ink3Top = Hex("2C3148"), Ink3Foot = Hex("242940"), Ink4 = Hex("363C57");
-    public static readonly SKColor Scrim = Ink0.WithAlpha(184), Well = Ink1.WithAlpha(184), Groove = Ink0;
+    public static readonly SKColor Scrim = Ink0.WithAlpha(184), Well = Ink0.WithAlpha(153), Groove = Ink0;
     public static readonly SKColor PanelVeil = Hex("202435");
     public static readonly SKColor Disabled = Hex("262A3B");
 

@@ -33,7 +33,7 @@ public sealed partial class Ui
         var placed = Put("IconButton", out button);
         var face = placed.Node.Add<ButtonFace>();
         face.Kind = kind;
-        new Ui(placed.Node).Icon(out var sign, icon, size > 40 ? 22 : 20).Middle(24, 24).Write(face, sign, kind == ButtonKind.Bare ? Theme.Bone2 : Theme.Bone);
+        new Ui(placed.Node).Icon(out var sign, icon, size > 40 ? 22 : 20).Middle(24, 24).Write(face, sign, kind == ButtonKind.Bare || size < 48 ? Theme.Bone2 : Theme.Bone);
         return placed.Size(size, size);
     }
 

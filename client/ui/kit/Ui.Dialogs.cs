@@ -27,7 +27,7 @@ public sealed partial class Ui
     {
         Node.Rect.Fill();
         Put<Graphic>("Scrim", out var scrim).Fill(-2, -2, -2, -2);
-        scrim.Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim);
+        scrim.Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim, SkiaSharp.SKBlendMode.SrcOver);
         var box = Box(name: "Dialog").Middle(width, height).On(Surface.Dialog);
         var animator = box.Node.Add<Animator>();
         animator.Add("Enter", Motions.EnterGrowing);

@@ -462,3 +462,26 @@ public sealed class ResultSky : StillPicture
         }
     }
 }
+
+/// <summary>The live scene fills the page; entries stand round it.</summary>
+public sealed class HubPage(Ui ui) : Page(ui)
+{
+    /// <summary>Badge, name and progress at the top left.</summary>
+    public void Head(Action<Ui> inside) => inside(new(Ui.Row(_ => { }, 16, name: "Head").At(24, 16, 700, 56).Node));
+
+    public Placed Shortcuts(Action<Ui> inside) => Ui.Row(inside, 8, name: "Shortcuts").At(24, 96, 800, 48);
+
+    /// <summary>The main entry at the right; its picture gives way on low windows.</summary>
+    public Placed Entry(Action<Ui> inside)
+    {
+        var panel = Ui.Box(name: "Entry").AlongRight(352, 24, Top, 280).On(Surface.Panel);
+        inside(new(panel.Node));
+        return panel;
+    }
+
+    /// <summary>Three more entries of 70 below it.</summary>
+    public Placed Entries(Action<Ui> inside) => Ui.Column(inside, 0, name: "Entries").Pad(24, 10, 24, 10).FootRight(24, 24, 352, 240).On(Surface.Panel);
+
+    /// <summary>Tiles of 120 at the lower left.</summary>
+    public Placed Tiles(Action<Ui> inside) => Ui.Row(inside, 16, stretch: true, name: "Tiles").AlongFoot(120, 24, 24, 392);
+}

@@ -79,16 +79,19 @@ public sealed class KeptWords : Component
 {
     private string _key = "", _said = "";
 
+    /// <summary>Words that are no key stand as they are.</summary>
+    public static string Read(string key) => Localisation.HasID(key) ? Localisation.Localise(key) : key;
+
     public void Say(string key)
     {
         _key = key;
         var label = Get<Label>()!;
-        label.Text = _said = Localisation.Localise(key);
+        label.Text = _said = Read(key);
     }
 
     protected override void OnActivate()
     {
-        if (Get<Label>() is { } label && label.Text == _said) label.Text = _said = Localisation.Localise(_key);
+        if (Get<Label>() is { } label && label.Text == _said) label.Text = _said = Read(_key);
     }
 }
 

@@ -15,9 +15,8 @@ public sealed class UINavBarFinanceWidget : UIElement
     public Icon icon, plus;
     public Button dialogButton;
 
-    private readonly AnimatedFloat mLerp = new();
+    private readonly Glide mLerp = new();
     private State mState;
-    private int _counter;
 
     private int mNavParticleType => currencyType switch
     {
@@ -33,8 +32,8 @@ public sealed class UINavBarFinanceWidget : UIElement
         {
             row.Icon(out icon);
             row.Name(out amount);
-            row.Space(10);
-            row.Icon(out plus, "plus", 12, Ink.Soft);
+            row.Space(4);
+            row.Icon(out plus, "plus", 14, Ink.Soft);
         }, out animator);
         dialogButton.Clicked.Wire(OnDialogButton);
     }
@@ -80,7 +79,7 @@ public sealed class UINavBarFinanceWidget : UIElement
     public void AnimatedToNewValue(int target, float delay)
     {
         mState = State.Waiting;
-        mLerp.SetValue(mLastValue[(int)currencyType], target, AnimatedFloat.Animation.Animate, delay, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        mLerp.SetValue(mLastValue[(int)currencyType], target, Glide.Animation.Animate, delay, CURRENCY_LERP_TIME, GlideEase.Easing.InOutQuad);
     }
 
     public void OnFirstParticleDeath(int tag)
@@ -107,7 +106,7 @@ public sealed class UINavBarFinanceWidget : UIElement
             mLastValue[(int)currencyType] = now;
             Write();
         }
-        if (mLerp.state == AnimatedFloat.State.Idle)
+        if (mLerp.state == Glide.State.Idle)
         {
             mState = State.None;
             animator.ResetTrigger("Play");
@@ -132,7 +131,7 @@ public sealed class UINavBarStaffWidget : UIElement
 {
     public Label amountText, busyText;
     public Animator animator;
-    private readonly AnimatedFloat mAvailableLerp = new(), mBusyLerp = new();
+    private readonly Glide mAvailableLerp = new(), mBusyLerp = new();
     private UINavBarFinanceWidget.State mState;
 
     private static ref int mLastAvailableValue => ref Services.Current.ShownStaff.Available;
@@ -141,10 +140,10 @@ public sealed class UINavBarStaffWidget : UIElement
     protected override void Layout(Ui ui) => UINavBarFinanceWidget.WalletBox(ui, row =>
     {
         row.Icon(out var sign, "staff");
-        sign.Color = Currencies2.Colour(CurrencyType.Staff);
+        sign.Color = CurrencyColours.Of(CurrencyType.Staff);
         row.Name(out amountText);
         row.Icon(out var busy, "staff");
-        busy.Color = Currencies2.Colour(CurrencyType.Staff).Alpha(.45f);
+        busy.Color = CurrencyColours.Of(CurrencyType.Staff).Alpha(.45f);
         row.Name(out busyText, "", Ink.Soft);
     }, out animator).Clicked.Wire(() =>
     {
@@ -167,8 +166,8 @@ public sealed class UINavBarStaffWidget : UIElement
     public void AnimatedToNewValue(int available, int busy, float delay)
     {
         mState = UINavBarFinanceWidget.State.Waiting;
-        mAvailableLerp.SetValue(mLastAvailableValue, available, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
-        mBusyLerp.SetValue(mLastBusyValue, busy, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        mAvailableLerp.SetValue(mLastAvailableValue, available, Glide.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, GlideEase.Easing.InOutQuad);
+        mBusyLerp.SetValue(mLastBusyValue, busy, Glide.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, GlideEase.Easing.InOutQuad);
     }
 
     private void OnFirstParticleDeath(int tag)
@@ -193,7 +192,7 @@ public sealed class UINavBarStaffWidget : UIElement
         (mLastAvailableValue, mLastBusyValue) = ((int)MathF.Round(mAvailableLerp.value), (int)MathF.Round(mBusyLerp.value));
         Amounts.Write(amountText, mLastAvailableValue);
         Amounts.Write(busyText, mLastBusyValue);
-        if (mAvailableLerp.state == AnimatedFloat.State.Idle && mBusyLerp.state == AnimatedFloat.State.Idle) mState = UINavBarFinanceWidget.State.None;
+        if (mAvailableLerp.state == Glide.State.Idle && mBusyLerp.state == Glide.State.Idle) mState = UINavBarFinanceWidget.State.None;
     }
 
     public bool IsAnimating() => mState == UINavBarFinanceWidget.State.Animating || animator is { State: "CostBalanceBluge", Done: false };
@@ -204,14 +203,14 @@ public sealed class UINavBarResearchPointsWidget : UIElement
 {
     public Label currentBuildPoints, buildPointsCap;
     public Animator animator;
-    private readonly AnimatedFloat mResearchPointsLerp = new();
+    private readonly Glide mResearchPointsLerp = new();
     private UINavBarFinanceWidget.State mState;
     private int mLastRPValue, mLastRPCap;
 
     protected override void Layout(Ui ui) => UINavBarFinanceWidget.WalletBox(ui, row =>
     {
         row.Icon(out var sign, "research");
-        sign.Color = Currencies2.Colour(CurrencyType.ResearchPoints);
+        sign.Color = CurrencyColours.Of(CurrencyType.ResearchPoints);
         row.Name(out currentBuildPoints);
         row.Text(out buildPointsCap, "", Cut.NameS, Ink.Faint);
     }, out animator).Clicked.Wire(() =>
@@ -235,7 +234,7 @@ public sealed class UINavBarResearchPointsWidget : UIElement
     {
         mLastRPCap = 0;
         mState = UINavBarFinanceWidget.State.Waiting;
-        mResearchPointsLerp.SetValue(mLastRPValue, mLastRPValue + delta, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        mResearchPointsLerp.SetValue(mLastRPValue, mLastRPValue + delta, Glide.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, GlideEase.Easing.InOutQuad);
     }
 
     public void PlayBulgeAnimation()
@@ -254,7 +253,7 @@ public sealed class UINavBarResearchPointsWidget : UIElement
             mLastRPValue = now;
             Write();
         }
-        if (mResearchPointsLerp.state == AnimatedFloat.State.Idle) mState = UINavBarFinanceWidget.State.None;
+        if (mResearchPointsLerp.state == Glide.State.Idle) mState = UINavBarFinanceWidget.State.None;
     }
 
     public bool IsAnimating() => mState == UINavBarFinanceWidget.State.Animating || animator is { State: "ResearchPointsNaimation", Done: false };
@@ -292,10 +291,10 @@ public static class Amounts
 }
 
 /// <summary>The colour of each currency, for icons and cards.</summary>
-public static class Currencies2
+public static class CurrencyColours
 {
     private static readonly SkiaSharp.SKColor[] Colours =
         [.. "8FD66B FF8F6B FFC65E B48CFF 7FE0D2 F6EFE3 6CB6FF B9C6FF 9FD0FF".Split(' ').Select(Theme.Hex)];
 
-    public static SkiaSharp.SKColor Colour(CurrencyType currency) => Colours[Math.Clamp((int)currency, 0, Colours.Length - 1)];
+    public static SkiaSharp.SKColor Of(CurrencyType currency) => Colours[Math.Clamp((int)currency, 0, Colours.Length - 1)];
 }

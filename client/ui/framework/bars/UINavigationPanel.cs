@@ -14,7 +14,7 @@ public sealed class UINavigationPanel : UIElement
     {
         ui.Node.Rect.Fill();
         ui.Put("Backing", out Button backing).Fill();
-        backing.Node.Add<Graphic>().Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim);
+        backing.Node.Add<Graphic>().Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim, SkiaSharp.SKBlendMode.SrcOver);
         backingButton = [backing];
         ui.Column(panel =>
         {

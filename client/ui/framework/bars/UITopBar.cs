@@ -115,7 +115,7 @@ public class UITopBar : UIBarBase
         var placed = row.Add<UINavBarFinanceWidget>(out var widget);
         widget.currencyType = currency;
         widget.icon.Name = icon;
-        widget.icon.Color = Currencies2.Colour(currency);
+        widget.icon.Color = CurrencyColours.Of(currency);
         financeWidgets[(int)currency] = widget;
         return placed.Node;
     }

@@ -11,7 +11,7 @@ public sealed class UICurrencyPopWidget : UIElement
     private CurrencyType mCurrencyType = CurrencyType.Count;
     private UINavigationParticleEffects.ParticleType mNavParticleType = UINavigationParticleEffects.ParticleType.Count;
     private int mAmount, mLastShownAmount;
-    private readonly AnimatedFloat mLerp = new();
+    private readonly Glide mLerp = new();
     private bool mUpdating, mEventRecieved = true;
     private Action? mPopCompleteAction;
 
@@ -97,7 +97,7 @@ public sealed class UICurrencyPopWidget : UIElement
         if (mEventRecieved || tag != (int)mNavParticleType) return;
         mEventRecieved = true;
         mLastShownAmount = mAmount;
-        mLerp.SetValue(mAmount, 0, AnimatedFloat.Animation.Animate, 0, 1.2f, EasingUtility.Easing.InOutQuad);
+        mLerp.SetValue(mAmount, 0, Glide.Animation.Animate, 0, 1.2f, GlideEase.Easing.InOutQuad);
         mUpdating = true;
         UIGame.Current.PlaySound("moneyGain");
     }
@@ -105,7 +105,7 @@ public sealed class UICurrencyPopWidget : UIElement
     protected override void OnFrame()
     {
         if (!mUpdating) return;
-        if (mLerp.state == AnimatedFloat.State.Idle)
+        if (mLerp.state == Glide.State.Idle)
         {
             Finish();
             return;
@@ -143,7 +143,7 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
 
     public readonly Currency type = type;
     public readonly Usage usage = usage;
-    private readonly AnimatedFloat mAnimatedValue = new();
+    private readonly Glide mAnimatedValue = new();
     private bool mIsPositive;
     private float mSoundDelay;
 
@@ -152,7 +152,7 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
 
     public void Animate(float initialValue, float delta, bool roundToPowerOfTen = false)
     {
-        mAnimatedValue.SetValue(initialValue, initialValue + delta, AnimatedFloat.Animation.Animate, 1, 1, EasingUtility.Easing.InOutCubic);
+        mAnimatedValue.SetValue(initialValue, initialValue + delta, Glide.Animation.Animate, 1, 1, GlideEase.Easing.InOutCubic);
         isAnimating = true;
         mSoundDelay = 1;
         mIsPositive = delta > 0;
@@ -164,7 +164,7 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
         mAnimatedValue.Update(Clock.SmoothDelta);
         var (mine, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
         if (mSoundDelay > 0 && (mSoundDelay -= Clock.SmoothDelta) <= 0 && !UIGame.Current.IsPlayingSound(other)) UIGame.Current.PlaySound(mine);
-        isAnimating = mAnimatedValue.state == AnimatedFloat.State.Animating;
+        isAnimating = mAnimatedValue.state == Glide.State.Animating;
         if (!isAnimating) UIGame.Current.StopSound(mine);
     }
 }

@@ -32,7 +32,11 @@ public static class PortraitArt
     private static readonly SKColor Sun = Theme.Hex("FFC79A"), Warm = Theme.Hex("FFB98A");
     private static readonly SKColor[] HairColours =
         [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.Hex)];
-    private static readonly SKColor[] Irises = [.. "5A4030 4A7C94 3E6B4A 4C3426".Split(' ').Select(Theme.Hex)];
+
+    // Brown eyes are the rule; fair and red hair goes with blue and green.
+    private static readonly SKColor[] Irises = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.Hex)];
+    private static readonly SKPath Strands = Recipes.Path(
+        "M116 34C98 40 84 52 76 68M126 39C108 46 94 58 86 73M134 47C118 52 105 62 97 75M139 56C127 57 115 63 108 72M143 65C134 63 124 65 117 70");
     private static readonly (SKColor Skin, SKColor Shade)[] Skins =
     [
         (Theme.Hex("F3CDB2"), Theme.Hex("D99C80")), (Theme.Hex("E8B48F"), Theme.Hex("C78662")),
@@ -88,6 +92,7 @@ public static class PortraitArt
             var light = (hairColour.Red + hairColour.Green + hairColour.Blue) / 765f;
             canvas.Fill(Part("hairlight")!, Sun.Alpha(.13f + .23f * Math.Clamp((light - .1f) / .5f, 0, 1)));
             canvas.Fill(Part("hairshade")!, Night.Alpha(.3f));
+            if (light > .25f) canvas.Stroke(Strands, Night.Alpha(.3f), 1);
             canvas.Restore();
         }
         DrawGlassesAndHeadset(canvas, look);
@@ -155,7 +160,7 @@ public static class PortraitArt
     {
         var eye = Part("eye")!;
         var lid = Part("lid")!;
-        var iris = Irises[(look.Head + look.HairColour * 3 + (look.Tone == 1 ? 1 : 0)) % (look.Tone == 1 ? 4 : 1)];
+        var iris = look.Tone == 1 ? Irises[Math.Clamp(look.HairColour, 1, 6) - 1] : Irises[0];
         for (var side = 0; side < 2; side++)
         {
             canvas.Save();

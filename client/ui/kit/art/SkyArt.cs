@@ -98,8 +98,8 @@ public static class SkyArt
         canvas.Fill(box, Shapes.Down(box, quality.Deep, quality.Mid));
         if (rays) Rays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * (sunY - .06f)), Theme.SunCore.Alpha(.16f), 12, .5f);
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
-        canvas.Fill(box, SKShader.CreateRadialGradient(centre, Math.Max(box.Width * .62f, box.Height * .55f),
-            [quality.Light.Alpha(strength), quality.Light.Alpha(0)], null, SKShaderTileMode.Clamp));
+        canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Height * .7f,
+            [quality.Light.Alpha(strength), quality.Light.Alpha(strength * .45f), quality.Light.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
     }
 
     /// <summary>A piece of the evening sky inside a panel: the next race, a reward, an offer.</summary>

@@ -21,8 +21,10 @@ public abstract class ControlFace : Graphic
     /// <summary>Writes a label or an icon in this control's colours. One that is given another colour later keeps it.</summary>
     public void Writes(Graphic graphic, SKColor rest, SKColor? on = null)
     {
-        graphic.Color = rest;
-        _written.Add(new Written { Graphic = graphic, Rest = rest, On = on ?? rest, Last = rest });
+        _written.RemoveAll(written => written.Graphic == graphic);
+        var now = Theme.Mix(rest, on ?? rest, _control?.Look.On ?? 0);
+        graphic.Color = now;
+        _written.Add(new Written { Graphic = graphic, Rest = rest, On = on ?? rest, Last = now });
     }
 
     protected void Colour(SKColor disabled, float dim = 0)
@@ -240,5 +242,16 @@ public sealed class InputFace : ControlFace
         var state = State;
         canvas.Fill(rect, Theme.Ink0.Alpha(.6f), Theme.Corner);
         canvas.Outline(rect, Theme.Bone.Alpha(.24f + .2f * state.Hover + .4f * state.Focus), 1.5f, Theme.Corner);
+    }
+}
+
+/// <summary>A column's head: words alone, brighter when chosen or under the pointer.</summary>
+public sealed class HeadFace : ControlFace
+{
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        Colour(Theme.Bone3);
+        if (State.Hover > 0 && State.On < 1) canvas.Fill(new SKRect(0, rect.Bottom - 3, Math.Min(rect.Width, 60), rect.Bottom - 2), Theme.Bone.Alpha(.4f * State.Hover));
+        FocusLine(canvas, rect);
     }
 }

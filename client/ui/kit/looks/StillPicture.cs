@@ -45,7 +45,7 @@ public abstract class StillPicture : Graphic
             // Pixel on pixel, so that it stays as sharp as what is drawn directly.
             canvas.Save();
             canvas.ResetMatrix();
-            canvas.DrawImage(_image, MathF.Round(matrix.TransX + place.Left * scale), MathF.Round(matrix.TransY + place.Top * scale), paint);
+            canvas.DrawImage(_image, MathF.Round(matrix.TransX + place.Left * scale), MathF.Round(matrix.TransY + place.Top * scale), SKSamplingOptions.Default, paint);
             canvas.Restore();
         }
         else canvas.DrawImage(_image, place, Smooth, paint);

@@ -1,0 +1,48 @@
+/// <summary>What the game can be asked to do when it starts.</summary>
+public static class CommandLine
+{
+    private const string Help = """
+        ./play                              the game
+        ./play --gallery                    every component in every state, live
+        ./play --shot NAME FILE.png         one screen or dialog with sample data
+        ./play --contact-sheet FILE.png     every screen and dialog
+        ./play --film SCRIPT DIR            clicks, waits and expectations; a picture per step
+
+        --size 1280x720   --language German   --seed 1   --profile DIR
+        """;
+
+    public static int Run(string[] args)
+    {
+        var (width, height, language, seed, profile) = (1280, 720, (string?)null, 1, (string?)null);
+        var command = new List<string>();
+        for (var i = 0; i < args.Length; i++)
+        {
+            switch (args[i])
+            {
+                case "--size" when args[++i].Split('x') is [var w, var h]: (width, height) = (int.Parse(w), int.Parse(h)); break;
+                case "--language": language = args[++i]; break;
+                case "--seed": seed = int.Parse(args[++i]); break;
+                case "--profile": profile = args[++i]; break;
+                default: command.Add(args[i]); break;
+            }
+        }
+        InterfaceRun Start() => new(width, height, language, seed, profile);
+
+        switch (command)
+        {
+            case ["--shot", var name, var file]:
+                using (var run = Start())
+                {
+                    run.Open(name);
+                    run.World.SavePng(file);
+                }
+                return 0;
+            case ["--help"]:
+                Console.WriteLine(Help);
+                return 0;
+            default:
+                Console.Error.WriteLine(Help);
+                return 2;
+        }
+    }
+}

@@ -1,0 +1,41 @@
+using VLTShared;
+
+/// <summary>The interface without a game behind it: every screen and dialog can be opened with sample data.</summary>
+public sealed class InterfaceRun : IDisposable
+{
+    public readonly World World;
+
+    public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null)
+    {
+        var clock = new GameClock();
+        clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
+        World = new World(new WorldOptions { Width = width, Height = height, DataFolder = folder, ContentFolder = ContentFolder.Root, Seed = seed });
+        Services.Current = new Services(clock, seed);
+        Localisation.Start();
+        if (language != null) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
+        new AtlasManager().OnStart();
+        Samples.Fill();
+        var manager = UIManager.Create();
+        manager.Load();
+        if (!World.Until(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
+    }
+
+    /// <summary>Opens a screen or dialog by its class's name and lets it settle.</summary>
+    public void Open(string name)
+    {
+        if (Enum.TryParse<UIScreenType>(name, out var type))
+        {
+            UIManager.instance.ChangeScreen(type);
+            if (!World.Until(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
+        }
+        else if (UIScenes.DialogClasses.TryGetValue(name, out var dialog))
+        {
+            if (UIManager.instance.currentScreen == null) Open(nameof(UIScreenType.ScoutingScreen));
+            SampleDialogs.Show(dialog);
+        }
+        else throw new ArgumentException($"There is no screen or dialog {name}.");
+        World.Frames(40);
+    }
+
+    public void Dispose() => World.Dispose();
+}

@@ -1,0 +1,63 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>A game as it could stand, for pictures, films and the gallery. Everything that a screen needs is set here.</summary>
+public static class Samples
+{
+    public static void Fill()
+    {
+        var game = new UIGame
+        {
+            IsActive = true, IsPlaying = true, State = EGameState.Frontend, SeriesId = 2, StaffUnlockTier = 1, PlayersOnline = 840,
+            AvailableStaff = 4, BusyStaff = 2, PlayerName = "Ines", TeamName = "Corvane", PlayerId = "7C41-88A0",
+            Race = new("Porto Vale", "Portugal", 25),
+        };
+        game.Wallet[CurrencyType.Money] = 12_480;
+        game.Wallet[CurrencyType.Tokens] = 340;
+        game.Wallet[CurrencyType.TournamentTokens] = 1250;
+        game.Wallet[CurrencyType.InstantResearchTokens] = 5;
+        Services.Current.UIGame = game;
+
+        ScoutingScreen.Interested = () => Drivers.Take(12).Select((driver, i) => new DriverInventoryItem(driver)
+        {
+            level = 9 - i, patience = new[] { 3, 4, 2, 3, 1, 4, 4 }[i % 7], racesToWait = i == 4 ? 3 : 0,
+        });
+        ScoutingScreen.All = () => Drivers;
+        ScoutingScreen.IsUnlocked = driver => driver.LastName != "Sabandi";
+        UIScoutingDetail.Trait = _ => ("Rain reader", "Gains 6 performance on wet laps", "rain", Theme.Hex("5B9FFF"));
+    }
+
+    public static readonly PortraitLook[] Faces =
+    [
+        new() { Female = true, Head = 2, Tone = 2, Hair = 4, HairColour = 1 }, new() { Female = true, Head = 1, Tone = 1, Hair = 3, HairColour = 4 },
+        new() { Head = 4, Tone = 3, Hair = 5, HairColour = 1, Beard = 1 }, new() { Head = 1, Tone = 1, Hair = 2, HairColour = 1 },
+        new() { Head = 3, Tone = 1, Hair = 1, HairColour = 3, Beard = 3 }, new() { Head = 4, Tone = 1, Hair = 2, HairColour = 5 },
+        new() { Female = true, Head = 1, Tone = 2, Hair = 3, HairColour = 2 }, new() { Female = true, Head = 1, Tone = 1, Hair = 2, HairColour = 5 },
+        new() { Head = 1, Tone = 2, Hair = 1, HairColour = 1, Beard = 1 }, new() { Head = 2, Tone = 1, Hair = 6, HairColour = 6, Beard = 4, Age = 2 },
+        new() { Female = true, Head = 3, Tone = 1, Hair = 5, HairColour = 1 }, new() { Head = 2, Tone = 3, Hair = 4, HairColour = 1 },
+    ];
+
+    private static readonly (string First, string Last, string Country, int[] Stats)[] People =
+    [
+        ("Yara", "Sabandi", "Morocco", [91, 84, 88, 92, 86, 87]), ("Freja", "Lindqvall", "Sweden", [80, 85, 79, 84, 88, 76]),
+        ("Zane", "Okembe", "UK", [82, 70, 74, 79, 76, 81]), ("Akio", "Morisawa", "Japan", [68, 72, 81, 73, 70, 68]),
+        ("Bastien", "Courvel", "France", [60, 66, 63, 67, 62, 66]), ("Caleb", "Winmore", "Australia", [59, 52, 55, 60, 58, 58]),
+        ("Pilar", "Ondarra", "Spain", [55, 54, 57, 52, 56, 56]), ("Ines", "Halloran", "Ireland", [84, 71, 78, 80, 74, 77]),
+        ("Mateo", "Quiroval", "Mexico", [74, 78, 70, 75, 72, 80]), ("Anders", "Redlund", "Denmark", [88, 90, 86, 89, 91, 84]),
+        ("Mina", "Kobarai", "Japan", [64, 60, 71, 66, 63, 61]), ("Kwame", "Asantewa", "Ghana", [72, 76, 69, 71, 70, 74]),
+    ];
+
+    /// <summary>148 drivers: twelve by hand, the rest after them.</summary>
+    public static readonly DriverBalanceData[] Drivers = [.. Enumerable.Range(0, 148).Select(i =>
+    {
+        var (first, last, country, stats) = People[i % People.Length];
+        var again = i / People.Length;
+        var face = Faces[i % Faces.Length];
+        return new DriverBalanceData
+        {
+            FirstName = first, LastName = again == 0 ? last : last[..^2] + "aeiouy"[again % 6] + "nrls"[again % 4], mNationality = Countries.Nationality(country),
+            Stats = [.. stats.Select(stat => Math.Max(30, stat - again * 3))], Portrait = PortraitCode.Write(face, (i + again) % 10), TraitIds = [1],
+            SigningCost = i == 1 ? 38 : 30 + stats[0] % 7 * 9, UnlockSeries = i < 12 ? 2 : i % 6 / 3, UnlockClass = 0,
+        };
+    })];
+}

@@ -1,0 +1,58 @@
+/// <summary>Every picture that code chooses by name. Most are drawn from the interface's own recipes.</summary>
+public sealed class AtlasManager
+{
+    public enum Atlas
+    {
+        Tutorial, Tutorial2, RichTextIcons, Store, Store2, SessionHud1, Logos, Frontend, Frontend2, Frontend3, Flags, Engines,
+        Cosmetics, CharactersDriversBody, CardsStrategyPhotos, Cards, ButtonsShapes, CarParts, EngineerBonuses, SeriesImages, Trophies,
+        RankBadges, GarageSelectCars, Count,
+    }
+
+    private static readonly string[] TyreNames = ["Ultras", "SSoft", "Soft", "Medium", "Hard", "Inters", "Wets", "HyperSoft", "SuperHard", "FormulaE"];
+
+    /// <summary>Countries in the order of their table, for flags by number.</summary>
+    public string[] Countries { get; set; } = [.. FlagArt.Names];
+
+    public void OnStart()
+    {
+        Content.InlineSprites = InlineIcons.Get;
+        Content.AddSprites(nameof(Atlas.RichTextIcons), InlineIcons.Get);
+        Content.AddSprites(nameof(Atlas.Flags), name => name.Replace("Flags-", "") is var country && FlagArt.Has(country)
+            ? new DrawnSprite(30, 21, (canvas, rect, _) => FlagArt.Draw(canvas, country, rect)) { Name = name } : null);
+        Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, true) ?? IconNamed(name));
+        Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, false) ?? IconNamed(name));
+        foreach (var atlas in new[] { Atlas.Frontend, Atlas.Frontend2, Atlas.Frontend3, Atlas.Store, Atlas.Store2, Atlas.Engines, Atlas.CarParts, Atlas.EngineerBonuses, Atlas.Trophies })
+            Content.AddSprites(atlas.ToString(), IconNamed);
+    }
+
+    private static Sprite? Tyre(string name, bool letters)
+    {
+        if (!name.Contains("Tyre") || Array.FindLastIndex(TyreNames, t => name.Contains(t) || name.Contains(t.TrimEnd('s'))) is var compound && compound < 0) return null;
+        if (compound == 2 && name.Contains("SSoft")) compound = 1;
+        if (compound is 2 or 1 && name.Contains("HyperSoft")) compound = 7;
+        return new DrawnSprite(40, 40, (canvas, rect, _) => TyreArt.Draw(canvas, compound, rect, 1, letters && !name.Contains("Standing"))) { Name = name };
+    }
+
+    /// <summary>By the last word that one of our icons knows: "Icons-CashIcon" is the icon "cash".</summary>
+    private static Sprite? IconNamed(string name)
+    {
+        if (InlineIcons.Get(name[(name.LastIndexOf('-') + 1)..]) is { } inline) return inline;
+        var plain = name.ToLowerInvariant();
+        var best = IconArt.Names.Where(plain.Contains).MaxBy(icon => icon.Length);
+        return best == null ? null : new DrawnSprite(24, 24, (canvas, rect, tint) => IconArt.Draw(canvas, best, rect, tint)) { Name = name };
+    }
+
+    /// <returns>None for what there is not: the caller shows no picture.</returns>
+    public Sprite? GetSprite(Atlas atlas, string name)
+    {
+        if (atlas is < 0 or >= Atlas.Count) return null;
+        if (Content.HasSprite(atlas.ToString(), name)) return Content.Sprite(atlas.ToString(), name);
+        Debug.LogWarning($"AtlasManager couldn't find sprite \"{name}\" in atlas \"{atlas}\"");
+        return null;
+    }
+
+    public Sprite? GetSpriteByIndex(Atlas atlas, int index) =>
+        atlas == Atlas.Flags && (uint)index < (uint)Countries.Length ? GetSprite(atlas, Countries[index]) : null;
+
+    public static string GetResolutionString() => "@1080";
+}

@@ -1,0 +1,102 @@
+using Career;
+
+/// <summary>Steps through a few values with an arrow at each side; pips say where in the row it stands.</summary>
+public class UIArrowSelection : UIWidget
+{
+    public Button incrementButton, decrementButton;
+    public bool isListCyclic;
+    public Label[] displayText;
+    public Node[] pipContainers, pips;
+    private int mCurrentIndex, currentEntries;
+    private IReadOnlyList<string>? mDisplayStrings;
+    private Action? mOnChange;
+    private System.Collections.IList? _values;
+
+    public int index => mCurrentIndex;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Plain;
+        ui.Put<Graphic>("Box", out var box).Fill();
+        box.Painter = static (canvas, rect) =>
+        {
+            canvas.Fill(rect, Shapes.Down(rect, Theme.Ink3Top, Theme.Ink3Foot), Theme.Corner);
+            canvas.Fill(new SkiaSharp.SKRect(2, 0, rect.Width - 2, 1), SkiaSharp.SKColors.White.Alpha(.1f));
+        };
+        ui.IconButton(out decrementButton, "back", 44, ButtonKind.Bare).AlongLeft(44, 2, 2, 2);
+        ui.IconButton(out incrementButton, "forward", 44, ButtonKind.Bare).AlongRight(44, 2, 2, 2);
+        ui.Text(out var text, "", Cut.Button, align: Align.Centre).Fill(48, 0, 48, 6);
+        displayText = [text];
+        (pipContainers, pips) = (new Node[8], new Node[8]);
+        ui.Row(row =>
+        {
+            for (var i = 0; i < pips.Length; i++)
+            {
+                var at = i;
+                row.Box(pip =>
+                {
+                    pip.Put<Graphic>("Empty", out var empty).Fill();
+                    empty.Painter = static (canvas, rect) => { using var piece = Shapes.LeanBox(rect, .5f); canvas.Fill(piece, Theme.Bone.Alpha(.2f)); };
+                    pip.Put<Graphic>("Filled", out var filled).Fill().As(out pips[at]);
+                    filled.Painter = static (canvas, rect) => { using var piece = Shapes.LeanBox(rect, .5f); canvas.Fill(piece, Theme.Bone); };
+                }).Size(10, 3).As(out pipContainers[at]);
+            }
+        }, 4, Align.Centre).AlongFoot(3, 7, 48, 48);
+    }
+
+    public void Setup<T>(IReadOnlyList<T> inValues, Action? inOnChange, IReadOnlyList<string>? inDisplayStrings = null, int inDefaultIndex = 0, bool turnOffButtonsIfSingular = false)
+    {
+        currentEntries = inValues.Count;
+        for (var i = 0; i < pipContainers.Length; i++) pipContainers[i].SetActive(i < currentEntries);
+        GameUtility.SetActive(pips, false);
+        mDisplayStrings = inDisplayStrings ?? [.. inValues.Select(value => value is Enum named ? Localisation.Localise(named) : value?.ToString() ?? "")];
+        mOnChange = inOnChange;
+        _values = inValues.ToList();
+        SetToIndex(inDefaultIndex, true);
+        incrementButton.Clicked.RemoveAll();
+        decrementButton.Clicked.RemoveAll();
+        incrementButton.Clicked.Add(IncrementValue);
+        decrementButton.Clicked.Add(DecrementValue);
+        var arrows = !turnOffButtonsIfSingular || currentEntries > 1;
+        incrementButton.SetActive(arrows);
+        decrementButton.SetActive(arrows);
+    }
+
+    public T GetValue<T>() => (T)_values![mCurrentIndex]!;
+
+    public void IncrementValue() => Step(1);
+    public void DecrementValue() => Step(-1);
+
+    private void Step(int by)
+    {
+        var next = mCurrentIndex + by;
+        if (isListCyclic) next = (next + currentEntries) % currentEntries;
+        SetToIndex(next, false);
+    }
+
+    public void SetToIndex(int index, bool isSetup)
+    {
+        Debug.Assert(index >= 0 && index < currentEntries);
+        mCurrentIndex = index;
+        if (mDisplayStrings != null && index < mDisplayStrings.Count) GameUtility.SetOptionalText(displayText, mDisplayStrings[index]);
+        if (pips.Length >= currentEntries) GameUtility.SetActive(pips, true, index);
+        if (!isListCyclic)
+        {
+            incrementButton.Interactable = index < currentEntries - 1;
+            decrementButton.Interactable = index > 0;
+        }
+        if (!isSetup) mOnChange?.Invoke();
+    }
+
+    public void SetInteractable(bool on) => incrementButton.Interactable = decrementButton.Interactable = on;
+
+    public void OnExit()
+    {
+        incrementButton.Clicked.RemoveAll();
+        decrementButton.Clicked.RemoveAll();
+        mOnChange = null;
+        _values = null;
+    }
+
+    public override void OnUnload() => OnExit();
+}

@@ -1,0 +1,372 @@
+/// <summary>Ready copies of one template, handed out and taken back.</summary>
+public sealed class InstancePool
+{
+    private readonly Template<UIElement> mTemplate;
+    private readonly List<Node> mUnusedInstanceList = [], mUsedInstanceList = [];
+    private readonly Node mUnusedInstancesContainer;
+    private readonly bool mLocalPool;
+    private int mPoolSize;
+
+    public InstancePool(Template<UIElement> template, int initialSize, Node? container = null)
+    {
+        mTemplate = template;
+        mPoolSize = initialSize;
+        mLocalPool = container != null;
+        mUnusedInstancesContainer = container ?? new Node("Pool");
+        for (var i = 0; i < initialSize; i++)
+        {
+            var made = Make();
+            foreach (var list in made.Below<UIGridList>()) list.OnStart();
+        }
+    }
+
+    public Node instanceContainer => mUnusedInstancesContainer;
+    public int totalCount => mUsedInstanceList.Count + mUnusedInstanceList.Count;
+    public int used => mUsedInstanceList.Count;
+    public int size => mPoolSize;
+
+    private Node Make()
+    {
+        var made = mTemplate.Make(mUnusedInstancesContainer, active: false).Node;
+        mUnusedInstanceList.Add(made);
+        return made;
+    }
+
+    public T GetInstance<T>() where T : class => GetInstance().Get<T>()!;
+
+    /// <summary>The one that came back last goes out first.</summary>
+    public Node GetInstance()
+    {
+        if (mUnusedInstanceList.Count == 0)
+        {
+            Make();
+            mPoolSize++;
+        }
+        var instance = mUnusedInstanceList[^1];
+        mUnusedInstanceList.RemoveAt(mUnusedInstanceList.Count - 1);
+        mUsedInstanceList.Add(instance);
+        instance.SetActive(true);
+        if (!mLocalPool) instance.MoveTo(null);
+        return instance;
+    }
+
+    public void ReturnInstance(Node obj)
+    {
+        // Whatever this pool did not hand out is none of its business.
+        if (!mUsedInstanceList.Remove(obj)) return;
+        obj.SetActive(false);
+        mUnusedInstanceList.Add(obj);
+        if (!mLocalPool) obj.MoveTo(mUnusedInstancesContainer);
+    }
+
+    public void Destroy()
+    {
+        foreach (var instance in mUnusedInstanceList.Concat(mUsedInstanceList)) instance.Destroy();
+        mUnusedInstancesContainer.Destroy();
+        ResetPool();
+    }
+
+    public void DestroyUnusedInstances()
+    {
+        foreach (var instance in mUnusedInstanceList) instance.Destroy();
+        mUnusedInstanceList.Clear();
+    }
+
+    public void ResetPool()
+    {
+        mUnusedInstanceList.Clear();
+        mUsedInstanceList.Clear();
+    }
+}
+
+/// <summary>
+/// Rows made from a template and used again: hide all, ask for the row of each index, fill it. It never shrinks by
+/// itself. For hundreds of rows take <see cref="UIListView{TItem, TRow}"/>.
+/// </summary>
+public class UIGridList : UIWidget
+{
+    public enum Animation { Animate, DontAnimate }
+    public enum SortOrder { OldestToNewest, NewestToOldest }
+
+    [NotBuilt("Given by the screen that uses the list.")] public Template<UIElement>? itemTemplate;
+    public Node grid;
+    [NotBuilt("Only lists that scroll have one.")] public Scrollbar? scrollbar;
+    public Animation shouldAnimate = Animation.DontAnimate;
+    public float animationInterval = 1 / 30f;
+    public bool useInstancePool;
+    public int instancePoolSize;
+
+    private readonly List<Node?> mItemList = [];
+    private InstancePool? mInstancePool;
+    private float mAnimateTimer;
+    private bool mUpdateFlag, mAnimateFlag, mUpdateScrollbar;
+
+    protected override void Layout(Ui ui) => grid = ui.Node;
+
+    /// <summary>Its own start, before that of the widgets.</summary>
+    public new virtual void OnStart()
+    {
+        scrollbar ??= Node.FirstBelow<Scrollbar>();
+        CreateInstancePool();
+    }
+
+    public void CreateInstancePool()
+    {
+        if (useInstancePool && mInstancePool == null && itemTemplate != null) mInstancePool = new(itemTemplate, instancePoolSize, grid);
+    }
+
+    public override void OnUnload()
+    {
+        mInstancePool?.Destroy();
+        mInstancePool = null;
+    }
+
+    public int itemCount => mItemList.Count;
+    public bool useInstancePoolCheck => useInstancePool && mInstancePool != null;
+    public List<Node?> GetItemObjectList() => mItemList;
+
+    public T CreateListItem<T>() where T : class
+    {
+        var made = useInstancePoolCheck ? mInstancePool!.GetInstance() : itemTemplate!.Make(grid, active: false).Node;
+        mItemList.Add(made);
+        made.MoveTo(grid);
+        mUpdateFlag = true;
+        made.SetActive(true);
+        return made.Get<T>()!;
+    }
+
+    public Node? GetItem(int index) => mItemList[index];
+    public T? GetItem<T>(int index) where T : class => mItemList[index] is { Alive: true } item ? item.Get<T>() : null;
+
+    /// <summary>Shows the row of that index; beyond the last one, a new row at the end.</summary>
+    public T? GetOrCreateItem<T>(int index) where T : class
+    {
+        if (index >= mItemList.Count) return CreateListItem<T>();
+        if (mItemList[index] is not { Alive: true } item) return null;
+        item.SetActive(true);
+        return item.Get<T>();
+    }
+
+    public void AddListItem(Node obj)
+    {
+        mItemList.Add(obj);
+        mUpdateFlag = true;
+    }
+
+    public void SortList(SortOrder order)
+    {
+        if (order is not (SortOrder.OldestToNewest or SortOrder.NewestToOldest)) return;
+        for (var i = 0; i < mItemList.Count; i++) mItemList[order == SortOrder.OldestToNewest ? i : ^(i + 1)]?.MoveToFront();
+    }
+
+    public void HideListItems() => GameUtility.SetActive(mItemList, false);
+    public void ShowListItems() => GameUtility.SetActive(mItemList, true);
+
+    public void DestroyListItem(int index)
+    {
+        if (index >= mItemList.Count || mItemList[index] is not { } item) return;
+        mItemList.RemoveAt(index);
+        GiveBack(item);
+        mUpdateFlag = true;
+    }
+
+    public void DestroyListItem(Node? obj)
+    {
+        if (obj != null && mItemList.IndexOf(obj) is >= 0 and var index) DestroyListItem(index);
+    }
+
+    public void DestroyListItems()
+    {
+        foreach (var item in mItemList) GiveBack(item);
+        ClearListItems();
+    }
+
+    public void ClearListItems()
+    {
+        mItemList.Clear();
+        mUpdateFlag = true;
+    }
+
+    private void GiveBack(Node? item)
+    {
+        if (item == null) return;
+        if (useInstancePoolCheck) mInstancePool!.ReturnInstance(item);
+        else item.Destroy();
+    }
+
+    public void Refresh() => mUpdateFlag = true;
+    public void ResetScrollbar() => mUpdateScrollbar = true;
+
+    public void ResetInstancePool()
+    {
+        mInstancePool?.ResetPool();
+        mInstancePool = null;
+    }
+
+    protected override void OnFrame()
+    {
+        if (mUpdateFlag && shouldAnimate == Animation.Animate)
+        {
+            mUpdateFlag = false;
+            mAnimateFlag = true;
+            HideListItems();
+        }
+        if (mUpdateScrollbar)
+        {
+            mUpdateScrollbar = false;
+            Node.Rect.Rebuild();
+            if (scrollbar != null) scrollbar.Value = 1;
+        }
+        if (!mAnimateFlag) return;
+        mAnimateTimer += Clock.SmoothDelta;
+        if (mAnimateTimer < animationInterval || mItemList.Find(item => item is { ActiveSelf: false }) is not { } next) return;
+        next.SetActive(true);
+        mAnimateTimer = 0;
+    }
+
+    protected override void OnRemove()
+    {
+        if (useInstancePoolCheck) ResetInstancePool();
+    }
+}
+
+/// <summary>A list of any length with a fixed number of rows: it says which part of the list they stand for.</summary>
+public class UILoadList : UIGridList
+{
+    public Action? OnScrollRect;
+    public ScrollView scrollRect;
+    public float elementHeight = 48;
+    private readonly List<Node> mRows = [], mActivatedItemList = [];
+    private LayoutElement mTopElement = null!, mBotElement = null!;
+    private int mCurrentListSize = 1, mLastListSize, mCurrentActivatedIndex = -1, mLastActivatedIndex = -1;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Scroll(out scrollRect, _ => { }, 0).Fill();
+        grid = scrollRect.Content;
+    }
+
+    public override void OnStart()
+    {
+        LayoutElement Filler(string name)
+        {
+            var element = new Node(name, grid).Add<LayoutElement>();
+            element.PreferredHeight = 0;
+            return element;
+        }
+        mTopElement = Filler("Above");
+        for (var i = 0; i < instancePoolSize; i++)
+        {
+            var row = itemTemplate!.Make(grid).Node;
+            row.Rect.Height = elementHeight;
+            mRows.Add(row);
+        }
+        mBotElement = Filler("Below");
+        scrollRect.Changed.Add(_ => OnScrollRect?.Invoke());
+    }
+
+    public Node[] activatedItems => [.. mActivatedItemList];
+    public int firstActivatedIndex => mCurrentActivatedIndex;
+
+    /// <returns>Whether the rows stand for other items than before.</returns>
+    public bool SetSize(int listSize, bool force)
+    {
+        (mLastListSize, mCurrentListSize) = (mCurrentListSize, listSize);
+        mLastActivatedIndex = mCurrentActivatedIndex;
+        var index = (int)MathF.Round((1 - scrollRect.NormalizedY) * listSize - .5f * mRows.Count, MidpointRounding.ToEven);
+        mCurrentActivatedIndex = Math.Clamp(index, 0, Math.Max(0, listSize - mRows.Count));
+        mTopElement.PreferredHeight = elementHeight * mCurrentActivatedIndex;
+        mBotElement.PreferredHeight = elementHeight * Math.Max(listSize - mCurrentActivatedIndex - mRows.Count, 0);
+        var changed = force || mLastListSize != listSize || mLastActivatedIndex != mCurrentActivatedIndex;
+        if (changed)
+        {
+            mActivatedItemList.Clear();
+            for (var i = 0; i < mRows.Count; i++)
+            {
+                mRows[i].SetActive(i < listSize);
+                if (i < listSize) mActivatedItemList.Add(mRows[i]);
+            }
+        }
+        grid.Rect.Rebuild();
+        return changed;
+    }
+
+    public override void OnUnload()
+    {
+        OnScrollRect = null;
+        base.OnUnload();
+    }
+}
+
+/// <summary>Hides what is inside a rectangle while that is off the screen.</summary>
+public sealed class UIRectCuller : Component
+{
+    public enum CullingModes { ZeroAlpha, Deactivate }
+
+    public CullingModes cullMode;
+    public float errorMargin = .1f;
+    public Action<Node, bool>? onCull;
+    private bool[] mDefaultActiveState = [];
+    public bool previousVisibility { get; private set; } = true;
+
+    protected override void OnFrame()
+    {
+        Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
+        Node.Rect.GetCorners(corners);
+        var (left, bottom) = (corners[0].X + errorMargin, corners[0].Y + errorMargin);
+        var (right, top) = (corners[2].X - errorMargin, corners[2].Y - errorMargin);
+        var visible = left <= World.Current.Width && bottom <= World.Current.Height && right >= 0 && top >= 0;
+        if (visible == previousVisibility) return;
+        previousVisibility = visible;
+        onCull?.Invoke(Node, visible);
+        if (cullMode == CullingModes.ZeroAlpha)
+        {
+            foreach (var child in Node.Children) child.Rect.Fade = visible ? 1 : 0;
+            return;
+        }
+        if (!visible) mDefaultActiveState = [.. Node.Children.Select(child => child.ActiveSelf)];
+        for (var i = 0; i < Node.Children.Count; i++) Node.Children[i].SetActive(visible && (i >= mDefaultActiveState.Length || mDefaultActiveState[i]));
+    }
+}
+
+/// <summary>
+/// A long list that only has as many rows as can be seen. Derive one per kind of row: it says how a row shows its item.
+/// </summary>
+public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement, new()
+{
+    public ScrollView scrollView;
+    private RecyclingList<TItem, TRow> _list = null!;
+
+    /// <summary>Items can be set; before that there is nothing to fill.</summary>
+    public bool IsInitialized => _list != null;
+    public int ItemsCount => _list.Count;
+    public IReadOnlyList<TItem> Data => _list.Items;
+
+    /// <summary>Rows in view by their item's index.</summary>
+    public IReadOnlyDictionary<int, TRow> Rows => _list.Rows;
+
+    protected virtual float RowHeight => 66;
+    protected virtual float Spacing => Theme.Gap;
+    protected virtual int Columns => 1;
+
+    protected abstract void Show(TRow row, TItem item, int index);
+
+    protected override void Layout(Ui ui)
+    {
+        ui.ScrollArea(out scrollView).Fill();
+        _list = new(scrollView, new(Ui.Make<TRow>), RowHeight, Show, Spacing, Columns);
+    }
+
+    public void SetItems(IEnumerable<TItem> items)
+    {
+        _list.SetItems(items);
+        scrollView.NormalizedY = 1;
+    }
+
+    public void AddItemsAt(int index, IEnumerable<TItem> items) => _list.AddItemsAt(index, items);
+    public void RemoveItemsFrom(int index, int count) => _list.RemoveItemsFrom(index, count);
+    public void RefreshItems() => _list.RefreshItems();
+    public void ScrollTo(int index) => _list.ScrollTo(index);
+
+    protected override void OnLateFrame() => _list.Update();
+}

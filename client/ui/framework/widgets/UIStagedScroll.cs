@@ -1,0 +1,182 @@
+using System.Numerics;
+
+/// <summary>Glides a scroll view to one of the things in it, while it can still be dragged freely.</summary>
+public class UIStagedScroll : Component
+{
+    public static float mAnimTime = .8f;
+
+    public ScrollView scrollRect = null!;
+    private float mDefaultElatsticity, mTimer = float.MaxValue;
+    private Vector2 mTargetPosition, mInitialPosition;
+
+    /// <summary>Which way it moves: down, or to the right.</summary>
+    protected virtual bool Sideways => false;
+
+    public bool IsAnimating => mTimer < mAnimTime;
+
+    protected override void OnCreate()
+    {
+        scrollRect ??= Get<ScrollView>() ?? Node.FirstBelow<ScrollView>()!;
+        mDefaultElatsticity = scrollRect.Elasticity;
+    }
+
+    public virtual void SetScrollRect(ScrollView scroll)
+    {
+        scrollRect = scroll;
+        mDefaultElatsticity = scroll.Elasticity;
+    }
+
+    public virtual void Reset()
+    {
+        scrollRect.NormalizedPosition = Sideways ? new(0, scrollRect.NormalizedY) : new(scrollRect.NormalizedX, 1);
+        scrollRect.StopMovement();
+    }
+
+    public virtual void SetTarget(Node target)
+    {
+        mTargetPosition = Aim(target);
+        mInitialPosition = scrollRect.Offset;
+        mTimer = 0;
+        scrollRect.Elasticity = 0;
+        scrollRect.StopMovement();
+    }
+
+    /// <summary>The place that brings the target to the start of the view, never past the content's end.</summary>
+    private Vector2 Aim(Node target)
+    {
+        scrollRect.Node.Rect.Rebuild();
+        var at = Vector2.Zero;
+        for (var node = target; node != null && node != scrollRect.Content; node = node.Parent)
+            at += new Vector2(node.Rect.PlaceInParent.Left, node.Rect.PlaceInParent.Top);
+        at = Vector2.Clamp(at, Vector2.Zero, scrollRect.Range);
+        var now = scrollRect.Offset;
+        return Sideways ? new(at.X, now.Y) : new(now.X, at.Y);
+    }
+
+    public float GetTargetPosition(Node target) => Sideways ? Aim(target).X : Aim(target).Y;
+    public float GetTargetYPosition(Node target) => GetTargetPosition(target);
+    public bool WillScrollDownToTarget(Node target) => GetTargetPosition(target) - (Sideways ? scrollRect.Offset.X : scrollRect.Offset.Y) > 1;
+
+    protected override void OnFrame()
+    {
+        if (!IsAnimating) return;
+        mTimer += Clock.RealDelta;
+        var way = Ease.InOutCubic(mAnimTime <= 0 ? 1 : Math.Clamp(mTimer / mAnimTime, 0, 1));
+        var now = scrollRect.Offset;
+        var to = Vector2.Lerp(mInitialPosition, mTargetPosition, way);
+        scrollRect.Offset = Sideways ? new(to.X, now.Y) : new(now.X, to.Y);
+        if (!IsAnimating) scrollRect.Elasticity = mDefaultElatsticity;
+    }
+}
+
+public class UIStagedScrollHorizontal : UIStagedScroll
+{
+    protected override bool Sideways => true;
+
+    public float GetTargetXPosition(Node target) => GetTargetPosition(target);
+}
+
+/// <summary>Snaps to the stage that was dragged into view, and says which one that is.</summary>
+public class UISnappingStagedScroll : UIStagedScroll
+{
+    public delegate void OnSetTargetEvent(int index);
+
+    public Node[] objects = [];
+    public float mScreenTopMultiplier = .2f;
+    private int mCurrentIndex;
+    private OnSetTargetEvent? mOnSetTargetEvent;
+    private bool _wasDragging;
+
+    public int currentIndex => mCurrentIndex;
+
+    public override void Reset()
+    {
+        base.Reset();
+        mCurrentIndex = 0;
+    }
+
+    public void SetTarget(int index)
+    {
+        mCurrentIndex = index;
+        SetTarget(objects[index]);
+        mOnSetTargetEvent?.Invoke(index);
+    }
+
+    public void OnButton(int index) => SetTarget(index);
+    public void SetCallback(OnSetTargetEvent callback) => mOnSetTargetEvent = callback;
+    public void ClearCallback() => mOnSetTargetEvent = null;
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (_wasDragging && !scrollRect.Dragging) OnEndDrag();
+        _wasDragging = scrollRect.Dragging;
+    }
+
+    public void OnEndDrag()
+    {
+        float height = World.Current.Height;
+        var margin = mScreenTopMultiplier * height;
+        bool InMiddle(float y) => y > margin && y < height - margin;
+        var candidate = -1;
+        for (var i = 0; i < objects.Length; i++)
+        {
+            if (i == mCurrentIndex) continue;
+            var (foot, top) = Edges(objects[i]);
+            if (InMiddle(top) || InMiddle(foot)) candidate = i;
+        }
+        if (candidate >= 0)
+        {
+            SetTarget(candidate);
+            return;
+        }
+        var (currentFoot, currentTop) = Edges(objects[mCurrentIndex]);
+        if (currentFoot > 1 || currentTop < height) SetTarget(objects[mCurrentIndex]);
+    }
+
+    private static (float Foot, float Top) Edges(Node node)
+    {
+        Span<Vector2> corners = stackalloc Vector2[4];
+        node.Rect.GetCorners(corners);
+        return (corners[0].Y, corners[1].Y);
+    }
+}
+
+/// <summary>Section tabs that stay at the upper or lower bar when they scroll out of the view.</summary>
+public class UIStagedScrollCascading : UIStagedScroll
+{
+    public Node topBarTabsParent = null!, bottomBarTabsParent = null!;
+    private CanvasGroup[] mShuntedTabs = [], mTopTabs = [], mBottomTabs = [];
+
+    /// <param name="copy">Makes one more of a tab for a bar.</param>
+    public void ShuntData(CanvasGroup[] tabs, Func<int, Node, CanvasGroup> copy)
+    {
+        mShuntedTabs = tabs;
+        mTopTabs = [.. tabs.Select((_, i) => copy(i, topBarTabsParent))];
+        mBottomTabs = [.. tabs.Select((_, i) => copy(i, bottomBarTabsParent))];
+    }
+
+    protected override void OnLateFrame()
+    {
+        if (mShuntedTabs.Length == 0)
+        {
+            Log.WarningOnce("Cascading scroll has no tab data! Did you forget to call ShuntData() on awake?");
+            return;
+        }
+        for (var i = 0; i < mShuntedTabs.Length; i++)
+        {
+            var y = mShuntedTabs[i].Node.Rect.ScreenPosition.Y;
+            var above = y > mTopTabs[i].Node.Rect.ScreenPosition.Y;
+            var below = y < mBottomTabs[i].Node.Rect.ScreenPosition.Y;
+            Set(mShuntedTabs[i], !above && !below);
+            Set(mTopTabs[i], above);
+            Set(mBottomTabs[i], below);
+        }
+
+        static void Set(CanvasGroup group, bool on)
+        {
+            group.Alpha = on ? 1 : 0;
+            group.Interactable = group.CatchesTouches = on;
+        }
+    }
+}

@@ -1,0 +1,224 @@
+using SkiaSharp;
+
+/// <summary>Colours from the best level to the worst.</summary>
+public static class LevelColours
+{
+    private static readonly SKColor[] BestFirst = [Theme.Good, Theme.Hex("E5CF4E"), Theme.Hex("F0913C"), Theme.Bad];
+
+    /// <param name="value">0 to 1.</param>
+    public static SKColor Of(float value)
+    {
+        var steps = BestFirst.Length;
+        var step = Math.Min((int)(Math.Clamp(float.IsNaN(value) ? 0 : value, 0, 1) * steps), steps);
+        return BestFirst[Math.Max(0, steps - 1 - step)];
+    }
+}
+
+/// <summary>One figure as a number and a bar that moves to it. Arrows say whether traits raise or lower it.</summary>
+public class UIFrontendStatBar : UIElement
+{
+    public const int Performance = 2;
+
+    public Node[] modifiedUpObjects, modifiedDownObjects;
+    public Label tooltipDescription, statTitle, statValue, changeLabel;
+    public Bar slider;
+    [NotBuilt("Bars in this look are not coloured by level.")] public Graphic? fillImage, colourBackground;
+    public bool showModifiedStatValue, isDriverTooltip, isPercentage, showSign, instantSet;
+    private readonly Glide mStatBarLerp = new();
+    private int mMax = 100, mMin, mLastValue = int.MinValue, mCarStat;
+
+    protected virtual string Icon => "";
+
+    protected override void Layout(Ui ui)
+    {
+        var column = ui.Node.Add<VerticalGroup>();
+        column.Spacing = 5;
+        ui.Row(row =>
+        {
+            if (Icon.Length > 0) row.Icon(Icon, 18, Ink.Faint);
+            row.Words(out statTitle).Grow();
+            row.Icon("up", 12, Ink.Good).Hidden().As(out var up);
+            row.Icon("down", 12, Ink.Bad).Hidden().As(out var down);
+            (modifiedUpObjects, modifiedDownObjects) = ([up], [down]);
+            row.Text(out changeLabel, "", Cut.NameS, Ink.Good);
+            row.Value(out statValue);
+        }).Tall(24);
+        ui.Bar(out slider);
+        ui.Small(out tooltipDescription).Hidden();
+    }
+
+    public void Setup(float value, float min, float max, bool colourText, int carStat)
+    {
+        mCarStat = carStat;
+        Setup(value, min, max, colourText);
+    }
+
+    public void Setup(float value, float min, float max, bool colourText = false)
+    {
+        (mMin, mMax) = ((int)min, (int)max);
+        var target = value > max && mCarStat != Performance ? max : value;
+        if (!instantSet)
+        {
+            if (mCarStat == Performance && mStatBarLerp.value == 0 && min != 0) mStatBarLerp.SetValueNoAnimation(min);
+            mStatBarLerp.SetValue(target, Glide.Animation.Animate, 0, .8f);
+        }
+        else mStatBarLerp.SetValue(target, Glide.Animation.DontAnimate);
+        mLastValue = int.MinValue;
+        UpdateFill(mStatBarLerp.value);
+        if (colourText) statValue.Color = LevelColours.Of((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
+    }
+
+    public void UpdateFill(float value)
+    {
+        slider.Value = mMax == mMin ? 1 : (value - mMin) / (mMax - mMin);
+        var whole = (int)value;
+        if (whole == mLastValue) return;
+        mLastValue = whole;
+        statValue.Text = $"{(showSign && whole >= 0 ? "+" : "")}{whole}{(isPercentage ? "%" : "")}";
+    }
+
+    /// <summary>What has just been added or taken, beside the number and on the bar.</summary>
+    public void ShowChange(int change)
+    {
+        changeLabel.Text = change == 0 ? "" : change > 0 ? $"+{change}" : $"{change}";
+        changeLabel.Color = change < 0 ? Theme.Bad : Theme.Good;
+        slider.Change = mMax == mMin ? 0 : -change / (float)(mMax - mMin) is var share && change > 0 ? share : -share;
+    }
+
+    public bool IsFinishedAnimating() => mStatBarLerp.state == Glide.State.Idle;
+
+    /// <param name="sum">What the traits add up to.</param>
+    public void SetArrows(float sum)
+    {
+        GameUtility.SetActive(modifiedUpObjects, showModifiedStatValue && sum > 0);
+        GameUtility.SetActive(modifiedDownObjects, showModifiedStatValue && sum < 0);
+    }
+
+    protected override void OnFrame()
+    {
+        if (mStatBarLerp.state == Glide.State.Idle) return;
+        mStatBarLerp.Update(Clock.SmoothDelta);
+        UpdateFill(mStatBarLerp.value);
+    }
+}
+
+/// <summary>One of a driver's six skills, 0 to 100, with its name.</summary>
+public class UIEditDeckDriverStatBar : UIFrontendStatBar
+{
+    private static readonly string[] Names = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
+    public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
+    private Icon _icon = null!;
+
+    protected override string Icon => "overtake";
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        _icon = ui.Node.FirstBelow<Icon>()!;
+    }
+
+    public void SetupDriverStat(Career.DriverBalanceData driver, Career.DriverBalanceData.DriverStats stat) => SetupDriverStat(driver.GetStat(stat), stat);
+
+    public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)
+    {
+        _icon.Name = Icons[(int)stat];
+        statTitle.Say(Names[(int)stat]);
+        Setup(value, 0, 100);
+    }
+}
+
+public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
+{
+    public bool showModifiedOverallValue;
+
+    public void SetupDriverOverall(Career.DriverBalanceData driver) => Setup(Math.Min(driver.GetOverallStat(), 100), 0, 100);
+}
+
+/// <summary>What an engineer is good at, 0 to 1, with a text of its own.</summary>
+public class UIEngineerStatBar : UIFrontendStatBar
+{
+    public void Setup(float level, string text)
+    {
+        Setup(Math.Clamp(level, 0, 1) * 100, 0, 100);
+        statValue.Text = text;
+    }
+}
+
+/// <summary>A driver's overall rating and the steps to the next point.</summary>
+public class UIDriverOverallStat : UIElement
+{
+    public Label statValue;
+    public Node[] statLevel;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Title(out statValue).At(0, 0, 90, 40);
+        statLevel = new Node[6];
+        ui.Row(row =>
+        {
+            for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).As(out statLevel[i]).With<Segments>(s => s.Filled = 1);
+        }, 2).At(0, 44, 90, 16);
+    }
+
+    public void Setup(Career.DriverBalanceData? driver)
+    {
+        if (driver != null) Setup(driver.GetOverallStat(), driver.GetOverallStatSubLevel());
+    }
+
+    public void Setup(int overall, int subLevel)
+    {
+        GameUtility.SetOptionalTextIntValue(statValue, overall);
+        for (var i = 0; i < statLevel.Length; i++) statLevel[i].SetActive(i < subLevel);
+    }
+
+    public void ShowNewPips(bool animate) { }
+}
+
+/// <summary>A position as an ordinal and a bar that is fuller for better ones.</summary>
+public class UIStatBar : UIElement
+{
+    public Label sliderText;
+    public Bar slider;
+    private readonly Glide mStatValue = new();
+
+    protected override void Layout(Ui ui)
+    {
+        var column = ui.Node.Add<VerticalGroup>();
+        column.Spacing = 5;
+        ui.Value(out sliderText);
+        ui.Bar(out slider);
+    }
+
+    protected virtual float Fill(float value, float max) => max <= 1 ? 1 : 1 - (value - 1) / (max - 1);
+
+    public void Setup(float value, float max, bool equalPosition, bool animated, bool fromZero)
+    {
+        sliderText.SetActive(true);
+        sliderText.Text = (equalPosition ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(value));
+        var fill = Math.Clamp(Fill(value, max), 0, 1);
+        if (fromZero) mStatValue.SetValueNoAnimation(0);
+        mStatValue.SetValue(fill, animated ? Glide.Animation.Animate : Glide.Animation.DontAnimate, 0, .8f, GlideEase.Easing.InOutCubic);
+        slider.Value = mStatValue.value;
+        Enabled = animated;
+    }
+
+    public void Hide()
+    {
+        slider.Value = 0;
+        sliderText.SetActive(false);
+    }
+
+    public bool IsFinishedAnimating() => mStatValue.state == Glide.State.Idle;
+
+    protected override void OnFrame()
+    {
+        mStatValue.Update(Clock.SmoothDelta);
+        slider.Value = mStatValue.value;
+        if (IsFinishedAnimating()) Enabled = false;
+    }
+}
+
+public class UIStatFill : UIStatBar
+{
+    protected override float Fill(float value, float max) => max == 0 ? slider.Value : 1 - (value - 1) / max;
+}

@@ -1,0 +1,91 @@
+using SkiaSharp;
+
+/// <summary>Cars from the side on a box of 400 by 120, nose to the right, lit from the right.</summary>
+public static class CarArt
+{
+    private static SKPath P(string data) => SKPath.ParseSvgPathData(data)!;
+
+    private static readonly SKPath Floor = P("M70 96H352L366 100 350 104H80Z"), Nose = P("M236 62C280 66 330 80 372 97L352 101H226Z");
+    private static readonly SKPath Body = P("M86 66C112 60 140 58 168 58L236 62C262 66 286 74 300 84L284 100H104L86 92Z");
+    private static readonly SKPath Cover = P("M92 64L100 40 168 30C178 30 184 36 188 58L168 62Z"), Pod = P("M132 70L212 66 222 74 210 94 136 96Z");
+    private static readonly SKPath RearWing = P("M22 26H64L68 56 52 62H24Z"), WingTop = P("M20 22H74L78 32H22Z"), FrontWing = P("M338 92L392 98 396 105 330 104Z");
+    private static readonly SKPath Halo = P("M186 52C194 36 226 36 240 58"), Stripe = P("M196 58L214 60 178 99H152Z"), Lit = P("M92 64L100 40 168 30 170 34 104 44 97 65Z");
+
+    private static readonly SKPath GtBody = P("M24 78C26 66 44 62 70 60L112 36C140 26 196 26 222 38L262 60C310 64 360 72 374 84L372 100H26Z");
+    private static readonly SKPath GtGlass = P("M120 42C146 33 190 33 214 43L240 60H104Z"), GtWing = P("M14 40H70L66 48H58L54 62H46L50 48H14Z"), GtStripe = P("M230 60L258 62 214 100H180Z");
+    private static readonly SKPath LmBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
+    private static readonly SKPath LmGlass = P("M140 48C156 40 182 40 196 50L206 62H132Z"), LmFin = P("M30 30L128 42 120 58 34 66Z");
+
+    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number)
+    {
+        using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
+        switch (series)
+        {
+            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, GtStripe, 88, 304); break;
+            case 2: Closed(canvas, livery, LmBody, LmGlass, LmFin, GtStripe, 76, 312); break;
+            default: Open(canvas, livery); break;
+        }
+        if (number <= 0) return;
+        var at = series == 0 ? (X: 128f, Y: 49f) : (X: 168f, Y: 80f);
+        Lettering.Centre(canvas, number.ToString(), at.X, at.Y, 900, 17, series == 0 ? Theme.TextOn(livery.Secondary) : Theme.TextOn(livery.Primary), lean: true);
+    }
+
+    private static void Open(SKCanvas canvas, in LiveryLook livery)
+    {
+        Wheel(canvas, 76, 88, 22, .8f);
+        Wheel(canvas, 300, 90, 20, .8f);
+        canvas.Fill(Floor, Theme.Hex("14151F"));
+        canvas.Fill(RearWing, livery.Primary);
+        canvas.Fill(WingTop, livery.Tertiary);
+        canvas.Fill(Nose, livery.Tertiary);
+        canvas.Fill(Body, livery.Primary);
+        canvas.Save();
+        canvas.ClipPath(Body, antialias: true);
+        canvas.Fill(Stripe, livery.Tertiary);
+        Shade(canvas);
+        canvas.Restore();
+        canvas.Fill(Cover, livery.Secondary);
+        canvas.Fill(Lit, Theme.LastLight.Alpha(.45f));
+        canvas.Fill(Pod, Theme.Mix(livery.Primary, Theme.Ink0, .35f));
+        canvas.Fill(FrontWing, livery.Secondary);
+        canvas.Disc(212, 52, 9, livery.Tertiary);
+        canvas.Fill(Shapes.At(212, 49, 9, 5), Theme.Ink0, 2);
+        canvas.Stroke(Halo, Theme.Hex("14151F"), 4.5f);
+        Wheel(canvas, 92, 90, 25, 1);
+        Wheel(canvas, 318, 92, 23, 1);
+    }
+
+    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, SKPath stripe, float rear, float front)
+    {
+        canvas.Fill(wing, livery.Trim);
+        canvas.Fill(body, livery.Primary);
+        canvas.Save();
+        canvas.ClipPath(body, antialias: true);
+        canvas.Fill(stripe, livery.Tertiary);
+        canvas.Fill(new SKRect(0, 90, 400, 104), livery.Secondary);
+        Shade(canvas);
+        canvas.Restore();
+        canvas.Fill(glass, Theme.Hex("141826"));
+        Wheel(canvas, rear, 92, 22, 1);
+        Wheel(canvas, front, 92, 22, 1);
+    }
+
+    private static void Shade(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
+        [Theme.LastLight.Alpha(.3f), SKColors.Transparent, Theme.Ink0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
+
+    private static void Wheel(SKCanvas canvas, float x, float y, float radius, float light)
+    {
+        canvas.Disc(x, y, radius, Theme.Mix(Theme.Ink0, Theme.Hex("17171F"), light));
+        using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
+        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), -150, 120, false, ring);
+        canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), 30, 120, false, ring);
+        canvas.Disc(x, y, radius * .58f, Theme.Hex("2C3044"));
+        using var spoke = new SKPaint { IsAntialias = true, StrokeWidth = 1.4f, Color = Theme.Hex("8A90A8") };
+        for (var i = 0; i < 10; i++)
+        {
+            var (sin, cos) = MathF.SinCos(i * MathF.Tau / 10);
+            canvas.DrawLine(x, y, x + cos * radius * .56f, y + sin * radius * .56f, spoke);
+        }
+        canvas.Disc(x, y, radius * .16f, Theme.Hex("FF7A33"));
+    }
+}

@@ -1,0 +1,192 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>What a driver's cards show.</summary>
+public sealed record DriverFace(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
+{
+    public static DriverFace Of(DriverBalanceData driver, int level = 1)
+    {
+        var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
+        var colours = UICharacterPortraitBody.TeamColours(team) ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
+        return new(driver.FirstName, driver.LastName, Countries.OfNationality(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
+            PortraitCode.Read(driver.Portrait) with { Primary = colours.Primary, Secondary = colours.Secondary, Tertiary = colours.Tertiary });
+    }
+}
+
+public static class Countries
+{
+    private static readonly string[] Table = [.. FlagArt.Names];
+
+    /// <summary>Nationalities count from 1 and pass over Scotland.</summary>
+    public static string OfNationality(int id)
+    {
+        var index = id - 1 >= Array.IndexOf(Table, "Scotland") ? id : id - 1;
+        return (uint)index < (uint)Table.Length ? Table[index] : "";
+    }
+
+    public static int Nationality(string country)
+    {
+        var index = Array.IndexOf(Table, country);
+        return index > Array.IndexOf(Table, "Scotland") ? index : index + 1;
+    }
+}
+
+public static class QualityNames
+{
+    public static readonly string[] Keys = ["Average", "Good", "Great", "Excellent", "Epic", "Legendary"];
+    public static string Of(int quality) => KeptWords.Read(Keys[Math.Clamp(quality, 0, 5)]);
+}
+
+/// <summary>The deep colour of a quality runs out to the right of a face; a chosen row covers it.</summary>
+public sealed class StripLook : Graphic
+{
+    private Control? _control;
+
+    public StripLook() => CatchesTouches = false;
+
+    public int Quality { get; set { if (field != value) { field = value; Repaint(); } } }
+    public float Face { get; set; } = 92;
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        _control ??= Node.GetAbove<Control>();
+        var seen = 1 - (_control?.Look.On ?? 0);
+        if (seen <= 0) return;
+        var colour = Theme.Quality(Quality).Deep;
+        var run = new SKRect(Face, 0, Face + (rect.Width - Face) * .5f, rect.Height);
+        canvas.Fill(run, Shapes.Across(run, [colour.Alpha(.85f * seen), colour.Alpha(0)]));
+    }
+}
+
+/// <summary>A head before its sky, cut to the left end of a row.</summary>
+public sealed class HeadPicture : StillPicture
+{
+    public PortraitLook Look { get; set { if (field != value) { field = value; Changed(); } } }
+    public int Quality { get; set { if (field != value) { field = value; Changed(); } } }
+
+    /// <summary>A team's colour in place of the quality's sky.</summary>
+    public SKColor? Team { get; set { if (field != value) { field = value; Changed(); } } }
+    public float Corner { get; set { field = value; Changed(); } } = Theme.Corner;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (Look.Head == 0) return;
+        using (var shape = new SKRoundRect())
+        {
+            shape.SetRectRadii(box, [new(Corner, Corner), default, default, new(Corner, Corner)]);
+            canvas.ClipRoundRect(shape, antialias: true);
+        }
+        if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Ink0, .42f), team));
+        else SkyArt.Field(canvas, box, Theme.Quality(Quality));
+
+        // The head is as high as the row; shoulders run out at both sides.
+        var size = Math.Min(box.Width, box.Height * 1.06f);
+        PortraitArt.DrawHead(canvas, Look, Shapes.At(box.MidX - size / 2, box.Bottom - size, size, size));
+    }
+}
+
+/// <summary>Rating, names and head over the sky of a quality: the head of a driver's panel, 224 high.</summary>
+public sealed class DriverHead : UIElement
+{
+    private static readonly SKColor Sunk = Theme.Hex("1C1D2C");
+
+    public FieldLook sky;
+    public Portrait portrait;
+    public Label rating, quality, firstName, lastName;
+    public Flag flag;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Sky", out sky).Fill();
+        (sky.Head, sky.Sinks, sky.SunX, sky.SunY) = (true, 0, .71f, .57f);
+        ui.Box(frame => frame.Put("Portrait", out portrait).Right(15, 3, 224, 224)).Clipped();
+        portrait.Crop = Crop.Bust;
+        ui.Put<Graphic>("Fade", out var fade).AlongFoot(56);
+        fade.CatchesTouches = false;
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Sunk.WithAlpha(0), Sunk));
+        ui.Numeral(out rating).At(24, 14, 200, 84);
+        ui.Flag(out flag, 26).At(24, 110, 26, 18.2f);
+        ui.Name(out quality).At(58, 108, 160, 22);
+        ui.Words(out firstName, "", Ink.Bone).At(24, 161, 260, 23);
+        ui.Title(out lastName).At(24, 181, 290, 40);
+        lastName.Plain = firstName.Plain = true;
+    }
+
+    public void Setup(DriverFace driver)
+    {
+        sky.Quality = driver.Quality;
+        portrait.Look = driver.Portrait;
+        GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
+        quality.Text = QualityNames.Of(driver.Quality);
+        flag.SetNationality(driver.Country);
+        (firstName.Text, lastName.Text) = (driver.First, driver.Last);
+    }
+}
+
+/// <summary>A driver as a card to collect, 196 by 300 to 224 by 312.</summary>
+public sealed class DriverCard : UIElement
+{
+    public FieldLook sky;
+    public Portrait portrait;
+    public Label rating, lastName, quality, level;
+    public Flag flag;
+    public Label[] stats;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(224, 312);
+        ui.Put<Graphic>("Card", out var card).Fill();
+        card.Painter = static (canvas, rect) =>
+        {
+            Shadow.Panel.Draw(canvas, rect);
+            canvas.Fill(rect, Theme.Hex("161927"), Theme.PanelCorner);
+        };
+        ui.Box(upper =>
+        {
+            upper.Put("Sky", out sky).Fill();
+            (sky.Head, sky.SunY) = (true, .62f);
+            upper.Box(frame => frame.Put("Portrait", out portrait).AlongFoot(200, -6, 9, 9)).Clipped();
+            upper.Put<Graphic>("Fade", out var fade).AlongFoot(46);
+            fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("161927").WithAlpha(0), Theme.Hex("161927")));
+        }).Along(200);
+        portrait.Crop = Crop.Bust;
+        ui.Title(out rating).At(12, 10, 90, 40);
+        ui.Flag(out flag, 26).Right(12, 14, 26, 18.2f);
+        ui.Heading(out lastName).At(12, 188, 200, 26);
+        lastName.Plain = true;
+        ui.Row(row =>
+        {
+            row.Small(out quality).Grow();
+            row.Small(out level);
+        }).Along(18, 214, 12, 12);
+        stats = new Label[6];
+        ui.Grid(grid =>
+        {
+            for (var i = 0; i < 6; i++)
+            {
+                var at = i;
+                grid.Row(stat =>
+                {
+                    stat.Icon(UIEditDeckDriverStatBar.Icons[at], 14, Ink.Faint);
+                    stat.Text(out stats[at], "", Cut.NameS);
+                }, 6);
+            }
+        }, 66, 24, 3, 0).At(12, 252, 200, 52);
+        ui.Put<Graphic>("Edge", out var edge).Fill();
+        edge.CatchesTouches = false;
+        edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.4f), 1, Theme.PanelCorner);
+    }
+
+    public void Setup(DriverFace driver)
+    {
+        sky.Quality = driver.Quality;
+        portrait.Look = driver.Portrait;
+        GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
+        flag.SetNationality(driver.Country);
+        lastName.Text = driver.Last;
+        quality.Text = QualityNames.Of(driver.Quality);
+        quality.Color = Theme.Quality(driver.Quality).Light;
+        level.Text = $"Level {driver.Level}";
+        for (var i = 0; i < 6; i++) GameUtility.SetOptionalTextIntValue(stats[i], driver.Stats[i]);
+    }
+}

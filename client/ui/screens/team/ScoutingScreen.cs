@@ -1,0 +1,373 @@
+using Career;
+
+/// <summary>A driver that the player owns as a card.</summary>
+public sealed class DriverInventoryItem(DriverBalanceData data)
+{
+    public readonly DriverBalanceData balanceData = data;
+    public int level = 1, experience, racesToWait;
+
+    /// <summary>How far talks about a contract have come, 0 for not begun, and the patience that is left of four.</summary>
+    public int dealPoint, patience = 4;
+}
+
+/// <summary>The drivers the player could sign: those who are interested, or all there are.</summary>
+public class ScoutingScreen : UIScreen
+{
+    public enum Sorts { Name, Overall, Quality, Patience, UnlocksAt, XP, Count }
+    public enum Filter { All, Interested }
+
+    public static readonly bool[] DefaultAscendingSortOrder = [true, true, false, true, true, false];
+
+    public ScoutingListAdapter osaList;
+    public Toggle interestedToggle, allToggle;
+    public UIScoutingScreenTableSort[] tableSortToggles;
+    public Label interestedDriversCountLabel, allDriversCountLabel;
+    public UIScoutingDetail detail;
+    public Button talkButton, compareButton;
+
+    private readonly List<DriverInventoryItem> mInterestedDrivers = [];
+    private readonly List<DriverBalanceData> mAllDrivers = [];
+    private bool mHasInitialisedOptions;
+
+    /// <summary>Who could be signed: the owned cards, and every driver that sits in no car of the player.</summary>
+    public static Func<IEnumerable<DriverInventoryItem>> Interested { get; set; } = () => [];
+    public static Func<IEnumerable<DriverBalanceData>> All { get; set; } = () => [];
+
+    /// <summary>Whether the player's series and class are far enough for a driver.</summary>
+    public static Func<DriverBalanceData, bool> IsUnlocked { get; set; } = _ => true;
+
+    /// <summary>Opens the page on which a contract is talked about.</summary>
+    public static Action<DriverBalanceData, DriverInventoryItem?> OpenDetails { get; set; } = (_, _) => UIManager.instance.ChangeScreen(UIScreenType.DriverDetailsScreen);
+
+    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    {
+        screenName = "Scouting";
+        navBarSettings = new() { showContinueButton = false };
+        page.Tab(out interestedToggle, "Interested", out interestedDriversCountLabel);
+        page.Tab(out allToggle, "All drivers", out allDriversCountLabel);
+        page.Heads(heads =>
+        {
+            string[] names = ["Name", "Overall", "Quality", "Patience", "Status"];
+            tableSortToggles = new UIScoutingScreenTableSort[names.Length];
+            for (var i = 0; i < names.Length; i++)
+                heads.Add(out tableSortToggles[i]).At(UIDriverSearchEntry.Columns[i], 0, 110, 32).Part<UIScoutingScreenTableSort>(out var sort).Label(out sort.label);
+            for (var i = 0; i < names.Length; i++) tableSortToggles[i].label.Say(names[i]);
+            var group = heads.Node.Add<ToggleGroup>();
+            foreach (var sort in tableSortToggles) sort.toggle.Group = group;
+            tableSortToggles[(int)Sorts.Overall].toggle.SetQuietly(true);
+        });
+        page.List(out osaList);
+        page.Detail(panel => panel.Add(out detail).Fill());
+        page.Second(out compareButton, "Compare");
+        page.Main(out talkButton, "Talk terms");
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        interestedToggle.Changed.Add(OnToggle);
+        allToggle.Changed.Add(OnToggle);
+        for (var i = 0; i < tableSortToggles.Length; i++) tableSortToggles[i].Setup((Sorts)i, this);
+        osaList.Chosen = driver => detail.Setup(driver);
+        talkButton.Clicked.Add(() => osaList.SelectedRow?.OnButton());
+        compareButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        SetupDrivers();
+        if (UIManager.instance.previousScreenName == "DriverScreen") interestedToggle.On = true;
+        foreach (var sort in tableSortToggles) sort.OnEnter();
+        GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, mInterestedDrivers.Count);
+        GameUtility.SetOptionalTextIntValue(allDriversCountLabel, mAllDrivers.Count);
+        mHasInitialisedOptions = false;
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        mInterestedDrivers.Clear();
+        mAllDrivers.Clear();
+    }
+
+    public override void OnLateUpdate()
+    {
+        base.OnLateUpdate();
+        if (mHasInitialisedOptions || !osaList.IsInitialized) return;
+        mHasInitialisedOptions = true;
+        osaList.Owned = mInterestedDrivers;
+        if (interestedToggle.On) osaList.SetItems(mInterestedDrivers);
+        else osaList.SetItems(mAllDrivers);
+    }
+
+    public void SetupDrivers()
+    {
+        mInterestedDrivers.Clear();
+        mInterestedDrivers.AddRange(Interested().OrderBy(driver => driver.balanceData.UnlockSeries));
+        mAllDrivers.Clear();
+        mAllDrivers.AddRange(All().OrderBy(driver => driver.UnlockSeries));
+    }
+
+    private void OnToggle(bool on)
+    {
+        if (on) mHasInitialisedOptions = false;
+    }
+
+    public void Sort(Sorts sort, bool ascending)
+    {
+        Sort(mInterestedDrivers, item => item.balanceData, item => item.level * 1_000_000 + item.experience);
+        Sort(mAllDrivers, item => item, item => mInterestedDrivers.Find(card => card.balanceData == item)?.level ?? 0);
+        mHasInitialisedOptions = false;
+
+        void Sort<T>(List<T> list, Func<T, DriverBalanceData> data, Func<T, int> experience)
+        {
+            Comparison<T>? order = sort switch
+            {
+                Sorts.Name => Names,
+                Sorts.Overall => (x, y) => data(x).GetOverallStat().CompareTo(data(y).GetOverallStat()),
+                Sorts.Quality => (x, y) => data(x).GetQuality().CompareTo(data(y).GetQuality()),
+                Sorts.UnlocksAt => (x, y) => data(x).UnlockSeries != data(y).UnlockSeries
+                    ? data(x).UnlockSeries.CompareTo(data(y).UnlockSeries) : data(y).UnlockClass.CompareTo(data(x).UnlockClass),
+                Sorts.XP => (x, y) => experience(x).CompareTo(experience(y)),
+                _ => null,
+            };
+            if (order == null) return;
+            list.Sort((x, y) =>
+            {
+                var way = ascending ? order(x, y) : order(y, x);
+                return way == 0 && sort == Sorts.Overall ? Names(x, y) : way;
+            });
+
+            int Names(T x, T y) => string.Compare(data(x).LastName, data(y).LastName, StringComparison.CurrentCulture);
+        }
+    }
+}
+
+/// <summary>A column's head: a press sorts by it, the next one the other way round.</summary>
+public class UIScoutingScreenTableSort : UIElement
+{
+    public Toggle toggle;
+    public Label label;
+    private Icon _arrow = null!;
+    private ScoutingScreen.Sorts mSort;
+    private bool mAscending;
+    private ScoutingScreen? mScoutingScreen;
+
+    protected override void Layout(Ui ui)
+    {
+        toggle = ui.Node.Add<Toggle>();
+        var face = ui.Node.Add<HeadFace>();
+        ui.Row(row =>
+        {
+            row.Text(out label, "", Cut.NameS);
+            row.Icon(out _arrow, "down", 12, Ink.Bone);
+        }, 6).Fill();
+        face.Writes(label, Theme.Bone2, Theme.Bone);
+        face.Writes(_arrow, Theme.Bone.WithAlpha(0), Theme.Bone);
+        toggle.Changed.Wire(OnToggle);
+    }
+
+    public void Setup(ScoutingScreen.Sorts sort, ScoutingScreen screen)
+    {
+        (mSort, mScoutingScreen) = (sort, screen);
+        mAscending = ScoutingScreen.DefaultAscendingSortOrder[(int)sort];
+    }
+
+    public void OnEnter()
+    {
+        if (toggle.On) mScoutingScreen?.Sort(mSort, !mAscending);
+    }
+
+    public void OnToggle(bool on)
+    {
+        if (on)
+        {
+            _arrow.Name = mAscending ? "up" : "down";
+            mScoutingScreen?.Sort(mSort, mAscending);
+            mAscending = !mAscending;
+        }
+        else mAscending = ScoutingScreen.DefaultAscendingSortOrder[(int)mSort];
+    }
+}
+
+/// <summary>The rows of the scouting screen. One of them is chosen and shown beside the list.</summary>
+public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
+{
+    private DriverBalanceData? _selected;
+
+    public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
+    public IReadOnlyList<DriverInventoryItem> Owned { get; set; } = [];
+    public UIDriverSearchEntry? SelectedRow => Rows.Values.FirstOrDefault(row => row.Driver == _selected);
+
+    protected override void Show(UIDriverSearchEntry row, DriverBalanceData item, int index)
+    {
+        if (Owned.FirstOrDefault(card => card.balanceData == item) is { } card) row.Setup(card);
+        else row.Setup(item);
+        row.toggle.SetQuietly(item == _selected);
+        row.Pressed = Select;
+    }
+
+    private void Select(UIDriverSearchEntry row)
+    {
+        if (row.Driver is not { } driver) return;
+        _selected = driver;
+        foreach (var other in Rows.Values) other.toggle.SetQuietly(other.Driver == driver);
+        Chosen(driver);
+    }
+
+    public new void SetItems(IEnumerable<DriverBalanceData> items)
+    {
+        base.SetItems(items);
+        if (_selected == null || !Data.Contains(_selected)) _selected = Data.Count > 0 ? Data[0] : null;
+        RefreshItems();
+        if (_selected != null) Chosen(_selected);
+    }
+
+    public void SetItems(IEnumerable<DriverInventoryItem> items) => SetItems(items.Select(item => item.balanceData));
+}
+
+/// <summary>One driver who could be signed, and how things stand with him.</summary>
+public class UIDriverSearchEntry : UIElement
+{
+    public static readonly float[] Columns = [106, 338, 416, 520, 612];
+
+    public Toggle toggle;
+    public HeadPicture head;
+    public Label lastName, firstName, overall, quality, cooldownTimeRemaining, unlocksAt;
+    public Flag flag;
+    public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
+    public Segments patience;
+    private StripLook _strip = null!;
+    private ChoiceFace _face = null!;
+    private DriverBalanceData? mBalanceData;
+    private DriverInventoryItem? mInventoryItem;
+
+    public Action<UIDriverSearchEntry> Pressed { get; set; } = _ => { };
+    public DriverBalanceData? Driver => mInventoryItem?.balanceData ?? mBalanceData;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
+        {
+            row.Put("Strip", out _strip).Fill();
+            row.Put("Head", out head).AlongLeft(92);
+            row.Name(out lastName).At(Columns[0], 13, 216, 22);
+            row.Flag(out flag, 20).At(Columns[0], 37, 20, 14);
+            row.Small(out firstName).At(Columns[0] + 28, 35, 190, 18);
+            row.Title(out overall).At(Columns[1], 13, 70, 40);
+            row.Text(out quality, "", Cut.NameS).At(Columns[2], 24, 98, 18);
+            row.Segments(out patience, 4, true).At(Columns[3], 25, 60, 16);
+            row.Box(status =>
+            {
+                status.Small("Open to talks", Ink.Bone).Fill().As(out availableObject);
+                status.Small("Terms on the table", Ink.Bone).Fill().As(out inProgressObject);
+                status.Row(wait =>
+                {
+                    wait.Icon("clock", 14, Ink.Faint);
+                    wait.Small(out cooldownTimeRemaining, "", Ink.Faint).Grow();
+                }, 5).Fill().As(out cooldownObject);
+            }).At(Columns[4], 24, 140, 18).As(out statusObject);
+            row.Row(locked =>
+            {
+                locked.Icon("lock", 14, Ink.Faint);
+                locked.Small(out unlocksAt, "", Ink.Faint).Grow();
+            }, 5).At(Columns[4], 24, 140, 18).As(out unlocksAtObject);
+        }).Fill().Part(out _face);
+        lastName.Plain = firstName.Plain = true;
+        toggle.Changed.Wire(_ => Pressed(this));
+    }
+
+    public void Setup(DriverBalanceData driver)
+    {
+        (mBalanceData, mInventoryItem) = (driver, null);
+        Show(DriverFace.Of(driver));
+        patience.Filled = 4;
+        ShowLock(driver, true);
+    }
+
+    public void Setup(DriverInventoryItem card)
+    {
+        (mBalanceData, mInventoryItem) = (null, card);
+        Show(DriverFace.Of(card.balanceData, card.level));
+        patience.Filled = card.patience;
+        ShowLock(card.balanceData, !ScoutingScreen.IsUnlocked(card.balanceData));
+        cooldownObject.SetActive(card.racesToWait > 0);
+        inProgressObject.SetActive(card.racesToWait == 0 && card.dealPoint != 0);
+        availableObject.SetActive(card.racesToWait == 0 && card.dealPoint == 0);
+        if (card.racesToWait == 0) return;
+        StringVariableParser.intValue1 = card.racesToWait;
+        cooldownTimeRemaining.Text = Localisation.Localise("KRD_Frontend_10009018");
+    }
+
+    private void Show(DriverFace driver)
+    {
+        var colours = Theme.Quality(driver.Quality);
+        _strip.Quality = head.Quality = driver.Quality;
+        head.Look = driver.Portrait;
+        (lastName.Text, firstName.Text) = (driver.Last, driver.First);
+        flag.SetNationality(driver.Country);
+        GameUtility.SetOptionalTextIntValue(overall, driver.Rating);
+        quality.Text = QualityNames.Of(driver.Quality);
+        _face.Writes(quality, colours.Light, colours.OnBone);
+        _face.Writes(patience, Theme.Bone, Theme.OnBone);
+    }
+
+    private void ShowLock(DriverBalanceData driver, bool locked)
+    {
+        unlocksAtObject.SetActive(locked);
+        statusObject.SetActive(!locked);
+        if (locked) unlocksAt.Text = $"Tier {driver.UnlockSeries + 1} class {(char)('A' + (int)driver.UnlockClass)}";
+    }
+
+    public void OnButton()
+    {
+        if (Driver is { } driver) ScoutingScreen.OpenDetails(driver, mInventoryItem);
+    }
+}
+
+/// <summary>The chosen driver: face, six skills, the lasting trait and what he asks for.</summary>
+public class UIScoutingDetail : UIElement
+{
+    public DriverHead head;
+    public UIEditDeckDriverStatBar[] driverStats;
+    public Label traitName, traitText, cost, staff, races;
+    public Icon traitIcon;
+
+    /// <summary>A trait by its id: name, what it does, its icon and colour.</summary>
+    public static Func<int, (string Name, string Text, string Icon, SkiaSharp.SKColor Colour)?> Trait { get; set; } = _ => null;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out head).Along(224);
+        driverStats = new UIEditDeckDriverStatBar[6];
+        ui.Grid(grid => driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 180, 36, 2, 24, true).Along(140, 244, 24, 24).With<GridGroup>(grid => grid.RowSpacing = 12);
+        ui.Row(trait =>
+        {
+            trait.Icon(out traitIcon, "rain", 26);
+            trait.Column(words =>
+            {
+                words.Name(out traitName);
+                words.Small(out traitText);
+            }, 0).Grow();
+        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).Along(64, 404, 24, 24).Drops();
+        ui.Row(asks =>
+        {
+            asks.Words("Asks about").Grow();
+            asks.Name(out cost);
+            asks.Name(out staff);
+            asks.Name(out races);
+        }, 16).AlongFoot(26, 18, 24, 24);
+    }
+
+    public void Setup(DriverBalanceData driver)
+    {
+        head.Setup(DriverFace.Of(driver));
+        for (var i = 0; i < 6; i++) driverStats[i].SetupDriverStat(driver, (DriverBalanceData.DriverStats)i);
+        if (driver.TraitIds.Length > 0 && Trait(driver.TraitIds[0]) is { } trait)
+            (traitName.Text, traitText.Text, traitIcon.Name, traitIcon.Color) = (trait.Name, trait.Text, trait.Icon, trait.Colour);
+        cost.Text = $"{UIConstants.CASH_ICON} {driver.SigningCost * 1000L:N0}";
+        staff.Text = $"{UIConstants.STAFF_ICON} {2 + driver.GetQuality()}";
+        races.Text = "6 races";
+    }
+}
