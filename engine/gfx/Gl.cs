@@ -32,6 +32,9 @@ internal static unsafe class Gl
     private static readonly delegate* unmanaged<uint, uint, void> BindSamplerCall =
         NativeLibrary.TryGetExport(Library, "glBindSampler", out var call) ? (delegate* unmanaged<uint, uint, void>)call : null;
 
+    private static readonly delegate* unmanaged<uint, uint, uint, uint, void> BlendFuncSeparateCall =
+        NativeLibrary.TryGetExport(Library, "glBlendFuncSeparate", out var call) ? (delegate* unmanaged<uint, uint, uint, uint, void>)call : null;
+
     public const uint DepthTest = 0x0B71, Blend = 0x0BE2, CullFace = 0x0B44, ScissorTest = 0x0C11, StencilTest = 0x0B90, PolygonOffsetFill = 0x8037;
     public const uint Clockwise = 0x0900, CounterClockwise = 0x0901;
     public const uint ColorBit = 0x4000, DepthBit = 0x0100;
@@ -55,7 +58,13 @@ internal static unsafe class Gl
     public static void DepthMask(bool on) => DepthMaskCall(on ? (byte)1 : (byte)0);
     public static void NoColorBuffer() => DrawBufferCall(0);
     public static void Clear(uint what) => ClearCall(what);
-    public static void BlendFunc(uint source, uint target) => BlendFuncCall(source, target);
+    /// <summary>Opacity always adds up, so that cut-out pictures stay right.</summary>
+    public static void BlendFunc(uint source, uint target)
+    {
+        if (BlendFuncSeparateCall != null) BlendFuncSeparateCall(source, target, One, target);
+        else BlendFuncCall(source, target);
+    }
+
     public static void BindTexture(uint id) => BindTextureCall(Texture2D, id);
     public static void PolygonOffset(float factor, float units) => PolygonOffsetCall(factor, units);
     public static void TexParameter(uint name, uint value) => TexParameterCall(Texture2D, name, (int)value);

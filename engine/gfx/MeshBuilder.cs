@@ -93,6 +93,37 @@ public sealed class MeshBuilder
             }
     }
 
+    /// <summary>A flat disc on the ground, its uv in metres from the middle: the floor of a studio.</summary>
+    public void Disc(Vector3 centre, float radius, int sides = 48)
+    {
+        var middle = Point(centre, default, Vector3.UnitY);
+        for (var i = 0; i <= sides; i++)
+        {
+            var (x, z) = MathF.SinCos(MathF.Tau * i / sides);
+            Point(centre + new Vector3(x * radius, 0, z * radius), new(x * radius, z * radius), Vector3.UnitY);
+            if (i > 0) Triangle(middle, middle + i, middle + i + 1);
+        }
+    }
+
+    /// <summary>
+    /// A painted rectangle for the shader Mark, a little larger than itself to leave room for its soft edge.
+    /// </summary>
+    /// <param name="right">Half its width, as a direction.</param>
+    /// <param name="ahead">Half its length.</param>
+    public void Mark(Vector3 centre, Vector3 right, Vector3 ahead, float margin = 0.45f)
+    {
+        var (width, length) = (right.Length(), ahead.Length());
+        var (x, z) = (right / width, ahead / length);
+        var first = Count;
+        foreach (var (a, b) in (ReadOnlySpan<(int, int)>)[(-1, -1), (-1, 1), (1, 1), (1, -1)])
+        {
+            var uv = new Vector2(a * (width + margin), b * (length + margin));
+            var index = Point(centre + x * uv.X + z * uv.Y, uv, Vector3.Normalize(Vector3.Cross(z, x)));
+            _vertices[index] = _vertices[index] with { Occlusion = width, Surface = length };
+        }
+        Quad(first, first + 1, first + 2, first + 3);
+    }
+
     /// <summary>Takes over another builder's triangles, moved.</summary>
     public void Add(MeshBuilder other, in Matrix4x4 place)
     {

@@ -187,7 +187,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
 
         // 2. What stands on its head in wet ground
         var mirror = _emptyMirror;
-        if (_air.Wetness > 0.01f && camera.MirrorHeight is { } floor)
+        if ((_air.Wetness > 0.01f || _air.Studio) && camera.MirrorHeight is { } floor)
             mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
 
         // 3. The picture
@@ -605,7 +605,9 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
 
     private void DrawSky(in Matrix4x4 projection, Camera camera)
     {
-        if (Start("Sky", "") is not { } program) return;
+        if (Start("Sky", _air.Studio ? "STUDIO" : "") is not { } program) return;
+        var unit = 0;
+        World.Current.MaterialGlobals.Apply(program, ref unit);
         Gl.DepthMask(false);
         Gl.Disable(Gl.CullFace);
         program.Set("aheadDir", _ahead - _across * (camera.Shift.X / projection.M11) - _up * (camera.Shift.Y / projection.M22));

@@ -72,6 +72,42 @@ internal static class RaceStage
         car.Transform.Rotation = Angles.Look(Line(t - 1, across) - Line(t, across));
     }
 
+    /// <summary>One car alone on a polished floor.</summary>
+    public static Camera Studio()
+    {
+        var root = new Node("Studio", null, active: false);
+        var car = new Node("Car", root).Add<MeshRenderer>();
+        car.Mesh = Car(0);
+        car.Material = new Material("CarPaint");
+        car.Material.Set("_PrimaryColor", new SKColor(0xFF2F62EA));
+        foreach (var (x, z) in new[] { (-.8f, 1.6f), (.8f, 1.6f), (-.8f, -1.6f), (.8f, -1.6f) })
+        {
+            var wheel = new Node("Wheel", car.Node).Add<MeshRenderer>();
+            (wheel.Mesh, wheel.Material) = (Wheel(28), new Material("Surface"));
+            wheel.Node.Transform.LocalPosition = new(x, .36f, z);
+            wheel.Node.Transform.LocalEulerAngles = new(0, 0, 90);
+        }
+        var builder = new MeshBuilder();
+        builder.Disc(default, 14);
+        var floor = new Node("Floor", root).Add<MeshRenderer>();
+        (floor.Mesh, floor.Material, floor.Mirrored, floor.CastsShadows) =
+            (builder.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
+        var patch = new Node("Patch", root).Add<MeshRenderer>();
+        (patch.Mesh, patch.Material, patch.Mirrored, patch.CastsShadows) =
+            (Patch(), new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 }, false, false);
+        patch.Material.Keyword("SOFT", true);
+        Material.Globals.Set("_Glow", new Vector3(.10f, .20f, .9f));
+        var camera = new Node("Camera", root).Add<Camera>();
+        camera.FieldOfView = 31;
+        camera.Atmosphere = Atmosphere.Room;
+        var turn = Quaternion.CreateFromYawPitchRoll(38 * MathF.PI / 180, -8 * MathF.PI / 180, 0);
+        camera.Node.Transform.Position = Vector3.Transform(new(0, 0, 8.6f), turn) + new Vector3(0, .75f, 0);
+        camera.Node.Transform.LookAt(new(0, .75f, 0));
+        camera.Focus = default(Vector3);
+        root.SetActive(true);
+        return camera;
+    }
+
     private static void Ground(Node root)
     {
         var builder = new MeshBuilder { Color = SKColors.White };
@@ -275,10 +311,7 @@ internal static class RaceStage
     private static Mesh Patch()
     {
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 190) };
-        foreach (var (x, z) in new[] { (-1.6f, -3.2f), (-1.6f, 3.2f), (1.6f, 3.2f), (1.6f, -3.2f) })
-            builder.Point(new(x, .012f, z), new(x, z), Vector3.UnitY);
-        for (var i = 0; i < 4; i++) builder.Vertices[i] = builder.Vertices[i] with { Occlusion = 1.5f, Surface = 3.1f };
-        builder.Quad(0, 1, 2, 3);
+        builder.Mark(new(0, .012f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), margin: 0);
         return builder.Build("patch");
     }
 }

@@ -37,7 +37,7 @@ void main()
     map = mix(texture(_GroundMap, place), map, smoothstep(0.96, 1.0, max(edge.x, edge.y)));
     shade = map.a;
 #endif
-    float bright = clamp(map.b * 0.7 + wide.r * 0.3 + (near.g - 0.5) * 0.35 + (near.a - 0.5) * 0.5, 0.0, 1.0);
+    float bright = clamp(map.b * 0.7 + (wide.r - 0.5) * 0.5 + (near.g - 0.5) * 0.5 + (near.b - 0.5) * 0.5 + (near.a - 0.5) * 0.9 + 0.12, 0.0, 1.0);
     vec3 albedo = mix(vec3(0.052, 0.098, 0.020), vec3(0.142, 0.185, 0.044), bright);
 #ifndef BARE
     float soft = max(fwidth(at.x) + fwidth(at.z), 0.08) / 16.0;

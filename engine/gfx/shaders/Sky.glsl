@@ -1,6 +1,7 @@
 #include common
 uniform vec3 acrossDir, upDir, aheadDir;
 uniform float sunSize;
+uniform vec3 _Glow;
 
 #vertex
 out vec3 way;
@@ -16,6 +17,17 @@ out vec4 color;
 void main()
 {
     vec3 d = normalize(way);
+#ifdef STUDIO
+    // A dark round wall with thin bars of light, and its reflection in the floor.
+    float up = abs(d.y) / max(length(d.xz), 0.05);
+    float turn = atan(d.x, d.z) * 6.6845;
+    float beside = abs(fract(turn) - 0.5);
+    float bar = smoothstep(0.017, 0.007, beside) + 0.10 * exp(-beside * 14.0);
+    float wall = d.y > 0.0 ? 1.0 : 0.42 * exp(-up * 7.0);
+    vec3 c = (_Glow * 0.15 + vec3(0.030, 0.033, 0.046)) * (0.35 + 0.65 * exp(-beside * 5.0)) * smoothstep(-0.06, 0.16, up);
+    c += (_Glow * 0.25 + vec3(0.30, 0.33, 0.40)) * bar * smoothstep(0.015, 0.05, up) * exp(-up * 0.9);
+    color = vec4(finish(c * wall), 1.0);
+#else
     vec3 up = vec3(d.x, max(d.y, 0.0), d.z);
     vec3 c = textureLod(skyMap, up.xz / (length(up) + up.y) * 0.495 + 0.5, 0.0).rgb;
     c = c * c * skyScale;
@@ -27,4 +39,5 @@ void main()
     towards *= towards;
     c = mix(c, mix(hazeColor, hazeSun, 0.75 * towards * towards), low);
     color = vec4(finish(c), 1.0);
+#endif
 }

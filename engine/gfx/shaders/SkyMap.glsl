@@ -37,13 +37,13 @@ void main()
     c += sunColor * (0.05 * pow(towards, 6.0) + 0.10 * pow(towards, 48.0) + 0.5 * pow(towards, 600.0)) * min(1.0, bright) * (1.1 - min(clouds, 1.0));
 
     vec2 p = d.xz / (d.y + 0.09);
-    vec2 bend = texture(noiseMap, p * 0.011 + drift).rg - 0.5;
-    p = p * vec2(0.018, 0.026) + bend * 0.09 + drift;
+    vec2 bend = texture(noiseMap, p * 0.019 + drift).rg - 0.5;
+    p = p * vec2(0.036, 0.052) + bend * 0.12 + drift;
     float body = layers(p);
-    float sunny = layers(p + normalize(sunDir.xz + 1e-4) * 0.006);
-    float edge = 0.66 - 0.30 * clouds;
+    float sunny = layers(p + normalize(sunDir.xz + 1e-4) * 0.011);
+    float edge = 0.60 - 0.28 * clouds;
     float cover = smoothstep(edge, edge + 0.16, body) * min(1.0, 0.72 + 0.5 * clouds);
-    float lit = clamp(0.55 + (body - sunny) * 9.0 - (body - edge) * 0.9, 0.0, 1.0);
+    float lit = clamp(0.55 + (body - sunny) * 6.0 - (body - edge) * 0.9, 0.0, 1.0);
     vec3 cloud = mix(cloudDark, cloudLit, lit) * (1.0 + 0.6 * pow(towards, 8.0) * min(1.0, bright));
     c = mix(c, cloud, cover * smoothstep(0.0, 0.14, d.y));
 #endif

@@ -1,0 +1,45 @@
+// The polished floor under a car that is shown alone. uv: metres from the middle. _Glow colours its ring of light.
+#include common
+uniform vec3 _Glow;
+
+#vertex
+out vec3 at, shadowAt;
+out vec2 uv;
+void main()
+{
+    at = worldAt();
+    uv = vertexUv;
+    shadowAt = shadowPlace(at, vec3(0.0, 1.0, 0.0));
+    gl_Position = viewProjection * vec4(at, 1.0);
+}
+
+#fragment
+in vec3 at, shadowAt;
+in vec2 uv;
+out vec4 color;
+void main()
+{
+    float far = length(uv);
+    vec3 v = normalize(at - eye);
+    float facing = 1.0 + v.y;
+    facing *= facing;
+
+    // Softer the higher the thing stands that it mirrors, as on brushed stone.
+    vec2 here = gl_FragCoord.xy / screenSize;
+    vec4 things = vec4(0.0);
+    for (int i = 0; i < 6; i++)
+    {
+        float turn = float(i) * 1.0472 + 0.4;
+        vec4 one = textureLod(mirrorMap, here + vec2(cos(turn), sin(turn) * 1.7) * (i % 2 == 0 ? 0.0016 : 0.0034), 0.0);
+        things += vec4(one.rgb * one.rgb * 3.0 * one.a, one.a);
+    }
+    things /= 6.0;
+    float light = smoothstep(9.0, 0.5, far);
+    vec3 c = vec3(0.085, 0.090, 0.108) * (0.35 + 1.1 * light) * (0.55 + 0.45 * softShadow(shadowAt));
+    float strength = 0.10 + 0.42 * facing * facing;
+    c = c * (1.0 - strength * things.a) + things.rgb * strength;
+    float pixel = max(fwidth(far), 0.004);
+    float ring = clamp((0.022 - abs(far - 4.6)) / pixel + 0.5, 0.0, 1.0) * min(0.044 / pixel, 1.0);
+    c += (_Glow * 0.8 + 0.12) * (ring * 0.75 + 0.05 * exp(-abs(far - 4.6) * 7.0));
+    color = vec4(finish(c), smoothstep(13.0, 5.5, far));
+}
