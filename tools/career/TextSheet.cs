@@ -44,6 +44,8 @@ public sealed class TextSheet(string sheet)
         return csv.ToString().ReplaceLineEndings("\n");
     }
 
-    private static string Quoted(string text) =>
+    private static string Quoted(string text) => InQuotes(text.Replace('\'', '’'));
+
+    private static string InQuotes(string text) =>
         text.AsSpan().IndexOfAny(",\"\n") < 0 ? text : $"\"{text.Replace("\"", "\"\"")}\"";
 }
