@@ -29,6 +29,7 @@ public sealed class LocalisationState
     /// <summary>Sends the name of the chosen language to the backend; set while a player is logged in.</summary>
     public Action<string>? SaveWithAccount;
     public readonly StringVariableParser.Slots Slots = new();
+    public readonly HashSet<UILocaliseLabel> LabelsInView = [];
 }
 
 public sealed partial class Services
@@ -117,6 +118,7 @@ public static class Localisation
     {
         State.GenderTable.LoadGenderTableDatabase();
         State.Entries = TextSource(GetCurrentLanguageColumnName()).entries;
+        ProfaneUtility.Load();
     }
 
     /// <summary>Stores the choice here and with the player's account; texts change at once when asked to.</summary>
@@ -128,6 +130,7 @@ public static class Localisation
         if (changes && load)
         {
             LoadData();
+            foreach (var label in State.LabelsInView) label.RefreshText();
             State.OnLanguageChange?.Invoke();
         }
         SaveLanguageDataOnPlayfab();
@@ -146,6 +149,9 @@ public static class Localisation
     public static string GetLapTimeFormatting(bool shortForm) => shortForm ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
 
     public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
+
+    /// <summary>The text of a key; words that are no key stand as they are.</summary>
+    public static string WordsOf(string key) => HasID(key) ? Localise(key) : key;
 
     /// <summary>Writes the text of a key; an unknown key shows itself.</summary>
     public static void Localise(string? key, Label? field, object? genderTarget = null)

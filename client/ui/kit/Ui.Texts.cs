@@ -71,32 +71,8 @@ public sealed partial class Ui
     public Placed Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
 }
 
-/// <summary>
-/// Keeps a label's words in the chosen language: they are looked up again when the label comes into view, unless the
-/// game has written something else since.
-/// </summary>
-public sealed class KeptWords : Component
-{
-    private string _key = "", _said = "";
-
-    /// <summary>Words that are no key stand as they are.</summary>
-    public static string Read(string key) => Localisation.HasID(key) ? Localisation.Localise(key) : key;
-
-    public void Say(string key)
-    {
-        _key = key;
-        var label = Get<Label>()!;
-        label.Text = _said = Read(key);
-    }
-
-    protected override void OnActivate()
-    {
-        if (Get<Label>() is { } label && label.Text == _said) label.Text = _said = Read(_key);
-    }
-}
-
 public static class LabelExtensions
 {
     /// <summary>Shows a text of the game by its key; words that are no key stand as they are.</summary>
-    public static void Say(this Label label, string key) => label.Node.GetOrAdd<KeptWords>().Say(key);
+    public static void Say(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
 }

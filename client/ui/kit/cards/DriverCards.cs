@@ -34,7 +34,7 @@ public static class Countries
 public static class QualityNames
 {
     public static readonly string[] Keys = ["Average", "Good", "Great", "Excellent", "Epic", "Legendary"];
-    public static string Of(int quality) => KeptWords.Read(Keys[Math.Clamp(quality, 0, 5)]);
+    public static string Of(int quality) => Localisation.WordsOf(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
 /// <summary>The deep colour of a quality runs out to the right of a face; a chosen row covers it.</summary>

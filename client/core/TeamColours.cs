@@ -1,0 +1,35 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>The colours in which a team's cars, logo and staff are drawn.</summary>
+public class TeamColor
+{
+    public SKColor primaryColor = SKColors.White, secondaryColor = SKColors.White, tertiaryColor = SKColors.White;
+    public SKColor trimColor = SKColors.White, staffPrimaryColor = SKColors.White, staffSecondaryColor = SKColors.White;
+    public SKColor carColor = SKColors.White;
+
+    public SKColor logoPrimaryColor => primaryColor;
+    public SKColor logoSecondaryColor => secondaryColor;
+
+    public static TeamColor Of(SKColor primary, SKColor secondary, SKColor tertiary) => new()
+    {
+        primaryColor = primary, secondaryColor = secondary, tertiaryColor = tertiary, trimColor = tertiary,
+        staffPrimaryColor = primary, staffSecondaryColor = secondary, carColor = primary,
+    };
+}
+
+/// <summary>The colour sets of all teams, of the player and of the rival.</summary>
+public sealed class TeamColours
+{
+    public static readonly TeamColours instance = new();
+
+    /// <summary>In the order of the paddock; the first is the player's until another livery is chosen.</summary>
+    public readonly IReadOnlyList<TeamColor> teamColours = [.. Rivals.All.Select(team =>
+        TeamColor.Of(SKColor.Parse(team.Primary), SKColor.Parse(team.Secondary), SKColor.Parse(team.Tertiary)))];
+
+    public TeamColor playerColour, yourTeam;
+    public readonly TeamColor rivalColour = TeamColor.Of(Theme.Bad, Theme.Bone, Theme.Ink1);
+    public readonly SKColor unemployedColour = Theme.Bone3, youngDriverColour1 = Theme.Bone2, youngDriverColour2 = Theme.Bone3;
+
+    private TeamColours() => playerColour = yourTeam = teamColours[0];
+}

@@ -1,0 +1,118 @@
+using Engine;
+using SkiaSharp;
+using VLTShared;
+
+public readonly record struct ColourWithText(SKColor colour, bool useLightText);
+
+/// <summary>From one colour to another, in the order in which they are drawn.</summary>
+public readonly record struct ColourGradient(SKColor From, SKColor To);
+
+public readonly record struct SeriesColour(SKColor colour, ColourGradient gradient);
+
+public readonly record struct LiveryPreset(SKColor primary, SKColor secondary, SKColor tertiary, SKColor trim);
+
+/// <summary>The colours that carry a meaning of the game: tyres, modes, levels, series. The look itself is the theme's.</summary>
+public sealed class UIColors
+{
+    public static readonly UIColors instance = new();
+
+    // The race
+    public readonly SKColor[] engineModeColors = Table(
+        "FF3F6E FF6A5A FFC95A 9BD36A 6FC7A0 FF9A4D 6CB6FF 4F8DF0 C77BFF 7FE08A 54D6D0 2FB9E8 B48CFF F2D16B C9B46A");
+    public readonly SKColor[] drivingStyleColors = Table("FF6A5A FFC95A 6FC7A0 FF3F6E 4F8DF0");
+    public readonly SKColor[] tyreCompoundColors = Theme.Tyres;
+    public readonly SKColor tyreStatBoostColor = Theme.Good;
+    public readonly SKColor[] tyreConditionColors = Table("F6EFE3 FFB86B F45353 F45353");
+
+    /// <summary>For rows in the colour of the player's team.</summary>
+    public readonly SKColor[] playerTyreConditionColors = Table("F6EFE3 FFE08A FFD0C8 FFD0C8");
+    public readonly SKColor[] bodyWorkDamageColors = Table("83D457 E5CF4E F0913C F45353 BA1414");
+    public readonly SKColor sessionHUDPositiveColor = Theme.Good, sessionHUDNegativeColor = Theme.Bad;
+    public readonly SKColor forecastSlickTreadColor = Theme.Tyres[(int)TyreSet.Compound.Medium];
+    public readonly SKColor forecastInterTreadColor = Theme.Tyres[(int)TyreSet.Compound.Intermediate];
+    public readonly SKColor forecastWetTreadColor = Theme.Tyres[(int)TyreSet.Compound.Wet];
+
+    // Levels, from the best to the worst unless said otherwise
+    public readonly ColourWithText[] statLevelColors = Levels("83D457 E5CF4E F0913C F45353");
+    public readonly ColourWithText[] carStatLevelColors = Levels("83D457 E5CF4E F0913C F45353");
+    public readonly ColourWithText[] comparisonLevelColours = Levels("F45353 F0913C E5CF4E 83D457");
+    public readonly ColourWithText[] HQLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
+    public readonly ColourWithText[] partLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
+    public readonly SKColor[] conditionColors =
+    [
+        UIConstants.conditionColor6, UIConstants.conditionColor5, UIConstants.conditionColor4,
+        UIConstants.conditionColor3, UIConstants.conditionColor2, UIConstants.conditionColor1,
+    ];
+    public readonly SKColor[] chemistryLineColors = Table("F45353 F0913C E5CF4E 83D457");
+
+    // People
+    public readonly SKColor relationshipPositiveColor = Theme.Good, relationshipNegativeColor = Theme.Bad;
+    public readonly SKColor traitPositiveColor = Theme.Good, traitNegativeColor = Theme.Bad;
+
+    /// <summary>Three tones for each group of three heads.</summary>
+    public readonly SKColor[] characterSkinToneColors = Table("F3CDB2 D49A6E 8E5A3B E8B48F B57A50 65402D F3CDB2 D49A6E 8E5A3B");
+    public readonly SKColor[] characterHairColors = Table("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
+
+    // The career
+    public readonly SKColor[] championshipClassColours = Theme.Classes;
+    public readonly SeriesColour[] seriesColours = [.. Theme.Series.Select(Series)];
+    public readonly SKColor[] leaderboardTierColours = [Theme.Bronze, Theme.Silver, Theme.Gold, Theme.Platinum];
+    public readonly SKColor[] leaderboardTypeColours = Table("5B9FFF 83D457");
+    public readonly SKColor[] currencyColour = Table("8FD66B FF8F6B FFC65E B48CFF 7FE0D2");
+    public readonly SKColor[] engineStatusColor = Table("83D457 E5CF4E F45353");
+    public readonly ColourGradient vipGoldGradient = new(Theme.Hex("FFE39A"), Theme.Hex("D9962B"));
+    public readonly ColourGradient vipSilverGradient = new(Theme.Hex("EEF1F7"), Theme.Hex("98A2B8"));
+
+    public readonly SKColor lightText = Theme.Bone, darkText = Theme.OnBone;
+
+    /// <summary>From worn out (0) to like new (1).</summary>
+    public SKColor GetConditionColor(float condition) => conditionColors[Math.Clamp((int)MathF.Floor(condition * 6), 0, 5)];
+
+    public SKColor GetTyreSetColor(TyreSet.Compound compound) => tyreCompoundColors[(int)compound];
+    public SKColor GetEngineModeColor(EngineMode mode) => engineModeColors[(int)mode];
+    public SKColor GetDrivingStyleColor(DrivingStyle style) => drivingStyleColors[(int)style];
+    public SKColor GetRelationshipPositiveColor() => relationshipPositiveColor;
+    public SKColor GetRelationshipNegativeColor() => relationshipNegativeColor;
+
+    public SKColor GetChemistryColor(float chemistry) =>
+        chemistryLineColors[Math.Clamp((int)MathF.Floor(chemistryLineColors.Length * chemistry), 0, chemistryLineColors.Length - 1)];
+
+    public ColourWithText GetPartLevelColour(int level) => partLevelColours[level / 5 % partLevelColours.Length];
+
+    /// <summary>The tones of a head; a head that nobody knows changes nothing.</summary>
+    public void GetSkinTones(IList<SKColor> tones, byte headId)
+    {
+        var first = headId switch { >= 1 and <= 3 => 0, >= 4 and <= 6 or >= 47 and <= 49 => 3, >= 7 and <= 9 => 6, _ => -1 };
+        for (var i = 0; i < 3 && first >= 0; i++) tones[i] = characterSkinToneColors[first + i];
+    }
+
+    private static SKColor[] Table(string colours) => [.. colours.Split(' ').Select(Theme.Hex)];
+    private static ColourWithText[] Levels(string colours) => [.. Table(colours).Select(Level)];
+    private static ColourWithText Level(SKColor colour) => new(colour, !colour.IsLight());
+    private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.Ink1, colour, 0.45f), colour));
+}
+
+/// <summary>How cars are shown in races.</summary>
+public static class ShowCarSettings
+{
+    public enum ShowCarMode { Auto, Icons, Models }
+
+    private const string showCarPreference = "ShowCarVisualMode";
+
+    public static readonly IReadOnlyList<ShowCarMode> availableModes = [ShowCarMode.Auto, ShowCarMode.Icons, ShowCarMode.Models];
+
+    public static ShowCarMode GetMode() => (ShowCarMode)Preferences.GetInt(showCarPreference);
+    public static void SetMode(ShowCarMode mode) => Preferences.SetInt(showCarPreference, (int)mode);
+}
+
+/// <summary>Where the camera of the showroom stands.</summary>
+public static class DefaultCameraSettings
+{
+    public const float defaultRadius = 1600, defaultHeight = 1500, worldGizmoPositionBias = -600;
+
+    public static System.Numerics.Vector3 GetPosition(System.Numerics.Vector3 origin, float degrees)
+    {
+        var (sin, cos) = MathF.SinCos(degrees * SimMathf.Deg2Rad);
+        return origin + new System.Numerics.Vector3(sin * defaultRadius, defaultHeight - worldGizmoPositionBias, cos * defaultRadius);
+    }
+}

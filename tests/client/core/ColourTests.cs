@@ -1,0 +1,39 @@
+using Engine;
+using SkiaSharp;
+
+namespace Tests;
+
+public class ColourTests : TestRun
+{
+    [Fact]
+    public void Colours_follow_their_rules()
+    {
+        var colours = UIColors.instance;
+        Assert.Equal(colours.statLevelColors[^1].colour, GameUtility.GetFrontEndStatColor(24, 100));
+        Assert.Equal(colours.statLevelColors[0].colour, GameUtility.GetFrontEndStatColor(100, 100));
+        Assert.Equal(UIConstants.whiteColor, GameUtility.GetCurrencyColor(0.7f));
+        Assert.Equal(UIConstants.financeBackingNegativeColor, GameUtility.GetCurrencyBackingColor(0));
+        Assert.Equal(SKColors.Black, GameUtility.SetColorAccordingToTheLuma(SKColors.White, SKColors.White, SKColors.Black));
+        Assert.Equal(SKColors.White, GameUtility.SetColorAccordingToTheLuma(new(0, 255, 0), SKColors.White, SKColors.Black));
+        Assert.Equal(("FF8000", new SKColor(255, 128, 0)), (GameUtility.ColorToHex(new(255, 128, 0)), GameUtility.HexToColor("ff8000")));
+        Assert.Equal((UIConstants.conditionColor3, UIConstants.conditionColor4), (colours.GetConditionColor(0.5f), colours.GetConditionColor(0.4999f)));
+        Assert.Equal((UIConstants.conditionColor6, UIConstants.conditionColor1), (colours.GetConditionColor(-1), colours.GetConditionColor(2)));
+        Assert.Equal(colours.chemistryLineColors[^1], colours.GetChemistryColor(1));
+        Assert.Equal(colours.partLevelColours[2], colours.GetPartLevelColour(12));
+    }
+
+    [Fact]
+    public void A_label_in_view_follows_the_language_until_the_game_writes_into_it()
+    {
+        var screen = new Node("Screen");
+        Label Said(string name) { var label = new Node(name, screen).Add<Label>(); label.Say(Texts.Cancel); return label; }
+        var (seen, written, hidden) = (Said("Seen"), Said("Written"), Said("Hidden"));
+        written.Text = "Box now";
+        hidden.Node.SetActive(false);
+
+        Localisation.SetCurrentLanguage(DeviceLanguage.Italian, load: true);
+        Assert.Equal(("Annulla", "Box now", "Cancel"), (seen.Text, written.Text, hidden.Text));
+        hidden.Node.SetActive(true);
+        Assert.Equal("Annulla", hidden.Text);
+    }
+}
