@@ -33,6 +33,7 @@ public sealed class InterfaceRun : IDisposable
             if (UIManager.instance.currentScreen == null) Open(nameof(UIScreenType.ScoutingScreen));
             SampleDialogs.Show(dialog);
         }
+        else if (name == "formats") FormatsPage.Open();
         else throw new ArgumentException($"There is no screen or dialog {name}.");
         World.Frames(40);
     }

@@ -1,0 +1,62 @@
+using Engine;
+using SkiaSharp;
+
+/// <summary>
+/// Numbers, times, dates and a long text of every cut, in all languages side by side: a look tells whether they fit and
+/// agree. Shown by <c>--shot formats</c>.
+/// </summary>
+public static class FormatsPage
+{
+    private const float Left = 12, Column = 181, Top = 12;
+
+    private static readonly (TextStyle Cut, float Height, Action<Label> Write)[] Rows =
+    [
+        (Cut.NameL, 34, label => label.Text = Localisation.GetLanguageLocalisation(Localisation.currentLanguage)),
+        (Cut.NameM, 24, label => GameUtility.SetOptionalTextIntValue(label, 12_480, UIConstants.CASH_ICON, GameUtility.NumberMode.Money)),
+        (Cut.NameM, 24, label => GameUtility.SetOptionalTextIntValue(label, 12_480_000)),
+        (Cut.NameM, 24, label => GameUtility.SetOptionalTextIntValueWithSignPercentage(label, 12)),
+        (Cut.LiveM, 24, label => label.Text = $"{GameUtility.GetLapTimeText(83.456f)}  {GameUtility.GetGapTimeText(0.345f)}"),
+        (Cut.LiveM, 24, label => GameUtility.SetSessionTimeText(545, label)),
+        (Cut.NameM, 24, label => GameUtility.SetOptionalTextTimeSpan(label, new TimeSpan(3, 20, 0))),
+        (Cut.NameM, 24, label => label.Text = GameUtility.FormatTimeSpanWeeks(TimeSpan.FromDays(18))),
+        (Cut.NameM, 24, label => GameUtility.FormatForPositionOrAbove(3, label)),
+        (Cut.NameM, 24, label => GameUtility.SetOptionalLocalisedDateTimeText(Services.Current.Clock.UtcNow, label)),
+        (Cut.NameM, 34, label => GameUtility.SetOptionalLocalisedLongDateText(Services.Current.Clock.UtcNow, label)),
+        (Cut.NameM, 24, label => Localisation.Localise(Texts.Eliminated, label, new Person { mGender = Person.Gender.Male })),
+        (Cut.NameM, 34, label => Localisation.Localise(Texts.Eliminated, label, new Person { mGender = Person.Gender.Female })),
+        (Cut.Button, 28, label => label.Say(Texts.PitTyresAndRepair)),
+        (Cut.Small, 24, label => label.Say(Texts.UnlockedBy)),
+        (Cut.NameL, 84, label => label.Say(Texts.EngineAndStrategyResetTitle)),
+        (Cut.Text, 200, label => label.Say(Texts.DeleteAccountInfo)),
+    ];
+
+    public static void Open()
+    {
+        var page = new Node("Formats");
+        page.Add<Canvas>().SortingOrder = 100;
+        var ground = new Node("Ground", page).Add<Image>();
+        ground.Node.Rect.Fill();
+        ground.Color = Theme.Ink2;
+
+        var chosen = Localisation.currentLanguage;
+        foreach (var (column, language) in Localisation.supportedLanguages.Index())
+        {
+            Localisation.SetCurrentLanguage(language, load: true);
+            var y = Top;
+            foreach (var (cut, height, write) in Rows)
+            {
+                var label = new Node("Text", page).Add<Label>();
+                label.Node.Rect.TopLeft(Left + column * Column, y, Column - 10, height);
+                label.Style = cut;
+                label.Wrap = height > 40;
+                label.Vertical = Align.Start;
+                label.Color = cut == Cut.Text || cut == Cut.Small ? Theme.Bone2 : Theme.Bone;
+                write(label);
+                // What stands here stays in its own language.
+                if (label.Get<UILocaliseLabel>() is { } kept) kept.Enabled = false;
+                y += height;
+            }
+        }
+        Localisation.SetCurrentLanguage(chosen, load: true);
+    }
+}
