@@ -11,13 +11,6 @@ public sealed class ServerFunctionAttribute(string name) : Attribute
     public string Name => name + Suffix;
 }
 
-/// <summary>Marks what only stands in for a feature that isn't there yet, so that nobody takes it for done.</summary>
-[AttributeUsage(AttributeTargets.Method | AttributeTargets.Class)]
-public sealed class NotYetAttribute(string what) : Attribute
-{
-    public string What => what;
-}
-
 /// <summary>The wish can't be granted. Nothing of the call is kept, and the player reads the reason.</summary>
 public sealed class Refusal(string reason) : Exception(reason);
 

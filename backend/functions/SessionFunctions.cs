@@ -138,10 +138,11 @@ public static class SessionFunctions
 
     /// <summary>There is no push service, so no device's token is kept.</summary>
     [ServerFunction("PushNotifications_SetPlayerFirebaseToken"), ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
-     ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("Analytics_Log"), ServerFunction("FB_ReferralReward")]
+     ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("Analytics_Log"), ServerFunction("FB_ReferralReward"),
+     NotYet("friends, push messages and analytics")]
     public static void NobodyListens(ServerCall call) { }
 
-    [ServerFunction("Friends_GetFriendsData")]
+    [ServerFunction("Friends_GetFriendsData"), NotYet("friends")]
     public static object[] Friends(ServerCall call) => [];
 
     private static string Short(string text, int length) => text.Length <= length ? text : text[..length];

@@ -10,10 +10,23 @@ using VLTShared;
 // Numbers read the same on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
 
-if (args is not ["content"])
+switch (args)
 {
-    Console.WriteLine("career content    writes cards, ladder, balance and remote configuration from their formulas into content/");
-    return 1;
+    case ["content"]:
+        break;
+    case ["run", var races, .. var who] when int.TryParse(races, out var count):
+        using (var run = new CareerRun(who is [_, var seed] ? ulong.Parse(seed) : 1, who.FirstOrDefault("average"))) run.Play(count);
+        return 0;
+    case ["unfinished"]:
+        foreach (var function in Backend.FunctionTable.All.Values.Where(function => function.NotYet != null)) Console.WriteLine($"{function.Name}: {function.NotYet!.What}");
+        return 0;
+    default:
+        Console.WriteLine("""
+            career content                            writes cards, ladder, balance and remote configuration from their formulas into content/
+            career run RACES [good|average|poor SEED]  plays a career through the real server functions and prints how it goes
+            career unfinished                         lists server functions that only stand in for a feature
+            """);
+        return 1;
 }
 
 var authored = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");

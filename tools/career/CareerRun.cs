@@ -1,0 +1,311 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace CareerTool;
+
+/// <summary>
+/// Plays a whole career through the real server functions, with a player who looks after his team and a simple model of
+/// racing, and prints how it goes. It shows at once where the economy bites or a function refuses what it should grant.
+/// </summary>
+public sealed class CareerRun : IDisposable
+{
+    private readonly string _folder = Directory.CreateTempSubdirectory("career-run-").FullName;
+    private readonly GameClock _clock = new();
+    private readonly EmbeddedBackend _backend;
+    private readonly CareerContent _content;
+    private readonly Dice _luck;
+    private readonly double _craft, _care;
+    private readonly string _id;
+    private readonly Dictionary<string, int> _done = [];
+
+    private Dictionary<string, int> _balances = [];
+    private Dictionary<string, string> _data = [];
+    private List<ItemInstance> _items = [];
+
+    public CareerRun(ulong seed, string player)
+    {
+        (_craft, _care) = player switch { "good" => (0.45, 0.95), "poor" => (-0.55, 0.22), _ => (0.0, 0.5) };
+        _luck = new(seed);
+        _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
+        _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = Console.WriteLine });
+        _content = _backend.Server.Content;
+        _id = Ask(new LoginRequest("career-run")).PlayerId;
+    }
+
+    public void Play(int races)
+    {
+        Console.WriteLine("race  place            money  tokens  points/race  better car  levels  parts  spare materials");
+        int points = 0, better = 0;
+        for (var race = 1; race <= races; race++)
+        {
+            var result = Race();
+            points += result.Pts;
+            better += Math.Min(result.D1P, result.D2P);
+            if (_luck.Next() < _care) LookAfterTeam();
+            _clock.Move(TimeSpan.FromMinutes(2.5));
+            // An evening is over after forty races.
+            if (race % 40 == 0) _clock.Move(TimeSpan.FromHours(20));
+            if (race % 10 != 0 && race != races) continue;
+
+            Refresh();
+            var place = Read<PlayerChampionshipData>("ChampionshipData");
+            var name = $"{place.Series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(place.Championship)!.Class]} ({place.Championship})";
+            Console.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,10:0.0}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Read<DevelopmentCurency>("DevelopmentCurrency").DevItems)}");
+            (points, better) = (0, 0);
+        }
+        Console.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
+    }
+
+    private int Take(string what) => _done.Remove(what, out var count) ? count : 0;
+
+    // ---- a race ----
+
+    private RewardsResult Race()
+    {
+        Refresh();
+        var place = Read<PlayerChampionshipData>("ChampionshipData");
+        if (!place.HasJoinedSeries || place.Promoted) Join(place);
+        place = Read<PlayerChampionshipData>("ChampionshipData");
+
+        // Who has spent the last coin waits for the next free reward, as a player would.
+        if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee)
+        {
+            _clock.Move(TimeSpan.FromMinutes(30));
+            Must<RetentionFreeClaimResponse>("Retention_ClaimFreeReward");
+            Count("broke");
+        }
+        Must<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = _luck.Next(_content.Championship(place.Championship)!.Races.Count) });
+        string[] teams = [_id, .. ComputerTeams.Ids(place.Championship)];
+        Must<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats", new RequestGetAllMatchPlayerQualifyingStats { players = [.. teams] });
+        var decks = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
+            new RequestGetAllMatchPlayersSimStats { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] });
+        var grid = Must<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults",
+            new PlayfabQualifyingRequest { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] });
+
+        // The whole performance range is worth 9 seconds a lap, ten points of rating half a second, luck 0.85.
+        var order = decks.SelectMany(team =>
+        {
+            var deck = Json.Read<TeamRaceStats>(team.RaceDeck);
+            return new[] { (team.id, Car: 0, Pace: Pace(deck.Car1Stats, deck.Driver1Stats!)), (team.id, Car: 1, Pace: Pace(deck.Car2Stats, deck.Driver2Stats!)) };
+
+            double Pace(TeamRaceStats.CarRaceStats car, TeamRaceStats.DriverRaceStats driver) =>
+                9 * car.PERF01 + 0.05 * driver.OR + (team.id == _id ? _craft : 0) + _luck.Around(1.47);
+        }).OrderByDescending(car => car.Pace).ToList();
+
+        Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults
+        {
+            message = Json.Write(new PlayfabPlayerResults
+            {
+                GM = 1, Ch = (short)place.Championship,
+                Results = [.. teams.Select(id => new PlayfabPlayerResults.TeamResults
+                {
+                    ID = id, D1Pos = 1 + order.FindIndex(car => car.id == id && car.Car == 0), D2Pos = 1 + order.FindIndex(car => car.id == id && car.Car == 1),
+                    Q1 = grid.Find(car => car.playfabID == id && car.carID == 1)!.gridPos, Q2 = grid.Find(car => car.playfabID == id && car.carID == 2)!.gridPos,
+                    R = teams[1], Pits = 2,
+                })],
+            }),
+        });
+        return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+    }
+
+    private void Join(PlayerChampionshipData place)
+    {
+        var open = _content.Series(place.Series)!.Championships.Select(id => _content.Championship(id)!).First(championship => place.CanJoin(_content, championship));
+        var reply = Must<PlayfabPlayerChampionshipResult>("Championship_JoinChampionship", new RequestJoinChampionship { ChampionshipID = open.ID });
+        if (reply.Interview != null) Must<SelectOutcomeData>("Dilemmas_InterviewOutcome", new RequestDilemmaOutcome());
+        Refresh();
+    }
+
+    // ---- between races ----
+
+    private void LookAfterTeam()
+    {
+        Refresh();
+        var place = Read<PlayerChampionshipData>("ChampionshipData");
+        Try("Retention_ClaimFreeReward");
+        if (Must<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus") is { readyToClaim: true } daily)
+            Try("DailyLogin_Claim", new DailyLoginDataClaimRequest { dayIndex = daily.currentDailyIndex });
+        if (Must<LoginResponse>("Player_LoggedIn", new SetLanguageRequest { language = "English" }).Races < 1)
+        {
+            Must<DilemmaToRun>("Dilemmas_GetDilemma");
+            Must<SelectOutcomeData>("Dilemmas_SelectOutcome", new RequestDilemmaOutcome());
+        }
+        Contracts();
+        if (place.Series >= 1) Headquarters();
+        if (place.Series >= 2) Sponsors();
+        Parts(place);
+        Levels();
+        Engines();
+    }
+
+    private void Contracts()
+    {
+        Refresh();
+        foreach (var seat in Read<TeamSerialized>("Team").Drivers)
+        {
+            var card = DriverCardState.Read(_items.Find(item => item.ItemId == seat.ItemId)!.CustomData);
+            if (card.ContractRaceCount > 1) continue;
+            if (!Try("Driver_RenewContract", new RequestDriverContract { DriverID = seat.ItemId })) Sign(seat.ItemId, seat.ItemId);
+        }
+
+        // Somebody better, when there is money to spare.
+        var deck = Read<TeamSerialized>("Team").Drivers;
+        var worst = deck.MinBy(driver => Rating(driver.ItemId))!.ItemId;
+        var best = _items.Where(item => item.ItemClass[0] == 'D' && deck.All(driver => driver.ItemId != item.ItemId)).OrderByDescending(item => Rating(item.ItemId)).FirstOrDefault();
+        if (best != null && Rating(best.ItemId) > Rating(worst) + 1 && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost) Sign(best.ItemId, worst);
+    }
+
+    private int Rating(string id) =>
+        (_content.Driver(id)!.Stats.Sum() + DriverCardState.Read(_items.Find(item => item.ItemId == id)!.CustomData).Stats.Sum()) / 6;
+
+    private void Sign(string driver, string leaving)
+    {
+        if (!Try("Driver_ResetContract", new RequestDriverContract { DriverID = driver })) return;
+        for (var pay = 2; pay <= 4; pay++)
+        {
+            var length = pay == 4 ? 0 : 2;
+            var reply = Call<PlayfabContractResult>("Driver_OfferContract", new RequestOfferDriverContract { DriverID = driver, Option0 = 1, Option1 = pay, Option3 = length });
+            if (reply?.driverContract.Success != true) continue;
+            if (!Try("Driver_HireDriver", new RequestHireDriver { DriverID = driver, DriverToReplaceID = leaving })) return;
+            Refresh();
+            var deck = Read<TeamSerialized>("Team");
+            deck.RefreshCachedIds();
+            Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache });
+            Count("signing");
+            return;
+        }
+    }
+
+    private void Headquarters()
+    {
+        var profiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData { FirstName = "Kim", LastName = $"Vale {i}", Age = 40 }).ToArray();
+        var headquarters = Must<HeadquartersResponse>("HQ_CheckForHQUpdate", new RequestCheckForHQUpdate { EngineerCreationData = Json.Write(profiles) }).HQData!;
+        if (headquarters.Engineer!.contractRaces < 2 && !Try("Engineer_RenewEngineer"))
+            for (var slot = 0; slot < headquarters.Applicants.Length; slot++)
+                if (headquarters.Applicants[slot] != null && Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slot })) break;
+        if (Spare(0.2)) Try("HQ_UpgradeHQLevel");
+        if (Spare(0.1)) Try("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
+        if (headquarters.ProjectInProgress == null && Spare(0.15)
+            && _content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id) && project.hqLvl <= headquarters.HQLevel) is { } next)
+            if (Try("Projects_StartProject", new RequestStartProject { ProjectID = next.id })) Count("project");
+    }
+
+    /// <summary>Whether a purchase of that share of the last ten wins can be spared.</summary>
+    private bool Spare(double share)
+    {
+        Refresh();
+        return _balances["MN"] > 10 * share * _content.WinAt(Read<PlayerChampionshipData>("ChampionshipData"));
+    }
+
+    private void Sponsors()
+    {
+        Refresh();
+        var sponsor = Read<SponsorPlayerData>("PlayerSponsorData");
+        if (sponsor.state == SponsorState.Choosing && Try("Sponsor_GetOptions")) Try("Sponsor_SelectOption", new RequestSponsorSelectOption());
+        else if (sponsor.state == SponsorState.InProgress && sponsor.raceComplete && sponsor.endTime <= Calendar.Milliseconds(_clock.UtcNow)) Must<SponsorCollectionResponse>("Sponsor_Collect", new RequestRushProject());
+    }
+
+    private void Parts(PlayerChampionshipData place)
+    {
+        Refresh();
+        var parts = Read<PartsData>("Parts");
+        for (var type = 0; type < 3; type++)
+        {
+            if (parts.Building[type] is { } building)
+            {
+                if (building.EndTime > Calendar.Milliseconds(_clock.UtcNow)) continue;
+                var weaker = parts.CarParts.Car1[type].performance <= parts.CarParts.Car2[type].performance ? 0 : 1;
+                Must<PlayfabPartsResult>("Parts_FitPart", new RequestFitPart { Part = building.Part, CarIndex = weaker });
+                Count("part");
+                continue;
+            }
+            var materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+            var department = parts.PartBuilder[type];
+            while (_content.Parts.GetPartBalanceData((PartType)type, department.Level + 1) is { } next && place.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
+                && PartsRules.TokensForMissing(_content, next.DevItemCost, materials) == 0 && Try("Parts_LevelUpPart", new RequestLevelUpPart { PartId = type, NumberOfLevels = 1 }))
+            {
+                department.Level++;
+                Refresh();
+                materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+            }
+            var weakest = Math.Min(parts.CarParts.Car1[type].performance, parts.CarParts.Car2[type].performance);
+            if (_content.Parts.GetPartBalanceData((PartType)type, department.Level)!.Perf > weakest + 1) Try("Parts_BuildPart", new RequestBuildPart { PartId = type });
+        }
+    }
+
+    private void Levels()
+    {
+        Refresh();
+        foreach (var seat in Read<TeamSerialized>("Team").Drivers)
+        {
+            var card = _items.Find(item => item.ItemId == seat.ItemId)!;
+            var state = DriverCardState.Read(card.CustomData);
+            var points = new int[6];
+            for (var left = 6; left > 0; left--)
+            {
+                // The lowest figure first, as far as it may rise.
+                var stat = Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
+                points[stat]++;
+            }
+            if (Try("Driver_UpgradeDriver", new RequestUpgradeDriver { cardID = card.ItemInstanceId, stats = points })) Count("level");
+        }
+    }
+
+    private void Engines()
+    {
+        Refresh();
+        var best = _items.Where(item => item.ItemClass[0] == 'E').MaxBy(item => _content.Engine(item.ItemId)!.TopSpeedMax)!;
+        var deck = Read<TeamSerialized>("Team");
+        deck.RefreshCachedIds();
+        if (deck.engineIdCache.Exists(engine => engine != best.ItemId))
+            Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = [best.ItemId, best.ItemId] });
+        var state = EngineCardState.Read(best.CustomData);
+        var data = _content.Engine(best.ItemId)!;
+        if (state.TSLevel < data.TSCost.Count && PartsRules.TokensForMissing(_content, data.TSCost[state.TSLevel].DI, Read<DevelopmentCurency>("DevelopmentCurrency").DevItems) == 0)
+            if (Try("Engines_UpgradeEngineTopSpeed", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId })) Count("engine");
+    }
+
+    // ---- talking to the server ----
+
+    private void Count(string what) => _done[what] = _done.GetValueOrDefault(what) + 1;
+
+    private void Refresh()
+    {
+        var inventory = Ask(new GetInventoryRequest());
+        (_balances, _items) = (inventory.VirtualCurrency, inventory.Inventory);
+        _data = Ask(new GetReadOnlyDataRequest()).Data;
+    }
+
+    private T Read<T>(string key) => Json.Read<T>(_data[key]);
+
+    private TReply Ask<TReply>(BackendRequest<TReply> request) where TReply : class
+    {
+        TReply? answer = null;
+        _backend.Send(request, reply => answer = reply, error => throw new InvalidOperationException(error.ToString()));
+        _backend.Update();
+        return answer!;
+    }
+
+    private T? Call<T>(string function, object? argument = null) where T : class
+    {
+        var reply = Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase())));
+        if (reply.Error != null) throw new InvalidOperationException($"{function} broke: {reply.Error.Message}");
+        _refusal = reply.FunctionResult!.StartsWith('{') ? Json.Read<ErrorDetails>(reply.FunctionResult).errorDetails : null;
+        return _refusal == null ? Json.Read<T>(reply.FunctionResult) : null;
+    }
+
+    private string? _refusal;
+
+    private bool Try(string function, object? argument = null) => Call<object>(function, argument) != null;
+
+    private T Must<T>(string function, object? argument = null) where T : class =>
+        Call<T>(function, argument) ?? throw new InvalidOperationException($"{function} refused: {_refusal}");
+
+    public void Dispose()
+    {
+        _backend.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+}
