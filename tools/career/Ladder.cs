@@ -28,15 +28,15 @@ public static class Ladder
 
     private static readonly int[] RacesPerSeries = [3, 4, 4, 5, 5, 6, 3];
 
-    /// <summary>The order in which the calendar visits the venues, so that neighbours differ in character.</summary>
-    private static readonly int[] Venues = [4, 0, 6, 3, 18, 10, 13, 5, 12, 17, 14, 8, 2, 16, 7, 19, 9, 1, 20, 21, 15, 11, 22, 23];
+    /// <summary>In the first two series races are short, and so are the laps, or there would be too few of them.</summary>
+    private const float ShortLap = 70;
 
     public const int TwoCompounds = 1, TwoCompoundsReverse = 2, ThreeCompounds = 3, ThreeCompoundsReverse = 4, TournamentRules = 5;
 
-    public static SeriesAndChampionshipDataAsset Build(BalanceDataAsset cards, TextSheet texts)
+    public static SeriesAndChampionshipDataAsset Build(BalanceDataAsset cards, CircuitDataAsset circuits, TextSheet texts)
     {
         var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = PointsTables() };
-        var venue = 0;
+        var (shortLaps, allLaps) = (Tour(circuits, ShortLap), Tour(circuits, float.MaxValue));
         for (var series = 0; series <= EndGameSeries; series++)
         {
             asset.Series.Add(Series(series, texts));
@@ -54,11 +54,24 @@ public static class Ladder
         void Add(ChampionshipData championship)
         {
             var series = SeriesOf(Math.Min(championship.ID, EndGameStep));
-            for (var race = 0; race < RacesPerSeries[series]; race++)
-                championship.Races.Add(new() { circuit = Venues[venue++ % Venues.Length] });
+            var tour = series < 2 ? shortLaps : allLaps;
+            while (championship.Races.Count < RacesPerSeries[series])
+            {
+                var next = tour.Dequeue();
+                tour.Enqueue(next);
+                if (championship.Races.All(race => race.circuit != next.CircuitEnum)) championship.Races.Add(new() { circuit = next.CircuitEnum, layout = next.Layout });
+            }
             asset.Championships.Add(championship);
             asset.Series[series].Championships.Add(championship.ID);
         }
+    }
+
+    /// <summary>An endless journey past all layouts whose laps are short enough.</summary>
+    private static Queue<CircuitEntry> Tour(CircuitDataAsset circuits, float longestLap)
+    {
+        var stops = circuits.Circuits.FindAll(circuit => circuit.LapTime < longestLap);
+        new Dice("tour", stops.Count).Shuffle(stops);
+        return new(stops);
     }
 
     public static PerformanceBalanceData[] PerformanceBalance() =>

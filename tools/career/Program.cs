@@ -34,7 +34,8 @@ var texts = new TextSheet("Career");
 var cards = Cards.Build(authored, texts);
 var traits = new TraitTables(texts);
 var vehicles = Vehicles.Build(texts);
-var ladder = Ladder.Build(cards, texts);
+var circuits = Circuits.Build();
+var ladder = Ladder.Build(cards, circuits, texts);
 
 Write("bundles/cardbalancedata/BalanceData", cards);
 Write("bundles/cardbalancedata/SeriesAndChampionshipData", ladder);
@@ -48,6 +49,7 @@ Write("bundles/cardbalancedata/statsTraitsData", traits.StatsTexts);
 Write("bundles/cardbalancedata/raceTraitsData", traits.RaceTexts);
 Write("bundles/cardbalancedata/TrackTraits", TraitTables.Tracks(texts));
 Write("bundles/simbalancedata/RaceTraitsRedisData", traits.Race);
+Write("bundles/circuitdata/CircuitData", circuits);
 Write("bundles/tournamentdata/TournamentData", Rewards.Tournament());
 Write("bundles/vehicledata/VehicleAndLiveryData", vehicles);
 foreach (var (name, database) in Vehicles.Databases()) Write($"bundles/{name}", database);

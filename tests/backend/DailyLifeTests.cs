@@ -1,0 +1,87 @@
+using Career;
+
+namespace Tests;
+
+/// <summary>What turns with the day, the week and the tournament.</summary>
+public class DailyLifeTests
+{
+    [Fact]
+    public void Each_day_gives_its_reward_once_and_the_calendar_begins_again()
+    {
+        using var career = new TestCareer();
+        var tokens = new List<int>();
+        for (var day = 0; day < 8; day++)
+        {
+            var status = career.Call<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus");
+            Assert.Equal((true, day % 7), (status.readyToClaim, status.currentDailyIndex));
+            var claim = new DailyLoginDataClaimRequest { dayIndex = status.currentDailyIndex };
+            Assert.True(career.Call<DailyLoginDataClaimResult>("DailyLogin_Claim", claim).claimed);
+            Assert.False(career.Call<DailyLoginDataClaimResult>("DailyLogin_Claim", claim).claimed);
+            Assert.True(career.Call<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus") is { readyToClaim: false, claimedDay: true });
+            tokens.Add(career.Tokens);
+            career.Clock.Move(TimeSpan.FromDays(1));
+        }
+        Assert.Equal([25, 28, 28, 32, 32, 37, 47, 47], tokens);
+    }
+
+    [Fact]
+    public void A_good_week_moves_a_team_up_a_league()
+    {
+        using var career = new TestCareer();
+        Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results().RewardsToCollect);
+        career.Arrange(call => { call.Player.Statistics.Set("PrizeMoney", 24000); call.Player.Statistics.Set("PrizeMoneyBronze", 24000); });
+        career.Clock.Move(TimeSpan.FromDays(7));
+
+        var results = Results();
+        Assert.Equal((EndSeasonRewardsStatus.Available, "Bronze", 3, 61), (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount));
+        var rewards = career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards());
+        Assert.Equal(("Silver", 3000, 25), (rewards.PlayerLeagueTier, rewards.CurrenciesDelta!.MN, rewards.CurrenciesDelta.PT));
+        Assert.Null(career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards()).Currencies);
+
+        EndSeasonResults Results() => career.Call<EndSeasonResults>("Season_GetResults", new RequestCollectEndSeasonLeaderboardRewards());
+    }
+
+    [Fact]
+    public void Boards_show_the_player_among_others_and_count_them()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => call.Player.Statistics.Set("PrizeMoneyBronze", 1));
+        var top = career.Ask(new GetLeaderboardRequest("PrizeMoneyBronze", MaxResultsCount: 50)).Leaderboard;
+        Assert.Equal(Enumerable.Range(0, 50), top.Select(row => row.Position));
+        Assert.All(top, row => Assert.NotEqual("", row.DisplayName));
+        var own = career.Ask(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze")).Leaderboard.Single();
+        Assert.Equal((career.Login.PlayerId, 1), (own.PlayerId, own.StatValue));
+        Assert.Equal(61, career.Ask(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze", PlayerId: BoardConventions.CountId)).Leaderboard.Single().Position);
+    }
+
+    [Fact]
+    public void The_governing_body_always_has_a_running_ban_of_both_kinds()
+    {
+        using var career = new TestCareer();
+        for (var day = 0; day < 9; day++)
+        {
+            var schedule = VLTShared.Json.Read<GMAData>(career.Ask(new GetTitleDataRequest(["GMAData"])).Data["GMAData"]);
+            var now = career.Clock.GetUtcNow().ToUnixTimeMilliseconds();
+            Assert.True(schedule.PublicBanEvents[0].BanEndTime > now && schedule.T7BanEvents[0].BanEndTime > now);
+            Assert.NotEqual("", schedule.PublicBanEvents[0].BannedPublicStratId);
+            career.Clock.Move(TimeSpan.FromDays(1));
+        }
+    }
+
+    [Fact]
+    public void Things_are_sold_at_the_price_shown_and_unique_ones_once()
+    {
+        using var career = new TestCareer();
+        var wrong = Assert.Throws<AskFailed>(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 1)));
+        Assert.Equal(BackendErrorCode.WrongPrice, wrong.Error.Code);
+        career.Ask(new PurchaseItemRequest("starter1", "MN", 120));
+        Assert.Equal((180, 50), (career.Money, career.Tokens));
+        Assert.Throws<AskFailed>(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 120)));
+
+        var deal = career.Call<List<StoreDeal>>("Store_GetDailyDeals").Single();
+        var item = career.Ask(new GetStoreItemsRequest(deal.StoreID)).Store.Find(entry => entry.ItemId == deal.ItemID)!;
+        var (currency, price) = item.VirtualCurrencyPrices.Single();
+        career.Ask(new PurchaseItemRequest(deal.ItemID, currency, (int)price, deal.StoreID));
+        Assert.Throws<AskFailed>(() => career.Ask(new PurchaseItemRequest(deal.ItemID, currency, (int)price, deal.StoreID)));
+    }
+}

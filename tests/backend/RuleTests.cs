@@ -1,0 +1,123 @@
+using Backend;
+using Career;
+using static Career.DriverBalanceData;
+
+namespace Tests;
+
+public class RuleTests
+{
+    private static readonly CareerContent Content = new();
+
+    [Theory]
+    [InlineData(1000, 15, 850)]
+    [InlineData(1000, -15, 1150)]
+    [InlineData(1000, 150, 0)]
+    [InlineData(1000, -150, 2000)]
+    [InlineData(999, 10, 899)]
+    [InlineData(999, 0, 999)]
+    public void A_percentage_makes_a_cost_cheaper_or_dearer_within_limits(int cost, int percentage, int result) =>
+        Assert.Equal(result, FrontendBonuses.ModifyCostByPercentage(cost, percentage));
+
+    [Theory]
+    [InlineData(2, 2, 3, 2, true)]     // an earlier series
+    [InlineData(2, 2, 2, 1, true)]     // the class has been completed
+    [InlineData(2, 2, 2, 2, false)]    // still in it
+    [InlineData(2, 2, 1, 0, false)]
+    [InlineData(0, 9, 0, 1, true)]     // open from the start
+    public void A_card_opens_when_its_class_is_completed(int unlockSeries, int unlockClass, int series, int highestClass, bool open) =>
+        Assert.Equal(open, Unlocks.IsUnlocked(unlockSeries, unlockClass, series, highestClass));
+
+    [Theory]
+    [InlineData("2026-03-04 01:59:59", "2026-03-04 02:00:00")]
+    [InlineData("2026-03-04 02:00:00", "2026-03-05 02:00:00")]
+    [InlineData("2026-12-31 23:00:00", "2027-01-01 02:00:00")]
+    public void The_day_turns_at_two(string now, string next)
+    {
+        var from = DateTime.SpecifyKind(DateTime.Parse(now), DateTimeKind.Utc);
+        Assert.Equal(DateTime.Parse(next), Calendar.GetNextDailyTickTime(from));
+        Assert.Equal(Calendar.DayIndex(from) + 1, Calendar.DayIndex(Calendar.GetNextDailyTickTime(from)));
+    }
+
+    [Fact]
+    public void Races_start_on_a_grid_that_begins_anew_at_midnight()
+    {
+        var (start, slot) = Calendar.NextSlot(new(2026, 3, 4, 10, 7, 30, DateTimeKind.Utc), 600);
+        Assert.Equal((new DateTime(2026, 3, 4, 10, 10, 0), 60), (start, slot));
+    }
+
+    /// <summary>The middle offer is accepted up to a rating that depends on what the driver is after.</summary>
+    [Theory]
+    [InlineData("DC18", 71)]
+    [InlineData("DC40", 59)]
+    [InlineData("DC41", 75)]
+    public void Drivers_judge_the_same_offer_by_their_taste(string driver, int highestRating)
+    {
+        var worth = ContractRules.Rate(driver, 1, 2, 1, 2);
+        Assert.True(worth >= Content.Balance.ContractRow(highestRating)!.DealPoint);
+        Assert.True(worth < Content.Balance.ContractRow(highestRating + 1)!.DealPoint);
+    }
+
+    private static RaceCar Car(string driver, params string[] traits) => new()
+    {
+        Driver = Content.Driver(driver)!, DriverTraits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)], Engine = Content.Engine("EC0")!,
+        PartsPerformance = 6, PartsReliability = 210, PitTime = 3,
+    };
+
+    [Fact]
+    public void A_new_team_stands_in_the_middle_of_its_first_field()
+    {
+        var team = new RaceTeam(Content, Car("DC18"), Car("DC40"));
+        Assert.Equal((196, 69, 50), (team.GetPerformance(0), team.GetReliability(0), team.GetFuelEfficiency(0)));
+        Assert.Equal(0.4f, team.GetPerformance01(0, 0), 3);
+        Assert.Equal(40 + 45, team.GetQualifyingPower(0, 0));
+    }
+
+    [Fact]
+    public void Traits_help_their_driver_his_team_mate_and_the_stop()
+    {
+        var team = new RaceTeam(Content, Car("DC18", "DS3", "DS54"), Car("DC40", "DS63"));
+        Assert.Equal(54 + 8, team.GetDriverStat(0, DriverStats.Overtaking));
+        Assert.Equal(48 + 1 + 3, team.GetDriverOverall(0));    // his own trait lifts the mean by one, the team-mate's by three
+        Assert.Equal(2.5f, team.GetPitTime(0), 3);
+    }
+
+    [Fact]
+    public void Conditions_of_traits_are_judged_on_both_cars()
+    {
+        var (first, second) = (Car("DC18", "DS60"), Car("DC40", "DS57"));
+        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));        // equal cars: neither is the better
+        Assert.Equal(0, new RaceTeam(Content, first, second).TraitBonus(1, "RATING"));    // no compatriots
+        first.PartsPerformance++;
+        Assert.Equal(10, new RaceTeam(Content, first, second).TraitBonus(0, "SP"));
+        Assert.Equal(4, new RaceTeam(Content, first, Car("DC18", "DS57")).TraitBonus(1, "RATING"));
+    }
+
+    [Fact]
+    public void Computer_teams_stay_themselves_and_within_their_championship()
+    {
+        var championship = Content.Championship(10)!;
+        var teams = Enumerable.Range(1, ComputerTeams.Count).Select(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7)).ToArray();
+        Assert.All(teams, team => Assert.InRange(team.GetPerformance(0), championship.PerformanceMin - 2, championship.PerformanceMax + 2));
+        Assert.All(teams, team => Assert.InRange(team.GetDriverOverall(0), championship.DriverOVRMin - 3, championship.DriverOVRMax + 6));
+        Assert.Equal(teams[0].GetRaceStats(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetRaceStats(3).Q1);
+
+        // Another player's screen computes the same from the deck.
+        var deck = ComputerTeams.Deck(teams[0]);
+        Assert.Equal(teams[0].Cars[0].BaseStat(DriverStats.Race), Content.Driver(deck.Drivers[0].ItemId)!.GetStat(DriverStats.Race) + deck.Drivers[0].Upgrades[3]);
+    }
+
+    [Fact]
+    public void A_driver_card_keeps_its_state_through_text_and_survives_bad_values()
+    {
+        var card = new DriverCardState { Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7, DealOffer = [50, 1, 2, 3, 4], InHire = true, Renew = false };
+        var data = card.Write();
+        Assert.Equal(VLTShared.Json.Write(card), VLTShared.Json.Write(DriverCardState.Read(data)));
+
+        data["Stats"] = "[1,2]";
+        data["XP"] = "many";
+        data["InHire"] = "True";
+        var read = DriverCardState.Read(data);
+        Assert.Equal([0, 0, 0, 0, 0, 0], read.Stats);
+        Assert.Equal((0, true), (read.XP, read.InHire));
+    }
+}

@@ -1,0 +1,157 @@
+using System.Diagnostics;
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>What happens to careers when things go wrong.</summary>
+public class StorageTests
+{
+    [Fact]
+    public void A_second_game_on_the_same_profile_is_told_so()
+    {
+        using var career = new TestCareer();
+        var refused = Assert.Throws<StorageException>(() => new GameServer(new(career.Folder)));
+        Assert.Contains("already open", refused.Message);
+        Assert.Equal(300, career.Money);
+    }
+
+    [Fact]
+    public void A_damaged_file_is_kept_and_the_career_goes_on_from_its_copy()
+    {
+        using var career = new TestCareer();
+        career.Race(1, 2);
+        career.Restart();    // copies the healthy file
+        career.Backend.Dispose();
+        var file = Path.Combine(career.Folder, Database.FileName);
+        using (var stream = File.OpenWrite(file)) stream.Write(new byte[8192]);
+
+        career.Restart();
+        Assert.Contains("goes on from the copy", career.Server.Notice!.Message);
+        Assert.True(File.Exists(career.Server.Notice.KeptCopy));
+        Assert.False(career.Login.NewlyCreated);
+        Assert.Equal(1, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
+    }
+
+    [Fact]
+    public void A_full_disk_refuses_with_its_reason_and_loses_nothing()
+    {
+        using var career = new TestCareer();
+        var pages = career.Server.Database.Query("PRAGMA page_count", row => row.GetInt64(0))[0];
+        career.Server.Database.Query($"PRAGMA max_page_count = {pages}", row => row.GetInt64(0));
+        var full = Assert.Throws<AskFailed>(() =>
+        {
+            for (var i = 0; i < 200; i++) career.Call("Tutorials_OnTooltipSeen", new RequestOnTooltipSeen { tooltips = [.. Enumerable.Range(1000 * i, 400)] });
+            for (var i = 0; i < 200; i++) career.Race(1, 2);
+        });
+        Assert.Equal(BackendErrorCode.StorageFull, full.Error.Code);
+        Assert.Contains("disk is full", full.Error.Message);
+
+        career.Server.Database.Query("PRAGMA max_page_count = 1000000", row => row.GetInt64(0));
+        career.Log.Clear();
+        career.Call("Championship_RefundRaceFees");
+        career.Race(1, 2);
+    }
+
+    [Fact]
+    public void A_clock_that_is_set_back_keeps_nobody_waiting()
+    {
+        using var career = new TestCareer();
+        career.Clock.Move(TimeSpan.FromDays(3650));
+        career.Restart();
+        career.Call("Parts_BuildPart", new RequestBuildPart());
+        Assert.True(career.Call<RetentionFreeClaimResponse>("Retention_ClaimFreeReward").claimed);
+        career.Clock.Move(TimeSpan.FromDays(-3650));
+        career.Restart();
+
+        career.Clock.Move(TimeSpan.FromDays(1));
+        Assert.True(career.Call<RetentionFreeClaimResponse>("Retention_ClaimFreeReward").claimed);
+        career.Call("Parts_FitPart", new RequestFitPart { Part = new() });
+    }
+
+    [Fact]
+    public void A_call_that_breaks_keeps_nothing_and_hides_its_trace()
+    {
+        using var career = new TestCareer();
+        var before = career.Ask(new GetReadOnlyDataRequest()).Data;
+        var broken = career.Ask(new ExecuteFunctionRequest("Parts_BuildPart_2024.1.0", "{\"PartId\": \"many\"}"));
+        Assert.Null(broken.FunctionResult);
+        Assert.Matches(@"^Something went wrong \(code \d{6}\)\.$", broken.Error!.StackTrace);
+        Assert.Equal(before, career.Ask(new GetReadOnlyDataRequest()).Data);
+        Assert.Single(career.Log);
+        career.Log.Clear();
+    }
+
+    [Fact]
+    public void A_session_ends_when_nobody_uses_it()
+    {
+        using var career = new TestCareer();
+        career.Clock.Move(TimeSpan.FromDays(31));
+        Assert.Equal(BackendErrorCode.SessionExpired, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
+        Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
+        career.Restart();
+        Assert.Equal(300, career.Money);
+    }
+
+    [Fact]
+    public void A_call_that_is_sent_again_happens_once()
+    {
+        using var career = new TestCareer();
+        var call = new ExecuteFunctionRequest("Driver_PurchaseXP_2024.1.0", "{}", CallId: "a");
+        Assert.Equal(career.Ask(call).FunctionResult, career.Ask(call).FunctionResult);
+        Assert.Equal(13, career.Tokens);
+    }
+
+    [Fact]
+    public void Several_games_share_one_server_over_loopback()
+    {
+        using var career = new TestCareer();
+        using var service = new BackendService(career.Server, 18473);
+        using var other = new HttpBackend(service.Address);
+        using var stranger = new HttpBackend(service.Address);
+
+        Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => Wait(stranger, new GetInventoryRequest())).Error.Code);
+        var login = Wait(other, new LoginRequest("another-device"));
+        Assert.NotEqual(career.Login.PlayerId, login.PlayerId);
+        Wait(other, new UpdateDisplayNameRequest("Night Shift"));
+        Assert.Equal("Night Shift", career.Ask(new GetPlayerProfileRequest(login.PlayerId)).DisplayName);
+
+        // Others see how a player dresses, not what he owns.
+        Assert.Equal(["CosmeticSelection", "LiveryID"], Wait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
+        var taken = Assert.Throws<AskFailed>(() => career.Ask(new UpdateDisplayNameRequest("night shift")));
+        Assert.Equal(BackendErrorCode.NameTaken, taken.Error.Code);
+
+        static TReply Wait<TReply>(IGameBackend backend, BackendRequest<TReply> request) where TReply : class
+        {
+            TReply? answer = null;
+            BackendError? failure = null;
+            backend.Send(request, reply => answer = reply, error => failure = error);
+            var patience = Stopwatch.StartNew();
+            while (answer == null && failure == null && patience.Elapsed < TimeSpan.FromSeconds(10)) backend.Update();
+            return answer ?? throw new AskFailed(failure!);
+        }
+    }
+
+    [Fact]
+    public void A_thousand_accounts_leave_a_call_below_five_milliseconds()
+    {
+        using var career = new TestCareer();
+        career.Server.Database.Transaction(() =>
+        {
+            for (var i = 0; i < 1000; i++)
+            {
+                var player = PlayerRecord.Create(career.Server.Database, $"P{i}", career.Clock.UtcNow);
+                NewAccount.Fill(new(career.Server, player));
+                player.Save();
+            }
+            return true;
+        });
+
+        for (var i = 0; i < 30; i++) career.Race(1, 2);    // warm
+        var calls = 0;
+        var clock = Stopwatch.StartNew();
+        for (; calls < 4 * 100; calls += 4) career.Race(1, 2);
+        Assert.InRange(clock.Elapsed.TotalMilliseconds / calls, 0, 5);
+    }
+}
