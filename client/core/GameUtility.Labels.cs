@@ -158,6 +158,23 @@ public static partial class GameUtility
 
     public static void SetOptionalTextCurrency(Label? field, long value) => Write(field, value, GetCurrencyString);
 
+    /// <summary>A reward on one line: tokens and money, or else its card packs. An empty one leaves the field as it is.</summary>
+    /// <param name="money">In thousands.</param>
+    public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPack = null, int packs = 0)
+    {
+        if (money != 0 && tokens != 0) Write(field, (money, tokens), static (text, of) =>
+        {
+            AppendSign(text.Append(PassIcon).Append(' '), of.tokens, signOnZero: false);
+            Append(text, of.tokens);
+            AppendSign(text.Append("  ").Append(CashIcon).Append(' '), of.money, signOnZero: false);
+            AppendMoney(text, of.money);
+        });
+        else if (money != 0) SetOptionalTextIntValueWithSign(field, money, CashIcon, mode: NumberMode.Money);
+        else if (tokens != 0) SetOptionalTextIntValueWithSign(field, tokens, PassIcon);
+        else if (cardPack is "Bronze" or "Silver" or "Gold" or "Platinum")
+            SetOptionalTextIntValue(field, packs, UIConstants.GetCardPackIcon(cardPack));
+    }
+
     public static void SetOptionalTweetHandle(Label? field, string handle) =>
         Write(field, handle, static (text, of) => text.Append('@').Append(of));
 

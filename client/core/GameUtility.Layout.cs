@@ -1,3 +1,4 @@
+using System.Diagnostics.CodeAnalysis;
 using System.Numerics;
 using Engine;
 using SkiaSharp;
@@ -86,6 +87,45 @@ public static partial class GameUtility
             to.Height = size.Y - 5 + heightOffset;
         }
         to.ScreenPosition = from.ScreenPosition;
+    }
+
+    /// <summary>Lets a camera draw exactly inside a rectangle of the interface.</summary>
+    public static void FitCameraViewRectToRefSize(Camera camera, Node reference)
+    {
+        Span<Vector2> corners = stackalloc Vector2[4];
+        reference.Rect.GetCorners(corners);
+        var screen = new Vector2(World.Current.Width, World.Current.Height);
+        var (from, size) = (corners[0] / screen, (corners[2] - corners[0]) / screen);
+        camera.Viewport = new(from.X, from.Y, size.X, size.Y);
+    }
+
+    private const int TapLayer = 11;
+
+    /// <summary>The nearest thing that can be tapped under a touch, by the box round its mesh.</summary>
+    public static bool IsClickOnTapDetectObject(Camera camera, Vector2 touch, [NotNullWhen(true)] out Node? hit)
+    {
+        var (from, direction) = camera.ScreenRay(touch);
+        (hit, var nearest) = (null, float.PositiveInfinity);
+        foreach (var root in Scenes.Loaded.SelectMany(scene => scene.Roots))
+        {
+            foreach (var thing in root.Below<MeshRenderer>(alsoInactive: false))
+            {
+                if (thing.Node.Layer != TapLayer || thing.Mesh is not { } mesh || !Matrix4x4.Invert(thing.Node.Transform.World, out var toMesh)) continue;
+                var distance = DistanceToBox(Vector3.Transform(from, toMesh), Vector3.TransformNormal(direction, toMesh), mesh.Min, mesh.Max);
+                if (distance >= nearest) continue;
+                (hit, nearest) = (thing.Node, distance);
+            }
+        }
+        return hit != null;
+    }
+
+    /// <summary>In lengths of the direction; infinite when the ray misses.</summary>
+    private static float DistanceToBox(Vector3 from, Vector3 direction, Vector3 min, Vector3 max)
+    {
+        var (a, b) = ((min - from) / direction, (max - from) / direction);
+        var (first, last) = (Vector3.Min(a, b), Vector3.Max(a, b));
+        var enters = Math.Max(Math.Max(first.X, first.Y), Math.Max(first.Z, 0));
+        return enters <= Math.Min(last.X, Math.Min(last.Y, last.Z)) ? enters : float.PositiveInfinity;
     }
 
     /// <summary>Whether a touch lies in a rectangle. The buffers are the caller's, so that a touch makes nothing new.</summary>

@@ -13,8 +13,8 @@ public static partial class GameUtility
         PlayerStat = 3,
     }
 
-    public const string CashIcon = "<sprite name=\"CashIcon\">";
-    public const string PassIcon = "<sprite name=\"PassIcon\">";
+    private const string CashIcon = UIConstants.CASH_ICON;
+    private const string PassIcon = UIConstants.TOKEN_ICON;
 
     public static void Append(StringBuilder builder, int value, int min_digits = 1) =>
         Append(builder, (long)value, min_digits);

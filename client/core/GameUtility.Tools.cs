@@ -47,6 +47,17 @@ public static partial class GameUtility
     public static float GetY(float x, Vector2 point1, Vector2 point2) =>
         point1.X == point2.X ? float.NaN : GetY(x, point1, (point2.Y - point1.Y) / (point2.X - point1.X));
 
+    /// <summary>From 0 (very poor) to 1 (perfect).</summary>
+    public static Sim.GameEnums.Opinion GetOpinion(float inOpinion01) => inOpinion01 switch
+    {
+        < 0.2f => Sim.GameEnums.Opinion.VeryPoor,
+        < 0.4f => Sim.GameEnums.Opinion.Poor,
+        < 0.6f => Sim.GameEnums.Opinion.OK,
+        < 0.8f => Sim.GameEnums.Opinion.Good,
+        < 1 => Sim.GameEnums.Opinion.Great,
+        _ => Sim.GameEnums.Opinion.Perfect,
+    };
+
     public static float MetersToMiles(float metres) => metres * 0.0006213712f;
     public static float MilesToMeters(float miles) => miles * 1609.344f;
     public static float MilesPerHourToMetersPerSecond(float speed) => speed * 0.44704f;
@@ -133,6 +144,7 @@ public static partial class GameUtility
 
     public static T? FindInParents<T>(Node? node) where T : class => node.IsAlive() ? node.GetAbove<T>() : null;
     public static T GetOrAddComponent<T>(Node node) where T : Engine.Component, new() => node.GetOrAdd<T>();
+    public static Material CloneMaterial(Material material) => material.Copy();
     public static bool HasParameterOfType(Animator animator, string name) => animator.HasParameter(name);
     public static bool HasStateWithName(Animator animator, string name) => animator.HasState(name);
 }

@@ -138,10 +138,14 @@ public class NumberTextTests : TestRun
         var label = NewLabel();
         GameUtility.SetOptionalTextIntValueWithSign(label, 0, signOnZero: true);
         Assert.Equal("+0", label.Text);
-        GameUtility.SetOptionalTextIntValueWithSign(label, 2, GameUtility.CashIcon, mode: GameUtility.NumberMode.Money);
+        GameUtility.SetOptionalTextIntValueWithSign(label, 2, UIConstants.CASH_ICON, mode: GameUtility.NumberMode.Money);
         Assert.Equal("<sprite name=\"CashIcon\"> +2K", label.Text);
         GameUtility.SetOptionalTextIntValue(label, 1000000, GameUtility.NumberMode.PlayerStat);
         Assert.Equal("1M", label.Text);
+        GameUtility.SetOptionalTextReward(label, money: 2, tokens: 5);
+        Assert.Equal("<sprite name=\"PassIcon\"> +5  <sprite name=\"CashIcon\"> +2K", label.Text);
+        GameUtility.SetOptionalTextReward(label, 0, 0, "Gold", 3);
+        Assert.Equal("<sprite name=\"PackGoldIcon\"> 3", label.Text);
         GameUtility.SetOptionalTextFraction(label, "Cars ", 3, 1200);
         Assert.Equal("Cars 3/1,200", label.Text);
         GameUtility.SetOptionalTextIntValueTimes(label, 3, xFirst: false);

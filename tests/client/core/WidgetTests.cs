@@ -95,4 +95,26 @@ public class WidgetTests : TestRun
         Assert.Equal(0.1f, view.Elasticity);
         Assert.Equal(37 * 50, view.Offset.Y, 0.5f);
     }
+
+    [Fact]
+    public void A_touch_finds_the_nearest_thing_under_it()
+    {
+        var camera = new Node("Camera").Add<Camera>();
+        Node Box(string name, float z, int layer)
+        {
+            var box = new Node(name) { Layer = layer };
+            box.Transform.Position = new(0, 0, z);
+            var shape = new MeshBuilder();
+            shape.Box(default, new(2, 2, 2));
+            box.Add<MeshRenderer>().Mesh = shape.Build(name);
+            return box;
+        }
+        Box("Far", 30, 11);
+        var near = Box("Near", 20, 11);
+        Box("Not for tapping", 10, 0);
+
+        Assert.True(GameUtility.IsClickOnTapDetectObject(camera, new(640, 360), out var hit));
+        Assert.Same(near, hit);
+        Assert.False(GameUtility.IsClickOnTapDetectObject(camera, new(20, 360), out _));
+    }
 }
