@@ -1,5 +1,6 @@
 using System.Net;
 using System.Text;
+using System.Text.Json;
 using Career;
 using VLTShared;
 
@@ -12,6 +13,9 @@ namespace Backend;
 public sealed class BackendService : IDisposable
 {
     private const int MaxRequestBytes = 1 << 20;
+
+    /// <summary>A request that lacks a value is refused here, before anything works with it.</summary>
+    private static readonly JsonSerializerOptions Whole = new(Json.Options) { RespectRequiredConstructorParameters = true, RespectNullableAnnotations = true };
 
     private readonly GameServer _server;
     private readonly HttpListener _listener = new();
@@ -73,9 +77,9 @@ public sealed class BackendService : IDisposable
         object wish;
         try
         {
-            wish = Json.Read(body, type);
+            wish = JsonSerializer.Deserialize(body, type, Whole) ?? throw new JsonException();
         }
-        catch (System.Text.Json.JsonException)
+        catch (JsonException)
         {
             return (400, "{}", null);
         }

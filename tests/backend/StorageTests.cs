@@ -35,6 +35,32 @@ public class StorageTests
     }
 
     [Fact]
+    public void A_game_that_dies_in_mid_call_finds_everything_as_it_was_before()
+    {
+        using var career = new TestCareer();
+        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        var left = Directory.CreateTempSubdirectory("career-").FullName;
+        career.Arrange(call =>
+        {
+            call.Player.Earn(CurrencyType.Money, 5000);
+            call.Player.Save();
+            // What a killed process leaves behind.
+            foreach (var file in Directory.GetFiles(career.Folder, Database.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
+        });
+
+        using (var backend = new EmbeddedBackend(new BackendOptions(left) { Clock = career.Clock }))
+        {
+            var login = TestCareer.Ask(backend, new LoginRequest("test-device"));
+            Assert.Null(backend.Server.Notice);
+            Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
+            // The race that never started is paid back.
+            TestCareer.Ask(backend, new ExecuteFunctionRequest("Championship_RefundRaceFees" + ServerFunctionAttribute.Suffix, "{}"));
+            Assert.Equal(300, TestCareer.Ask(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
+        }
+        Directory.Delete(left, recursive: true);
+    }
+
+    [Fact]
     public void A_full_disk_refuses_with_its_reason_and_loses_nothing()
     {
         using var career = new TestCareer();

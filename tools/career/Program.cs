@@ -17,6 +17,8 @@ switch (args)
     case ["run", var races, .. var who] when int.TryParse(races, out var count):
         using (var run = new CareerRun(who is [_, var seed] ? ulong.Parse(seed) : 1, who.FirstOrDefault("average"))) run.Play(count);
         return 0;
+    case ["serve", var folder, var port] when int.TryParse(port, out var number):
+        return Serve(folder, number);
     case ["unfinished"]:
         foreach (var function in Backend.FunctionTable.All.Values.Where(function => function.NotYet != null)) Console.WriteLine($"{function.Name}: {function.NotYet!.What}");
         return 0;
@@ -24,6 +26,7 @@ switch (args)
         Console.WriteLine("""
             career content                            writes cards, ladder, balance and remote configuration from their formulas into content/
             career run RACES [good|average|poor SEED]  plays a career through the real server functions and prints how it goes
+            career serve FOLDER PORT                   serves the careers kept in FOLDER to several games on this machine
             career unfinished                         lists server functions that only stand in for a feature
             """);
         return 1;
@@ -61,6 +64,27 @@ Write("store/DailyDeals", Shop.DailyDeals(texts));
 Directory.CreateDirectory(ContentFolder.Path("texts"));
 File.WriteAllText(ContentFolder.Path("texts", "Career.csv"), texts.ToCsv());
 return 0;
+
+static int Serve(string folder, int port)
+{
+    try
+    {
+        using var server = new Backend.GameServer(new(folder) { Log = Console.Error.WriteLine });
+        using var service = new Backend.BackendService(server, port);
+        if (server.Notice != null) Console.WriteLine(server.Notice.Message);
+        Console.WriteLine($"{service.Address} serves {folder} until this program is stopped.");
+        using var stop = new ManualResetEventSlim();
+        Console.CancelKeyPress += (_, key) => { key.Cancel = true; stop.Set(); };
+        using var term = System.Runtime.InteropServices.PosixSignalRegistration.Create(System.Runtime.InteropServices.PosixSignal.SIGTERM, signal => { signal.Cancel = true; stop.Set(); });
+        stop.Wait();
+        return 0;
+    }
+    catch (Exception error) when (error is Backend.StorageException or System.Net.HttpListenerException)
+    {
+        Console.Error.WriteLine(error.Message);
+        return 1;
+    }
+}
 
 static void Write(string name, object value)
 {
