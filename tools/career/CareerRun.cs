@@ -6,7 +6,7 @@ namespace CareerTool;
 
 /// <summary>
 /// Plays a whole career through the real server functions, with a player who looks after his team and a simple model of
-/// racing, and prints how it goes. It shows at once where the economy bites or a function refuses what it should grant.
+/// racing or the real simulation, and prints how it goes. It shows at once where the economy bites or a function refuses what it should grant.
 /// </summary>
 public sealed class CareerRun : IDisposable
 {
@@ -17,16 +17,18 @@ public sealed class CareerRun : IDisposable
     private readonly Dice _luck;
     private readonly double _craft, _care;
     private readonly string _id;
+    private readonly bool _simulated;
     private readonly Dictionary<string, int> _done = [];
 
     private Dictionary<string, int> _balances = [];
     private Dictionary<string, string> _data = [];
     private List<ItemInstance> _items = [];
 
-    public CareerRun(ulong seed, string player)
+    public CareerRun(ulong seed, string player, bool simulated)
     {
         (_craft, _care) = player switch { "good" => (0.45, 0.95), "poor" => (-0.55, 0.22), _ => (0.0, 0.5) };
         _luck = new(seed);
+        _simulated = simulated;
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = Console.WriteLine });
         _content = _backend.Server.Content;
@@ -76,7 +78,8 @@ public sealed class CareerRun : IDisposable
             Count("broke");
         }
         Must<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
-        Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = _luck.Next(_content.Championship(place.Championship)!.Races.Count) });
+        var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
+        Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
         string[] teams = [_id, .. ComputerTeams.Ids(place.Championship)];
         Must<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats", new RequestGetAllMatchPlayerQualifyingStats { players = [.. teams] });
         var decks = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
@@ -84,7 +87,14 @@ public sealed class CareerRun : IDisposable
         var grid = Must<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults",
             new PlayfabQualifyingRequest { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] });
 
-        // The whole performance range is worth 9 seconds a lap, ten points of rating half a second, luck 0.85.
+        var result = _simulated ? SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid, _luck.Next(1 << 30)) : Guess(place, decks, grid);
+        Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(result) });
+        return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+    }
+
+    /// <summary>The whole performance range is worth 9 seconds a lap, ten points of rating half a second, luck 0.85.</summary>
+    private PlayfabPlayerResults Guess(PlayerChampionshipData place, List<PlayFabTeamStats.JsonEntry> decks, List<PlayfabQualifyingPlayerResult> grid)
+    {
         var order = decks.SelectMany(team =>
         {
             var deck = Json.Read<TeamRaceStats>(team.RaceDeck);
@@ -94,20 +104,17 @@ public sealed class CareerRun : IDisposable
                 9 * car.PERF01 + 0.05 * driver.OR + (team.id == _id ? _craft : 0) + _luck.Around(1.47);
         }).OrderByDescending(car => car.Pace).ToList();
 
-        Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults
+        return new()
         {
-            message = Json.Write(new PlayfabPlayerResults
+            GM = 1, Ch = (short)place.Championship,
+            Results = [.. decks.Select(team => new PlayfabPlayerResults.TeamResults
             {
-                GM = 1, Ch = (short)place.Championship,
-                Results = [.. teams.Select(id => new PlayfabPlayerResults.TeamResults
-                {
-                    ID = id, D1Pos = 1 + order.FindIndex(car => car.id == id && car.Car == 0), D2Pos = 1 + order.FindIndex(car => car.id == id && car.Car == 1),
-                    Q1 = grid.Find(car => car.playfabID == id && car.carID == 1)!.gridPos, Q2 = grid.Find(car => car.playfabID == id && car.carID == 2)!.gridPos,
-                    R = teams[1], Pits = 2,
-                })],
-            }),
-        });
-        return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+                ID = team.id, D1Pos = Place(team.id, 0), D2Pos = Place(team.id, 1), Q1 = Grid(team.id, 1), Q2 = Grid(team.id, 2), R = decks[1].id, Pits = 2,
+            })],
+        };
+
+        int Place(string id, int car) => 1 + order.FindIndex(entry => entry.id == id && entry.Car == car);
+        short Grid(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!.gridPos;
     }
 
     private void Join(PlayerChampionshipData place)
@@ -224,7 +231,7 @@ public sealed class CareerRun : IDisposable
             var materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
             var department = parts.PartBuilder[type];
             while (_content.Parts.GetPartBalanceData((PartType)type, department.Level + 1) is { } next && place.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
-                && PartsRules.TokensForMissing(_content, next.DevItemCost, materials) == 0 && Try("Parts_LevelUpPart", new RequestLevelUpPart { PartId = type, NumberOfLevels = 1 }))
+                && CanBuyMissing(next.DevItemCost, materials) && Try("Parts_LevelUpPart", new RequestLevelUpPart { PartId = type, NumberOfLevels = 1 }))
             {
                 department.Level++;
                 Refresh();
@@ -234,6 +241,9 @@ public sealed class CareerRun : IDisposable
             if (_content.Parts.GetPartBalanceData((PartType)type, department.Level)!.Perf > weakest + 1) Try("Parts_BuildPart", new RequestBuildPart { PartId = type });
         }
     }
+
+    /// <summary>Tokens are there to be spent, but not all at once.</summary>
+    private bool CanBuyMissing(int[] price, int[] materials) => PartsRules.TokensForMissing(_content, price, materials) <= Math.Max(0, (_balances["PT"] - 20) / 3);
 
     private void Levels()
     {
@@ -263,7 +273,7 @@ public sealed class CareerRun : IDisposable
             Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = [best.ItemId, best.ItemId] });
         var state = EngineCardState.Read(best.CustomData);
         var data = _content.Engine(best.ItemId)!;
-        if (state.TSLevel < data.TSCost.Count && PartsRules.TokensForMissing(_content, data.TSCost[state.TSLevel].DI, Read<DevelopmentCurency>("DevelopmentCurrency").DevItems) == 0)
+        if (state.TSLevel < data.TSCost.Count && CanBuyMissing(data.TSCost[state.TSLevel].DI, Read<DevelopmentCurency>("DevelopmentCurrency").DevItems))
             if (Try("Engines_UpgradeEngineTopSpeed", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId })) Count("engine");
     }
 
