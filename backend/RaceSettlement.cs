@@ -205,7 +205,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var items = _content.Balance.DevelopmentItemBalance;
         var open = items.Select(item => call.Place.IsUnlocked(_content, item.unlocksAtSeries, (int)item.unlocksAtClass) ? item.forcedWeight : 0).ToArray();
         var step = Math.Clamp(race.Championship, 0, 21);
-        int[] amounts = [2 + step / 5, 1 + step / 6, 1 + step / 16];
+        int[] amounts = [2 + step / 7, 1 + step / 6, 1 + step / 16];
 
         var draws = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
         if (race.Mode == GameModes.Exhibition) draws /= 2;

@@ -23,7 +23,8 @@ public static class Development
         };
         if (level > 0)
         {
-            row.DevItemCost[material] = 8 + 3 * level;
+            // Steeper in the upper half, where old parts and dilemmas bring more than races do.
+            row.DevItemCost[material] = 8 + 3 * level + 3 * Math.Max(0, level - 10);
             row.DevItemCost[material + 3] = 2 * Math.Max(0, level - 5);
             row.DevItemCost[material + 6] = Math.Max(0, level - 12);
         }

@@ -14,12 +14,6 @@ switch (args)
 {
     case ["content"]:
         break;
-    case ["run" or "race", var races, .. var who] when int.TryParse(races, out var count):
-        using (var run = new CareerRun(who is [_, var seed] ? ulong.Parse(seed) : 1, who.FirstOrDefault("average"), args[0] == "race")) run.Play(count);
-        return 0;
-    case ["field", var trials] when int.TryParse(trials, out var count):
-        FieldTrial.Run(count);
-        return 0;
     case ["serve", var folder, var port] when int.TryParse(port, out var number):
         return Serve(folder, number);
     case ["unfinished"]:
@@ -28,9 +22,6 @@ switch (args)
     default:
         Console.WriteLine("""
             career content                            writes cards, ladder, balance and remote configuration from their formulas into content/
-            career run RACES [good|average|poor SEED]  plays a career through the real server functions and prints how it goes
-            career race RACES [good|average|poor SEED] the same with every race computed by the real simulation
-            career field RACES                         races a team of average strength in every championship
             career serve FOLDER PORT                   serves the careers kept in FOLDER to several games on this machine
             career unfinished                         lists server functions that only stand in for a feature
             """);

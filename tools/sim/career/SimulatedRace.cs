@@ -1,7 +1,7 @@
 using Career;
 using VLTShared;
 
-namespace CareerTool;
+namespace SimTool;
 
 /// <summary>A career's race as the real simulation computes it, without a window. The game drives for everybody.</summary>
 public static class SimulatedRace

@@ -2,11 +2,11 @@ using Backend;
 using Career;
 using VLTShared;
 
-namespace CareerTool;
+namespace SimTool;
 
 /// <summary>
-/// Plays a whole career through the real server functions, with a player who looks after his team and a simple model of
-/// racing or the real simulation, and prints how it goes. It shows at once where the economy bites or a function refuses what it should grant.
+/// Plays a whole career through the real server functions, with a player who looks after his team and the real
+/// simulation, and prints how it goes. It shows at once where the economy bites or a function refuses what it should grant.
 /// </summary>
 public sealed class CareerRun : IDisposable
 {
@@ -15,20 +15,19 @@ public sealed class CareerRun : IDisposable
     private readonly EmbeddedBackend _backend;
     private readonly CareerContent _content;
     private readonly Dice _luck;
-    private readonly double _craft, _care;
+    private readonly double _care;
     private readonly string _id;
-    private readonly bool _simulated;
     private readonly Dictionary<string, int> _done = [];
 
     private Dictionary<string, int> _balances = [];
     private Dictionary<string, string> _data = [];
     private List<ItemInstance> _items = [];
 
-    public CareerRun(ulong seed, string player, bool simulated)
+    /// <param name="care">After how many of ten races the player looks after the team.</param>
+    public CareerRun(ulong seed, int care)
     {
-        (_craft, _care) = player switch { "good" => (0.45, 0.95), "poor" => (-0.55, 0.22), _ => (0.0, 0.5) };
+        _care = care / 10.0;
         _luck = new(seed);
-        _simulated = simulated;
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = Console.WriteLine });
         _content = _backend.Server.Content;
@@ -87,34 +86,9 @@ public sealed class CareerRun : IDisposable
         var grid = Must<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults",
             new PlayfabQualifyingRequest { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] });
 
-        var result = _simulated ? SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid, _luck.Next(1 << 30)) : Guess(place, decks, grid);
+        var result = SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid, _luck.Next(1 << 30));
         Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(result) });
         return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
-    }
-
-    /// <summary>The whole performance range is worth 9 seconds a lap, ten points of rating half a second, luck 0.85.</summary>
-    private PlayfabPlayerResults Guess(PlayerChampionshipData place, List<PlayFabTeamStats.JsonEntry> decks, List<PlayfabQualifyingPlayerResult> grid)
-    {
-        var order = decks.SelectMany(team =>
-        {
-            var deck = Json.Read<TeamRaceStats>(team.RaceDeck);
-            return new[] { (team.id, Car: 0, Pace: Pace(deck.Car1Stats, deck.Driver1Stats!)), (team.id, Car: 1, Pace: Pace(deck.Car2Stats, deck.Driver2Stats!)) };
-
-            double Pace(TeamRaceStats.CarRaceStats car, TeamRaceStats.DriverRaceStats driver) =>
-                9 * car.PERF01 + 0.05 * driver.OR + (team.id == _id ? _craft : 0) + _luck.Around(1.47);
-        }).OrderByDescending(car => car.Pace).ToList();
-
-        return new()
-        {
-            GM = 1, Ch = (short)place.Championship,
-            Results = [.. decks.Select(team => new PlayfabPlayerResults.TeamResults
-            {
-                ID = team.id, D1Pos = Place(team.id, 0), D2Pos = Place(team.id, 1), Q1 = Grid(team.id, 1), Q2 = Grid(team.id, 2), R = decks[1].id, Pits = 2,
-            })],
-        };
-
-        int Place(string id, int car) => 1 + order.FindIndex(entry => entry.id == id && entry.Car == car);
-        short Grid(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!.gridPos;
     }
 
     private void Join(PlayerChampionshipData place)
@@ -145,6 +119,7 @@ public sealed class CareerRun : IDisposable
         Parts(place);
         Levels();
         Engines();
+        if (_content.Series(place.Series)!.EndGame) OwnEngine();
     }
 
     private void Contracts()
@@ -266,15 +241,33 @@ public sealed class CareerRun : IDisposable
     private void Engines()
     {
         Refresh();
-        var best = _items.Where(item => item.ItemClass[0] == 'E').MaxBy(item => _content.Engine(item.ItemId)!.TopSpeedMax)!;
+        var best = _items.Where(item => item.ItemClass[0] == 'E').MaxBy(item => _content.Engine(item.ItemId)! is { IsCustom: false } engine ? engine.TopSpeedMax : OwnPerformance())!;
         var deck = Read<TeamSerialized>("Team");
         deck.RefreshCachedIds();
         if (deck.engineIdCache.Exists(engine => engine != best.ItemId))
             Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = [best.ItemId, best.ItemId] });
-        var state = EngineCardState.Read(best.CustomData);
         var data = _content.Engine(best.ItemId)!;
+        if (data.IsCustom) return;
+        var state = EngineCardState.Read(best.CustomData);
         if (state.TSLevel < data.TSCost.Count && CanBuyMissing(data.TSCost[state.TSLevel].DI, Read<DevelopmentCurency>("DevelopmentCurrency").DevItems))
             if (Try("Engines_UpgradeEngineTopSpeed", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId })) Count("engine");
+    }
+
+    private int OwnPerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
+
+    /// <summary>Speed first, as far as money and materials go.</summary>
+    private void OwnEngine()
+    {
+        var engine = Must<CustomEngineResponse>("CustomEngine_TryFinishBuild").Engine!.Data;
+        if (engine.Building == null)
+        {
+            for (var column = 0; column < 9; column++)
+            {
+                if (engine.Completed.Exists(done => done.Col == column)) continue;
+                if (Spare(0.2) && Try("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column })) Count("own engine");
+                return;
+            }
+        }
     }
 
     // ---- talking to the server ----

@@ -1,7 +1,7 @@
 using Career;
 using VLTShared;
 
-namespace CareerTool;
+namespace SimTool;
 
 /// <summary>
 /// Lets a team of exactly the expected strength race in every championship. It should end around places 7 and 14; where it
