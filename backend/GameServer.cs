@@ -17,6 +17,11 @@ public sealed record BackendOptions(string Folder)
     public bool Development { get; init; }
     public TimeSpan SessionLifetime { get; init; } = TimeSpan.FromDays(30);
     public string? ContentFolder { get; init; }
+    /// <summary>
+    /// What was published after the game shipped: files under their content key, and configuration as
+    /// <c>titledata/KEY.json</c>, which wins over the game's own. By default <c>published</c> in the content folder.
+    /// </summary>
+    public string? PublishedFolder { get; init; }
     /// <summary>Takes the server's own notes: what broke, with trace. Never secrets.</summary>
     public Action<string> Log { get; init; } = _ => { };
 }

@@ -18,7 +18,7 @@ public sealed class TitleData
     ];
 
     private readonly GameServer _server;
-    private readonly string _clientVersion, _shortVersion, _folder;
+    private readonly string _clientVersion, _shortVersion, _published;
     private readonly Dictionary<string, string> _authored = [];
     private (int Day, Dictionary<string, string> Data) _today = (int.MinValue, []);
 
@@ -27,18 +27,22 @@ public sealed class TitleData
         _server = server;
         _clientVersion = options.ClientVersion;
         _shortVersion = ShortVersion(options.ClientVersion);
-        _folder = options.ContentFolder ?? ContentFolder.Root;
-        foreach (var file in Directory.EnumerateFiles(Path.Combine(_folder, "titledata"), "*.json"))
+        var content = options.ContentFolder ?? ContentFolder.Root;
+        _published = options.PublishedFolder ?? Path.Combine(content, "published");
+        foreach (var folder in new[] { content, _published }.Select(folder => Path.Combine(folder, "titledata")).Where(Directory.Exists))
+            foreach (var file in Directory.EnumerateFiles(folder, "*.json")) Read(file);
+    }
+
+    private void Read(string file)
+    {
+        var text = File.ReadAllText(file);
+        try
         {
-            var text = File.ReadAllText(file);
-            try
-            {
-                _authored[Path.GetFileNameWithoutExtension(file)] = JsonNode.Parse(text)!.ToJsonString(Json.Options);
-            }
-            catch (System.Text.Json.JsonException error)
-            {
-                throw new System.Text.Json.JsonException($"{file}: {error.Message}", error);
-            }
+            _authored[Path.GetFileNameWithoutExtension(file)] = JsonNode.Parse(text)!.ToJsonString(Json.Options);
+        }
+        catch (System.Text.Json.JsonException error)
+        {
+            throw new System.Text.Json.JsonException($"{file}: {error.Message}", error);
         }
     }
 
@@ -71,10 +75,9 @@ public sealed class TitleData
     /// <summary>Where a published file lies. Names are looked up, never joined into a path.</summary>
     public string ContentAddress(string key)
     {
-        var published = Path.Combine(_folder, "published");
-        var file = Directory.Exists(published)
-            ? Directory.EnumerateFiles(published, "*", SearchOption.AllDirectories)
-                .FirstOrDefault(file => Path.GetRelativePath(published, file).Replace('\\', '/') == key)
+        var file = Directory.Exists(_published)
+            ? Directory.EnumerateFiles(_published, "*", SearchOption.AllDirectories)
+                .FirstOrDefault(file => Path.GetRelativePath(_published, file).Replace('\\', '/') == key)
             : null;
         return file != null ? new Uri(file).AbsoluteUri : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
     }

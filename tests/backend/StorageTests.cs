@@ -110,6 +110,26 @@ public class StorageTests
     }
 
     [Fact]
+    public void What_was_published_later_is_found_by_its_key_and_nothing_else_is()
+    {
+        var folder = Directory.CreateTempSubdirectory("career-").FullName;
+        var published = Path.Combine(folder, "published");
+        Directory.CreateDirectory(Path.Combine(published, "V2"));
+        Directory.CreateDirectory(Path.Combine(published, "titledata"));
+        File.WriteAllText(Path.Combine(published, "V2", "cardimages_1"), "new");
+        File.WriteAllText(Path.Combine(published, "titledata", "AssetBundleVersions.json"), "{ \"cardimages_1\": 2 }");
+        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = published }))
+        {
+            var login = TestCareer.Ask(backend, new LoginRequest("test-device"));
+            Assert.Equal("{\"cardimages_1\":2}", login.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
+            Assert.Equal("new", File.ReadAllText(new Uri(TestCareer.Ask(backend, new GetContentAddressRequest("V2/cardimages_1")).Url).LocalPath));
+            foreach (var key in new[] { "../" + Database.FileName, "/etc/hostname", "V2", "" })
+                Assert.Equal(BackendErrorCode.ItemNotFound, Assert.Throws<AskFailed>(() => TestCareer.Ask(backend, new GetContentAddressRequest(key))).Error.Code);
+        }
+        Directory.Delete(folder, recursive: true);
+    }
+
+    [Fact]
     public void A_session_ends_when_nobody_uses_it()
     {
         using var career = new TestCareer();
