@@ -110,7 +110,7 @@ public static class Housekeeping
         var need = call.Content.Championship(call.Place.Championship)?.RaceEntryFee ?? 0;
         var drivers = call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
         foreach (var driver in drivers)
-            if (driver.State is { ContractRaceCount: < 1, Contract: { } contract }) need += ContractRules.RenewalCost(call.Content, driver, contract);
+            if (driver.State is { ContractRaceCount: < 1, Contract: { } contract }) need += DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
         if (call.Player.Money >= need) return;
 
         call.Player[CurrencyType.Money] = need;

@@ -33,7 +33,7 @@ public static class Dilemmas
         var authored = call.Random.Pick([.. dilemmas]);
         var win = call.Content.WinAt(call.Place);
         var about = authored.sender is Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver ? call.Deck.Drivers
-            .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned ? ContractRules.Overall(call.Content, owned) : 0).ToArray() : null;
+            .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned ? DriverRules.GetOverall(call.Content, owned.Item.ItemId, owned.State) : 0).ToArray() : null;
         return new()
         {
             Subject = about == null ? "" : about[authored.sender == Dilemma.Sender.BestDriver ? ^1 : 0].ItemId,

@@ -72,10 +72,10 @@ public static class DriverFunctions
         if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0) throw new Refusal("There is no better car to promise yet.");
 
         var row = Row(call, driver);
-        if (call.Player.Money < ContractRules.SigningCost(call.Content, driver, row.Costs[request.Option1])) throw new Refusal("There isn't enough money for that.");
+        if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1])) throw new Refusal("There isn't enough money for that.");
         if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (row.DealPoint, row.BasePatience);
 
-        var rating = ContractRules.Rate(id, request.Option0, request.Option1, request.Option2, request.Option3);
+        var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = always || rating >= driver.State.DealPoint;
         // A new driver who has said yes is waited for, even after a restart.
@@ -107,7 +107,7 @@ public static class DriverFunctions
         var row = Row(call, driver);
         var crew = row.Staff[staff];
         if (crew > HeadquartersFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0)) throw new Refusal("There aren't enough people free for his crew.");
-        call.Player.Pay(CurrencyType.Money, ContractRules.SigningCost(call.Content, driver, row.Costs[pay]));
+        call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[pay]));
 
         driver.State.Contract = new() { CarQuality = quality, Cost = row.Costs[pay], Staff = crew, Length = Length(call, length) };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
@@ -142,7 +142,7 @@ public static class DriverFunctions
         if (driver.State.ContractRaceCount < contract.Length)
         {
             if (!driver.State.Renew) throw new Refusal("He wants to talk about a new contract.");
-            call.Player.Pay(CurrencyType.Money, ContractRules.RenewalCost(call.Content, driver, contract));
+            call.Player.Pay(CurrencyType.Money, DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State));
             driver.State.ContractRaceCount = contract.Length;
         }
         return new() { MN = call.Player.Money, Cooldown = call.Cooldowns };
@@ -154,7 +154,7 @@ public static class DriverFunctions
         // A call that is sent again finds the cool-down gone and must not pay twice.
         if (IsCoolingDown(call, request.DriverID))
         {
-            call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(ContractRules.Overall(call.Content, call.Driver(request.DriverID)))!.SkipWontSign);
+            call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(Overall(call, call.Driver(request.DriverID)))!.SkipWontSign);
             call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
         }
         return new() { PT = call.Player.Tokens, Cooldown = call.Cooldowns };
@@ -162,20 +162,16 @@ public static class DriverFunctions
 
     // ---- levels ----
 
-    /// <summary>What a boost gives grows with the levels that the driver could already take.</summary>
+    private static int Overall(ServerCall call, Owned<DriverCardState> driver) => DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State);
+
     [ServerFunction("Driver_PurchaseXP")]
     public static DriverXPResults PurchaseXP(ServerCall call, RequestPurchaseDriverXP request)
     {
         if (request.DriverIndex is not (0 or 1)) throw new Refusal("There are two cars.");
         var driver = call.Driver(call.Deck.Drivers[request.DriverIndex].ItemId);
-        var (overall, level, xp) = (ContractRules.Overall(call.Content, driver), driver.State.Level, driver.State.XP);
-        while (call.Content.Balance.LevelRow(overall) is { } row && level < row.XP.Length && xp >= row.XP[level])
-        {
-            xp -= row.XP[level++];
-            overall++;
-        }
+        var boost = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
-        driver.State.XP += call.Content.Balance.LevelRow(overall)!.XPBoost;
+        driver.State.XP += boost;
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
@@ -186,7 +182,7 @@ public static class DriverFunctions
     public static UpgradeResponse Upgrade(ServerCall call, RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
-        var overall = ContractRules.Overall(call.Content, driver);
+        var overall = Overall(call, driver);
         var row = call.Content.Balance.LevelRow(overall)!;
         var level = driver.State.Level;
         if (level >= row.XP.Length) throw new Refusal("He can't learn any more.");
@@ -226,7 +222,7 @@ public static class DriverFunctions
         {
             // Free once after the driver himself has been changed.
             if (driver.State.Version >= version)
-                call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(ContractRules.Overall(call.Content, driver))!.Respec);
+                call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(Overall(call, driver))!.Respec);
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;

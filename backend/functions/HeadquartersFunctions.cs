@@ -14,17 +14,8 @@ public static class HeadquartersFunctions
         HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null, ProjectBuiltData = built,
     };
 
-    /// <summary>People who have nothing to do. Projects, parts, both drivers and the own engine share them.</summary>
-    public static int FreeStaff(ServerCall call)
-    {
-        var headquarters = call.Headquarters;
-        var staff = call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].StaffAmount;
-        staff -= headquarters.ProjectInProgress?.StaffAllocated ?? 0;
-        staff -= call.Parts.Building.Sum(building => building?.StaffAllocated ?? 0);
-        staff -= call.Deck.Drivers.Sum(driver => call.Player.Driver(driver.ItemId)?.State.Contract?.Staff ?? 0);
-        if (call.Player.Has("CustomEngine")) staff -= call.Player.Get<CustomEngine>("CustomEngine").Data.Building?.Staff ?? 0;
-        return staff;
-    }
+    public static int FreeStaff(ServerCall call) => StaffRules.GetFree(call.Content, call.Headquarters, call.Parts,
+        call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.Has("CustomEngine") ? call.Player.Get<CustomEngine>("CustomEngine") : null);
 
     [ServerFunction("HQ_InitializeHQ")]
     public static HeadquartersResponse Initialize(ServerCall call, RequestInitializeHQ request)
@@ -57,14 +48,11 @@ public static class HeadquartersFunctions
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, RushPrice(call, headquarters.UpgradeTime, call.Content.Headquarters.minCostToRushHQ, call.Content.Headquarters.costToRushHQPerHourLeft));
-            headquarters.UpgradeTime = PartsFunctions.Hurry(call, headquarters.UpgradeTime);
+            call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
+            headquarters.UpgradeTime = RushRules.GetNewEnd(headquarters.UpgradeTime, call.NowMs);
         }
         return Reply(call, tokens: true, built: Housekeeping.FinishWork(call));
     }
-
-    private static int RushPrice(ServerCall call, long end, int least, int perHour) =>
-        (int)Math.Floor(Math.Max(least, (float)((end - call.NowMs) / 3_600_000.0) * perHour));
 
     [ServerFunction("HQ_UpgradeStaffLevel")]
     public static HeadquartersResponse UpgradeStaff(ServerCall call, RequestUpgradeStaff request)
@@ -206,8 +194,8 @@ public static class HeadquartersFunctions
         Adverts.Refuse(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, RushPrice(call, project.EndTime, call.Content.Headquarters.minCostToRushProject, call.Content.Headquarters.costToRushProjectPerHourLeft));
-            project.EndTime = PartsFunctions.Hurry(call, project.EndTime);
+            call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectPrice(call.Content, project.EndTime, call.NowMs));
+            project.EndTime = RushRules.GetNewEnd(project.EndTime, call.NowMs);
         }
         return Reply(call, tokens: true, built: Housekeeping.FinishWork(call));
     }

@@ -59,13 +59,10 @@ public static class PartsFunctions
         if (building.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, building.Level)!.RushCost);
-            building.EndTime = Hurry(call, building.EndTime);
+            building.EndTime = RushRules.GetNewEnd(building.EndTime, call.NowMs);
         }
         return Reply(call, tokens: true);
     }
-
-    /// <summary>Halves the time that is left; the last half minute falls away.</summary>
-    public static long Hurry(ServerCall call, long end) => end - call.NowMs <= 30_000 ? call.NowMs : call.NowMs + (end - call.NowMs) / 2;
 
     [ServerFunction("Parts_LevelUpPart")]
     public static PlayfabPartsResult LevelUp(ServerCall call, RequestLevelUpPart request)

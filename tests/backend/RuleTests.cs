@@ -52,7 +52,7 @@ public class RuleTests
     [InlineData("DC41", 75)]
     public void Drivers_judge_the_same_offer_by_their_taste(string driver, int highestRating)
     {
-        var worth = ContractRules.Rate(driver, 1, 2, 1, 2);
+        var worth = DriverRules.RateOffer(driver, 1, 2, 1, 2);
         Assert.True(worth >= Content.Balance.ContractRow(highestRating)!.DealPoint);
         Assert.True(worth < Content.Balance.ContractRow(highestRating + 1)!.DealPoint);
     }

@@ -57,6 +57,12 @@ foreach (var (key, value) in TitleData.Build(traits, texts, ladder, cards)) Writ
 Write("dilemmas/Dilemmas", Dilemmas.Build(texts));
 Write("store/Default", Shop.Default(texts));
 Write("store/DailyDeals", Shop.DailyDeals(texts));
+foreach (var (taste, words) in new[]
+{
+    (DriverTaste.Pay, "Wants good pay|Veut un bon salaire|Vuole un buon stipendio|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
+    (DriverTaste.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole molto personale|Will viel Personal|Quiere mucho personal|Quer muito pessoal|Хочет много персонала"),
+    (DriverTaste.Freedom, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
+}) texts.AddNamed($"DriverWants{taste}", words);
 Directory.CreateDirectory(ContentFolder.Path("texts"));
 File.WriteAllText(ContentFolder.Path("texts", "Career.csv"), texts.ToCsv());
 return 0;

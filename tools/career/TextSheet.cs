@@ -11,6 +11,7 @@ public sealed class TextSheet(string sheet)
     private static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
     private readonly Dictionary<string, string> _keys = [];
+    private readonly Dictionary<string, string> _names = [];
     private readonly List<string[]> _rows = [];
 
     /// <summary>A name that is the same everywhere.</summary>
@@ -23,6 +24,9 @@ public sealed class TextSheet(string sheet)
         _rows.Add([key, english, french, italian, german, spanish, brasilian, russian]);
         return _keys[english] = key;
     }
+
+    /// <summary>A text that the game's code uses too, as <c>Texts.NAME</c>.</summary>
+    public void AddNamed(string name, string languages) => _names[Add(languages)] = name;
 
     /// <summary>Seven texts separated by bars, each with the same figures put in.</summary>
     public string Add(string languages, params object[] values)
@@ -38,7 +42,7 @@ public sealed class TextSheet(string sheet)
         var csv = new StringBuilder("ID,Name,").AppendLine(string.Join(',', Languages));
         foreach (var row in _rows)
         {
-            csv.Append(row[0]).Append(",,");
+            csv.Append(row[0]).Append(',').Append(_names.GetValueOrDefault(row[0])).Append(',');
             csv.AppendLine(string.Join(',', row.Skip(1).Select(Quoted)));
         }
         return csv.ToString().ReplaceLineEndings("\n");

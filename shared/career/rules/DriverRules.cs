@@ -1,0 +1,54 @@
+namespace Career;
+
+/// <summary>What a driver looks at first when he is offered a contract.</summary>
+public enum DriverTaste { Pay, Staff, Freedom }
+
+/// <summary>What drivers ask, how they judge an offer and how far they have come.</summary>
+public static class DriverRules
+{
+    /// <summary>How much pay, staff, freedom and the better car weigh, by taste.</summary>
+    private static readonly (int Pay, int Staff, int Freedom, int Car)[] Weights = [(45, 20, 25, 10), (30, 35, 25, 10), (30, 15, 45, 10)];
+
+    public static DriverTaste GetTaste(string driver) => (DriverTaste)(int.Parse(driver.AsSpan(2)) % Weights.Length);
+
+    /// <summary>An offer's worth to him, 0 to 100. He signs from his deal point on. All values are places in their lists.</summary>
+    public static int RateOffer(string driver, int carQuality, int pay, int staff, int length)
+    {
+        var taste = Weights[(int)GetTaste(driver)];
+        return (int)Math.Round(taste.Pay * pay / 4.0 + taste.Staff * staff / 3.0 + taste.Freedom * (1 - length / 4.0) + taste.Car * carQuality / 2.0,
+            MidpointRounding.ToEven);
+    }
+
+    public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost) =>
+        Discounted(cost, FirstBonus(content, driver, card, "CONTRACT_COST_PCT"));
+
+    public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
+        Discounted(card.Contract?.Cost ?? 0, FirstBonus(content, driver, card, "CONTRACTCOST"));
+
+    private static int Discounted(int cost, int percent) => (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
+
+    /// <summary>His permanent trait speaks first, then the moods in their order.</summary>
+    private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus)
+    {
+        var permanent = content.Driver(driver)!.TraitIds[card.TraitLevel];
+        foreach (var id in card.TemporaryTraits.Select(trait => trait.ID).Prepend(permanent))
+            if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0) return value;
+        return 0;
+    }
+
+    /// <summary>The mean of the six skills, upgrades included and traits not.</summary>
+    public static int GetOverall(CareerContent content, string driver, DriverCardState card) =>
+        (int)MathF.Floor(content.Driver(driver)!.Stats.Zip(card.Stats, (stat, delta) => stat + delta).Sum() / 6f);
+
+    /// <summary>What a boost of experience gives: it grows with the levels that he could already take.</summary>
+    public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card)
+    {
+        var (overall, level, experience) = (GetOverall(content, driver, card), card.Level, card.XP);
+        while (content.Balance.LevelRow(overall) is { } row && level < row.XP.Length && experience >= row.XP[level])
+        {
+            experience -= row.XP[level++];
+            overall++;
+        }
+        return content.Balance.LevelRow(overall)!.XPBoost;
+    }
+}

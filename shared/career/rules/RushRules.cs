@@ -1,0 +1,16 @@
+namespace Career;
+
+/// <summary>Tokens against time. All times are milliseconds since 1970.</summary>
+public static class RushRules
+{
+    /// <summary>Halves the time that is left; the last half minute falls away.</summary>
+    public static long GetNewEnd(long end, long now) => end - now <= 30_000 ? now : now + (end - now) / 2;
+
+    public static int GetHeadquartersPrice(CareerContent content, long end, long now) =>
+        Price(end - now, content.Headquarters.minCostToRushHQ, content.Headquarters.costToRushHQPerHourLeft);
+
+    public static int GetProjectPrice(CareerContent content, long end, long now) =>
+        Price(end - now, content.Headquarters.minCostToRushProject, content.Headquarters.costToRushProjectPerHourLeft);
+
+    private static int Price(long left, int least, int perHour) => (int)Math.Floor(Math.Max(least, (float)(left / 3_600_000.0) * perHour));
+}
