@@ -37,6 +37,21 @@ public static class CommandLine
                     run.World.SavePng(file);
                 }
                 return 0;
+            case ["--contact-sheet", var file]:
+                using (var run = Start())
+                {
+                    var pages = ContactSheet.Open(run);
+                    ContactSheet.Save(file, pages);
+                    foreach (var complaint in pages.SelectMany(page => page.Complaints)) Console.WriteLine(complaint);
+                    return pages.Any(page => page.Complaints.Count > 0) ? 1 : 0;
+                }
+            case ["--film", var script, var folder]:
+                using (var run = Start())
+                {
+                    var failures = new Film(run, folder).Play(script);
+                    failures.ForEach(Console.Error.WriteLine);
+                    return failures.Count == 0 ? 0 : 1;
+                }
             case ["--help"]:
                 Console.WriteLine(Help);
                 return 0;

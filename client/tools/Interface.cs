@@ -25,17 +25,26 @@ public sealed class InterfaceRun : IDisposable
     {
         if (Enum.TryParse<UIScreenType>(name, out var type))
         {
+            // From home, so that there is a way back.
+            if (UIManager.instance.currentScreen == null && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
             UIManager.instance.ChangeScreen(type);
             if (!World.Until(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
         }
         else if (UIScenes.DialogClasses.TryGetValue(name, out var dialog))
         {
-            if (UIManager.instance.currentScreen == null) Open(nameof(UIScreenType.ScoutingScreen));
+            if (UIManager.instance.currentScreen == null) Open(nameof(UIScreenType.HomeScreen));
             SampleDialogs.Show(dialog);
         }
         else if (name == "formats") FormatsPage.Open();
         else throw new ArgumentException($"There is no screen or dialog {name}.");
         World.Frames(40);
+    }
+
+    public static void Save(SkiaSharp.SKImage picture, string file)
+    {
+        using var data = picture.Encode(SkiaSharp.SKEncodedImageFormat.Png, 100);
+        using var stream = File.Create(file);
+        data.SaveTo(stream);
     }
 
     public void Dispose() => World.Dispose();

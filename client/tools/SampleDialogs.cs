@@ -10,6 +10,24 @@ public static class SampleDialogs
                 question.Show(null, "Keep racing", () => { }, "Retire", "You lose the 45,000 entry fee and score no points at Porto Vale.", "Retire both cars?");
                 break;
             case TalkingToPlayfabDialogBox waiting: waiting.Show(); break;
+            case NoInternetConnectionDialogBox offline:
+                NoInternetConnectionDialogBox.IsOnline = () => false;
+                offline.Show();
+                break;
+            case RequestDataDialogBox mail:
+                mail.Show(null, "KRD_Frontend_10000735", () => { }, "KRD_Frontend_10001211", "KRD_Frontend_10009612", "KRD_Frontend_10008582");
+                mail.emailInputField.Text = "ines@corvane.example";
+                break;
+            case UnlocksDialogBox unlocks:
+                UnlocksDialogBox.Unlocked = (_, _) => (Samples.Drivers[..4], Samples.Strategies);
+                unlocks.Show(2, 2, false);
+                break;
+            case CosmeticAwardedDialogBox awards:
+                awards.Show([
+                    new("Top 10% of the season", 2, "Sea glass", Livery: Samples.Cars[0].Liveries[4].Look), new("Top 25% of the season", 0, "Team badge", TeamLooks.Of("Pelagos")),
+                    new("Top 25% of the season", 5, "Never lift"), new("Top 50% of the season", 4, "Harbour lights"),
+                ]);
+                break;
             default:
                 dialog.Node.SetActive(true);
                 UIManager.instance.dialogBoxManager.Show(dialog);

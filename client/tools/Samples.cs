@@ -24,8 +24,69 @@ public static class Samples
         });
         ScoutingScreen.All = () => Drivers;
         ScoutingScreen.IsUnlocked = driver => driver.LastName != "Sabandi";
+        CalendarScreen.State = () => Calendar;
+        CalendarScreenDriverStrategy.Car = car => (DriverFace.Of(Drivers[7 + car], 6 - car), car == 0 ? "Early undercut" : "Long first stint");
+        GarageScreen.Cars = () => Cars;
+        LeaderboardPanel.Rows = type => [.. Enumerable.Range(0, 40).Select(i =>
+        {
+            var team = TeamLooks.Names.ElementAt((i * 7 + (int)type) % 10);
+            var mine = i == 3 + (int)type * 9;
+            return new LeaderboardRow(i, mine ? "Corvane" : i < 10 && team != "Corvane" ? team : $"{team} {(char)('A' + i % 26)}", TeamLooks.Of(mine ? "Corvane" : team), 9_840 - i * 213 - i * i, mine);
+        })];
+        LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? []
+            : [("1st", 4000, false, 1), ("2nd", 2500, false, 1), ("3rd", 1500, false, 1), ("Top 10%", 900, true, 1), ("Top 25%", 500, false, 0), ("Top 50%", 250, false, 0), ("Top 75%", 100, false, 0), ("Bottom 25%", 0, false, -1)];
+        LeaderboardRewardsPanel.TimeLeft = () => new TimeSpan(2, 6, 14, 0);
         UIScoutingDetail.Trait = _ => ("Rain reader", "Gains 6 performance on wet laps", "rain", Theme.Hex("5B9FFF"));
     }
+
+    private static readonly (string Name, string Country, string Outline, int Laps)[] Circuits =
+    [
+        ("Porto Vale", "Portugal", "porto", 25), ("Lake Corran", "Canada", "corran", 24), ("Harrow Fen", "UK", "fen", 22), ("Monte Arbol", "Spain", "arbol", 30),
+        ("Kitsuhara", "Japan", "kitsu", 26), ("Cabo Brisa", "Brazil", "brisa", 24), ("Red Mesa", "USA", "mesa", 28),
+    ];
+
+    public static readonly CalendarState Calendar = new()
+    {
+        Championship = new()
+        {
+            ID = 12, Name = "Harbour Trophy", Class = ChampionshipData.ChampionshipClass.C, CarType = "Tier 3, grand prix cars", PointsForPromotion = 500,
+            RaceEntryFee = 45, WaitTime = 3600, Races = [.. Circuits.Select((_, i) => new ChampionshipData.CircuitAndLayout { circuit = i })],
+        },
+        Series = new() { ID = 2 }, Points = 312, FirstPrize = 680, Results = 4,
+        CircuitOf = race => new() { Name = Circuits[race.circuit].Name, Country = Countries.Index(Circuits[race.circuit].Country), Outline = Circuits[race.circuit].Outline },
+        LapsOf = race => Circuits[race.circuit].Laps, TimeToRace = _ => new TimeSpan(0, 4, 12),
+    };
+
+    public static readonly StrategyFace[] Strategies =
+    [
+        new("Early undercut", "New tyres are 8% quicker for their first two laps.", "Stop before your rival", 2, 0),
+        new("Long first stint", "Old tyres lose a third less grip.", "Stop after your rival", 3, 1),
+    ];
+
+    private static LiveryLook Paint(string colours)
+    {
+        var c = colours.Split(' ').Select(Theme.Hex).ToArray();
+        return new(c[0], c[1], c[2], Theme.Ink0);
+    }
+
+    private static readonly (int, string, LiveryLook)[] Liveries =
+    [
+        (41, "Low tide", Paint("138A84 F2EDE2 FF7A33")), (42, "Night shift", Paint("1B2236 FF7A33 F2EDE2")), (43, "Chalk", Paint("F2EDE2 138A84 16181F")),
+        (44, "Plum jam", Paint("7C2B4E F0B27A F7E9EE")), (45, "Sea glass", Paint("2B3040 7FE0D2 138A84")),
+    ];
+
+    public static readonly GarageCar[] Cars =
+    [
+        Car(0, "Grand prix 24", "Open-wheel single seater", 0, GarageVehicleWidget.States.Open, "", Liveries),
+        Car(3, "GT 9", "Closed touring car", 1, GarageVehicleWidget.States.Open, "", [(60, "Redline", Paint("C62A38 F4EFE6 16181F"))]),
+        Car(1, "Endurance 4", "Long-distance prototype", 2, GarageVehicleWidget.States.Open, "", [(70, "Blue hour", Paint("2F62EA FFD33D 0C1A44"))]),
+        Car(4, "Concept 30", "Open-wheel single seater", 0, GarageVehicleWidget.States.Buy, "4,200 pts", [(80, "Sand", Paint("B9743A 231A18 F0D9B4"))]),
+        Car(2, "Electric 5", "Electric single seater", 0, GarageVehicleWidget.States.AvailableInStore, "Store", [(90, "Moss", Paint("3F5A34 8FC63F 1D2A24"))]),
+    ];
+
+    private static GarageCar Car(int id, string name, string kind, int series, GarageVehicleWidget.States state, string note, (int, string, LiveryLook)[] liveries) =>
+        new(id, name, kind, series, state, note,
+            [("Top speed", 79 - id * 4, 4, "338"), ("Grip in corners", 81 - id * 3, 0, ""), ("Reliability", 62 + id * 5, 0, "62%"), ("Fuel use", 55, 0, "Medium")], liveries);
 
     public static readonly PortraitLook[] Faces =
     [

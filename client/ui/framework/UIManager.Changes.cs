@@ -121,11 +121,11 @@ public sealed partial class UIManager
         {
             case ScreenTransition.Fade:
                 mHasDeferredCommand = true;
-                for (var steps = FadeOverlay(GlideEase.InSine, 0, 1, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
+                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.Frame;
                 mHasDeferredCommand = false;
-                for (var steps = FadeOverlay(GlideEase.OutSine, 1, 0, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
+                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
                 screenFade.SetActive(false);
                 break;
 
@@ -133,12 +133,12 @@ public sealed partial class UIManager
                 ShowOverlay(1);
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.Frame;
-                for (var steps = FadeOverlay(GlideEase.OutSine, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
+                for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
                 screenFade.SetActive(false);
                 break;
 
             case ScreenTransition.FadeIn:
-                for (var steps = FadeOverlay(GlideEase.InSine, 0, 1, inDuration); steps.MoveNext();) yield return Wait.Frame;
+                for (var steps = FadeOverlay(EasingUtility.InSin, 0, 1, inDuration); steps.MoveNext();) yield return Wait.Frame;
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.Frame;
                 break;
@@ -180,7 +180,7 @@ public sealed partial class UIManager
     public IEnumerator<Wait> ScreenFadeOut(float inDuration)
     {
         ShowOverlay(1);
-        for (var steps = FadeOverlay(GlideEase.OutSine, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
+        for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
         screenFade.SetActive(false);
     }
 

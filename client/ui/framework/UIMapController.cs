@@ -11,7 +11,7 @@ public class UIMapController : PointerTarget
     public CanvasGroup canvasGroup = null!;
     public bool allowUserInput;
 
-    private readonly Glide mXposition = new(), mYposition = new();
+    private readonly AnimatedFloat mXposition = new(), mYposition = new();
     private bool mSetPositionInstant, mUseZoom, mHasInput, mIsReady, mWasAnimating;
     private Vector3 mCurrentZoomLevel = Vector3.One;
     private Action? mOnFinishAction, mOnReadyAction;
@@ -19,7 +19,7 @@ public class UIMapController : PointerTarget
 
     public bool isZoomedOut { get; protected set; }
 
-    private bool IsAnimating => mXposition.state == Glide.State.Animating || mYposition.state == Glide.State.Animating;
+    private bool IsAnimating => mXposition.state == AnimatedFloat.State.Animating || mYposition.state == AnimatedFloat.State.Animating;
 
     protected override void OnCreate()
     {
@@ -73,8 +73,8 @@ public class UIMapController : PointerTarget
         var (toX, toY) = (x - way.X / range.X, y - way.Y / range.Y);
         if (inAnimate)
         {
-            mXposition.SetValue(x, toX, Glide.Animation.Animate, 0, lerpToPositionDuration, GlideEase.Easing.OutSine);
-            mYposition.SetValue(y, toY + up, Glide.Animation.Animate, 0, lerpToPositionDuration, GlideEase.Easing.OutSine);
+            mXposition.SetValue(x, toX, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);
+            mYposition.SetValue(y, toY + up, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);
             return;
         }
         if (y == toY || x == toX) return;
@@ -94,8 +94,8 @@ public class UIMapController : PointerTarget
     {
         // While it glides, touches go past the map.
         canvasGroup.CatchesTouches = !mHasInput && !IsAnimating;
-        mXposition.Update(Clock.SmoothDelta);
-        mYposition.Update(Clock.SmoothDelta);
+        mXposition.Update();
+        mYposition.Update();
         if (mWasAnimating && !IsAnimating)
         {
             (var finish, mOnFinishAction) = (mOnFinishAction, null);
@@ -115,13 +115,13 @@ public class UIMapController : PointerTarget
         mSetPositionInstant = false;
         scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
 
-        static float Share(Glide of) => float.IsNaN(of.value01) ? 0 : Math.Clamp(of.value01, 0, 1);
+        static float Share(AnimatedFloat of) => float.IsNaN(of.value01) ? 0 : Math.Clamp(of.value01, 0, 1);
     }
 
     /// <summary>Draws back on the first half of the way and comes near again on the second.</summary>
     private void Travel(float way)
     {
-        var back = way < .5f ? GlideEase.OutSine(0, 1, way * 2) : 1 - GlideEase.InSine(0, 1, (way - .5f) * 2);
+        var back = way < .5f ? EasingUtility.OutSin(0, 1, way * 2) : 1 - EasingUtility.InSin(0, 1, (way - .5f) * 2);
         var zoom = mCurrentZoomLevel - zoomWhenFocusingOffset * Math.Clamp(back, 0, 1);
         contentRect.Rect.Scale = new(zoom.X, zoom.Y);
     }

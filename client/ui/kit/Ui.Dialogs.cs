@@ -34,7 +34,6 @@ public sealed partial class Ui
         animator.DefaultState = "Enter";
         var frame = new DialogFrame(new Ui(box.Node), width, height);
         inside(frame);
-        frame.Finish();
     }
 
     /// <summary>Covers everything and shows, after a moment, that something is going on.</summary>
@@ -53,7 +52,6 @@ public sealed class DialogFrame
     private readonly Ui _column;
     private readonly bool _fits;
     private readonly float _width;
-    private Node? _buttons;
 
     internal DialogFrame(Ui panel, float width, float height)
     {
@@ -108,29 +106,33 @@ public sealed class DialogFrame
     public void Buttons(Action<DialogButtons> inside)
     {
         _column.Space(4);
-        if (!_fits) _column.Space();
-        _buttons = _column.Row(row => inside(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.Space) / 2)), Theme.Space, Align.End, name: "Buttons").Tall(48).Node;
+        PushDown();
+        _column.Row(row => inside(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.Space) / 2)), Theme.Space, Align.End, name: "Buttons").Tall(48);
     }
 
     /// <summary>One amber button over the whole width.</summary>
     public Placed Action(out Button button, string text = "")
     {
-        if (!_fits) _column.Space();
+        PushDown();
         Placed main = default;
-        _column.Box(foot => main = foot.Main(out _, text, "").Fill(0, 0, -11)).Tall(56).As(out _buttons);
+        _column.Box(foot => main = foot.Main(out _, text, "").Fill(0, 0, -11)).Tall(56);
         return main.Part(out button);
     }
 
     /// <summary>Buys it: what it does at the left, its price at the right.</summary>
     public Placed Pay(out Button button, string text = "")
     {
-        if (!_fits) _column.Space();
+        PushDown();
         Placed pay = default;
-        _column.Box(foot => pay = foot.Pay(out _, text, main: true).Fill(0, 0, -11)).Tall(56).As(out _buttons);
+        _column.Box(foot => pay = foot.Pay(out _, text, main: true).Fill(0, 0, -11)).Tall(56);
         return pay.Part(out button);
     }
 
-    internal void Finish() { }
+    /// <summary>Buttons stand at the foot, unless something above them takes the room already.</summary>
+    private void PushDown()
+    {
+        if (!_fits && !_column.Node.Children.Any(child => child.Get<LayoutElement>() is { FlexibleHeight: > 0 })) _column.Space();
+    }
 }
 
 public sealed class DialogButtons(Ui row, float half)

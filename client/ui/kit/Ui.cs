@@ -22,7 +22,7 @@ public sealed partial class Ui(Node node)
     public Placed Box(Action<Ui>? inside = null, string name = "Box")
     {
         var child = new Node(name, Node);
-        child.Rect.Fill();
+        if (Node.Get<LayoutGroup>() == null) child.Rect.Fill();
         inside?.Invoke(new Ui(child));
         return new(child);
     }
@@ -77,7 +77,7 @@ public sealed partial class Ui(Node node)
         view.Vertical = false;
 
         // Chosen cards stand out of their row by a few units.
-        placed.Node.Add<Clip>();
+        placed.Node.Add<Clip>().Reach = new(8, 12, 8, 12);
         var row = view.Content.Add<HorizontalGroup>();
         row.Spacing = gap;
         row.FitWidth = true;
@@ -224,7 +224,7 @@ public readonly struct Placed(Node node)
     public Toggle Toggle() => Node.FirstBelow<Toggle>()!;
 
     /// <summary>Any component on this element or below it, by type and, when there are several, by its node's name.</summary>
-    public Placed Part<T>(out T part, string? name = null) where T : class
+    public Placed Part<T>([System.Diagnostics.CodeAnalysis.NotNull] out T? part, string? name = null) where T : class
     {
         part = (name == null ? Node : Node.Find(name))?.FirstBelow<T>()
             ?? throw new InvalidOperationException($"{Node.Path} has no {typeof(T).Name} {name}.");

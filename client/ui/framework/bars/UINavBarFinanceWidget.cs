@@ -15,7 +15,7 @@ public sealed class UINavBarFinanceWidget : UIElement
     public Icon icon, plus;
     public Button dialogButton;
 
-    private readonly Glide mLerp = new();
+    private readonly AnimatedFloat mLerp = new();
     private State mState;
 
     private int mNavParticleType => currencyType switch
@@ -79,7 +79,7 @@ public sealed class UINavBarFinanceWidget : UIElement
     public void AnimatedToNewValue(int target, float delay)
     {
         mState = State.Waiting;
-        mLerp.SetValue(mLastValue[(int)currencyType], target, Glide.Animation.Animate, delay, CURRENCY_LERP_TIME, GlideEase.Easing.InOutQuad);
+        mLerp.SetValue(mLastValue[(int)currencyType], target, AnimatedFloat.Animation.Animate, delay, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
     public void OnFirstParticleDeath(int tag)
@@ -99,14 +99,14 @@ public sealed class UINavBarFinanceWidget : UIElement
     protected override void OnFrame()
     {
         if (mState != State.Animating) return;
-        mLerp.Update(Clock.SmoothDelta);
+        mLerp.Update();
         var now = (int)MathF.Round(mLerp.value);
         if (now != mLastValue[(int)currencyType])
         {
             mLastValue[(int)currencyType] = now;
             Write();
         }
-        if (mLerp.state == Glide.State.Idle)
+        if (mLerp.state == AnimatedFloat.State.Idle)
         {
             mState = State.None;
             animator.ResetTrigger("Play");
@@ -131,7 +131,7 @@ public sealed class UINavBarStaffWidget : UIElement
 {
     public Label amountText, busyText;
     public Animator animator;
-    private readonly Glide mAvailableLerp = new(), mBusyLerp = new();
+    private readonly AnimatedFloat mAvailableLerp = new(), mBusyLerp = new();
     private UINavBarFinanceWidget.State mState;
 
     private static ref int mLastAvailableValue => ref Services.Current.ShownStaff.Available;
@@ -166,8 +166,8 @@ public sealed class UINavBarStaffWidget : UIElement
     public void AnimatedToNewValue(int available, int busy, float delay)
     {
         mState = UINavBarFinanceWidget.State.Waiting;
-        mAvailableLerp.SetValue(mLastAvailableValue, available, Glide.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, GlideEase.Easing.InOutQuad);
-        mBusyLerp.SetValue(mLastBusyValue, busy, Glide.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, GlideEase.Easing.InOutQuad);
+        mAvailableLerp.SetValue(mLastAvailableValue, available, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        mBusyLerp.SetValue(mLastBusyValue, busy, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
     private void OnFirstParticleDeath(int tag)
@@ -187,12 +187,12 @@ public sealed class UINavBarStaffWidget : UIElement
     protected override void OnFrame()
     {
         if (mState != UINavBarFinanceWidget.State.Animating) return;
-        mAvailableLerp.Update(Clock.SmoothDelta);
-        mBusyLerp.Update(Clock.SmoothDelta);
+        mAvailableLerp.Update();
+        mBusyLerp.Update();
         (mLastAvailableValue, mLastBusyValue) = ((int)MathF.Round(mAvailableLerp.value), (int)MathF.Round(mBusyLerp.value));
         Amounts.Write(amountText, mLastAvailableValue);
         Amounts.Write(busyText, mLastBusyValue);
-        if (mAvailableLerp.state == Glide.State.Idle && mBusyLerp.state == Glide.State.Idle) mState = UINavBarFinanceWidget.State.None;
+        if (mAvailableLerp.state == AnimatedFloat.State.Idle && mBusyLerp.state == AnimatedFloat.State.Idle) mState = UINavBarFinanceWidget.State.None;
     }
 
     public bool IsAnimating() => mState == UINavBarFinanceWidget.State.Animating || animator is { State: "CostBalanceBluge", Done: false };
@@ -203,7 +203,7 @@ public sealed class UINavBarResearchPointsWidget : UIElement
 {
     public Label currentBuildPoints, buildPointsCap;
     public Animator animator;
-    private readonly Glide mResearchPointsLerp = new();
+    private readonly AnimatedFloat mResearchPointsLerp = new();
     private UINavBarFinanceWidget.State mState;
     private int mLastRPValue, mLastRPCap;
 
@@ -234,7 +234,7 @@ public sealed class UINavBarResearchPointsWidget : UIElement
     {
         mLastRPCap = 0;
         mState = UINavBarFinanceWidget.State.Waiting;
-        mResearchPointsLerp.SetValue(mLastRPValue, mLastRPValue + delta, Glide.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, GlideEase.Easing.InOutQuad);
+        mResearchPointsLerp.SetValue(mLastRPValue, mLastRPValue + delta, AnimatedFloat.Animation.Animate, delay, UINavBarFinanceWidget.CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
     public void PlayBulgeAnimation()
@@ -247,13 +247,13 @@ public sealed class UINavBarResearchPointsWidget : UIElement
     protected override void OnFrame()
     {
         if (mState != UINavBarFinanceWidget.State.Animating) return;
-        mResearchPointsLerp.Update(Clock.SmoothDelta);
+        mResearchPointsLerp.Update();
         if ((int)MathF.Round(mResearchPointsLerp.value) is var now && now != mLastRPValue)
         {
             mLastRPValue = now;
             Write();
         }
-        if (mResearchPointsLerp.state == Glide.State.Idle) mState = UINavBarFinanceWidget.State.None;
+        if (mResearchPointsLerp.state == AnimatedFloat.State.Idle) mState = UINavBarFinanceWidget.State.None;
     }
 
     public bool IsAnimating() => mState == UINavBarFinanceWidget.State.Animating || animator is { State: "ResearchPointsNaimation", Done: false };

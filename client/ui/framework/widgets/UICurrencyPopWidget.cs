@@ -11,7 +11,7 @@ public sealed class UICurrencyPopWidget : UIElement
     private CurrencyType mCurrencyType = CurrencyType.Count;
     private UINavigationParticleEffects.ParticleType mNavParticleType = UINavigationParticleEffects.ParticleType.Count;
     private int mAmount, mLastShownAmount;
-    private readonly Glide mLerp = new();
+    private readonly AnimatedFloat mLerp = new();
     private bool mUpdating, mEventRecieved = true;
     private Action? mPopCompleteAction;
 
@@ -97,7 +97,7 @@ public sealed class UICurrencyPopWidget : UIElement
         if (mEventRecieved || tag != (int)mNavParticleType) return;
         mEventRecieved = true;
         mLastShownAmount = mAmount;
-        mLerp.SetValue(mAmount, 0, Glide.Animation.Animate, 0, 1.2f, GlideEase.Easing.InOutQuad);
+        mLerp.SetValue(mAmount, 0, AnimatedFloat.Animation.Animate, 0, 1.2f, EasingUtility.Easing.InOutQuad);
         mUpdating = true;
         UIGame.Current.PlaySound("moneyGain");
     }
@@ -105,12 +105,12 @@ public sealed class UICurrencyPopWidget : UIElement
     protected override void OnFrame()
     {
         if (!mUpdating) return;
-        if (mLerp.state == Glide.State.Idle)
+        if (mLerp.state == AnimatedFloat.State.Idle)
         {
             Finish();
             return;
         }
-        mLerp.Update(Clock.SmoothDelta);
+        mLerp.Update();
         var now = (int)MathF.Round(mLerp.value);
         if (now == mLastShownAmount) return;
         mLastShownAmount = now;
@@ -143,7 +143,7 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
 
     public readonly Currency type = type;
     public readonly Usage usage = usage;
-    private readonly Glide mAnimatedValue = new();
+    private readonly AnimatedFloat mAnimatedValue = new();
     private bool mIsPositive;
     private float mSoundDelay;
 
@@ -152,7 +152,7 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
 
     public void Animate(float initialValue, float delta, bool roundToPowerOfTen = false)
     {
-        mAnimatedValue.SetValue(initialValue, initialValue + delta, Glide.Animation.Animate, 1, 1, GlideEase.Easing.InOutCubic);
+        mAnimatedValue.SetValue(initialValue, initialValue + delta, AnimatedFloat.Animation.Animate, 1, 1, EasingUtility.Easing.InOutCubic);
         isAnimating = true;
         mSoundDelay = 1;
         mIsPositive = delta > 0;
@@ -161,10 +161,10 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
     public void OnUpdate()
     {
         if (!isAnimating) return;
-        mAnimatedValue.Update(Clock.SmoothDelta);
+        mAnimatedValue.Update();
         var (mine, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
         if (mSoundDelay > 0 && (mSoundDelay -= Clock.SmoothDelta) <= 0 && !UIGame.Current.IsPlayingSound(other)) UIGame.Current.PlaySound(mine);
-        isAnimating = mAnimatedValue.state == Glide.State.Animating;
+        isAnimating = mAnimatedValue.state == AnimatedFloat.State.Animating;
         if (!isAnimating) UIGame.Current.StopSound(mine);
     }
 }

@@ -65,15 +65,11 @@ public class UICharacterPortraitBody : UIElement
     private byte[] _code = new byte[9];
 
     /// <summary>The colours of the player's team, and of the team with a number; none leaves the last ones.</summary>
-    public static Func<StaffColours?> PlayersColours { get; set; } = () => OfTeam(0);
-    public static Func<int, StaffColours?> TeamColours { get; set; } = OfTeam;
+    public static Func<StaffColours?> PlayersColours { get; set; } = () => Of(global::TeamColours.instance.yourTeam);
+    public static Func<int, StaffColours?> TeamColours { get; set; } = team =>
+        (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
 
-    private static StaffColours? OfTeam(int team)
-    {
-        if ((uint)team >= (uint)TeamLooks.Names.Count) return null;
-        var look = TeamLooks.Of(TeamLooks.Names.ElementAt(team));
-        return new(look.Primary, look.Secondary, look.Tertiary);
-    }
+    private static StaffColours Of(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
 
     protected override void Layout(Ui ui) => ui.Put("Portrait", out picture).Fill();
 

@@ -24,7 +24,7 @@ public class UIFrontendStatBar : UIElement
     public Bar slider;
     [NotBuilt("Bars in this look are not coloured by level.")] public Graphic? fillImage, colourBackground;
     public bool showModifiedStatValue, isDriverTooltip, isPercentage, showSign, instantSet;
-    private readonly Glide mStatBarLerp = new();
+    private readonly AnimatedFloat mStatBarLerp = new();
     private int mMax = 100, mMin, mLastValue = int.MinValue, mCarStat;
 
     protected virtual string Icon => "";
@@ -60,9 +60,9 @@ public class UIFrontendStatBar : UIElement
         if (!instantSet)
         {
             if (mCarStat == Performance && mStatBarLerp.value == 0 && min != 0) mStatBarLerp.SetValueNoAnimation(min);
-            mStatBarLerp.SetValue(target, Glide.Animation.Animate, 0, .8f);
+            mStatBarLerp.SetValue(target, AnimatedFloat.Animation.Animate, 0, .8f, EasingUtility.Easing.Linear);
         }
-        else mStatBarLerp.SetValue(target, Glide.Animation.DontAnimate);
+        else mStatBarLerp.SetValue(target, AnimatedFloat.Animation.DontAnimate);
         mLastValue = int.MinValue;
         UpdateFill(mStatBarLerp.value);
         if (colourText) statValue.Color = LevelColours.Of((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
@@ -72,7 +72,7 @@ public class UIFrontendStatBar : UIElement
     {
         slider.Value = mMax == mMin ? 1 : (value - mMin) / (mMax - mMin);
         var whole = (int)value;
-        if (whole == mLastValue) return;
+        if (whole == mLastValue || _text.Length > 0) return;
         mLastValue = whole;
         statValue.Text = $"{(showSign && whole >= 0 ? "+" : "")}{whole}{(isPercentage ? "%" : "")}";
     }
@@ -82,10 +82,22 @@ public class UIFrontendStatBar : UIElement
     {
         changeLabel.Text = change == 0 ? "" : change > 0 ? $"+{change}" : $"{change}";
         changeLabel.Color = change < 0 ? Theme.Bad : Theme.Good;
-        slider.Change = mMax == mMin ? 0 : -change / (float)(mMax - mMin) is var share && change > 0 ? share : -share;
+        slider.Change = mMax == mMin ? 0 : change / (float)(mMax - mMin);
     }
 
-    public bool IsFinishedAnimating() => mStatBarLerp.state == Glide.State.Idle;
+    /// <summary>Says something else than the number; empty goes back to it.</summary>
+    public string Text
+    {
+        set
+        {
+            _text = value;
+            if (value.Length > 0) statValue.Text = value;
+        }
+    }
+
+    private string _text = "";
+
+    public bool IsFinishedAnimating() => mStatBarLerp.state == AnimatedFloat.State.Idle;
 
     /// <param name="sum">What the traits add up to.</param>
     public void SetArrows(float sum)
@@ -96,8 +108,8 @@ public class UIFrontendStatBar : UIElement
 
     protected override void OnFrame()
     {
-        if (mStatBarLerp.state == Glide.State.Idle) return;
-        mStatBarLerp.Update(Clock.SmoothDelta);
+        if (mStatBarLerp.state == AnimatedFloat.State.Idle) return;
+        mStatBarLerp.Update();
         UpdateFill(mStatBarLerp.value);
     }
 }
@@ -179,7 +191,7 @@ public class UIStatBar : UIElement
 {
     public Label sliderText;
     public Bar slider;
-    private readonly Glide mStatValue = new();
+    private readonly AnimatedFloat mStatValue = new();
 
     protected override void Layout(Ui ui)
     {
@@ -197,7 +209,7 @@ public class UIStatBar : UIElement
         sliderText.Text = (equalPosition ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(value));
         var fill = Math.Clamp(Fill(value, max), 0, 1);
         if (fromZero) mStatValue.SetValueNoAnimation(0);
-        mStatValue.SetValue(fill, animated ? Glide.Animation.Animate : Glide.Animation.DontAnimate, 0, .8f, GlideEase.Easing.InOutCubic);
+        mStatValue.SetValue(fill, animated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
         slider.Value = mStatValue.value;
         Enabled = animated;
     }
@@ -208,11 +220,11 @@ public class UIStatBar : UIElement
         sliderText.SetActive(false);
     }
 
-    public bool IsFinishedAnimating() => mStatValue.state == Glide.State.Idle;
+    public bool IsFinishedAnimating() => mStatValue.state == AnimatedFloat.State.Idle;
 
     protected override void OnFrame()
     {
-        mStatValue.Update(Clock.SmoothDelta);
+        mStatValue.Update();
         slider.Value = mStatValue.value;
         if (IsFinishedAnimating()) Enabled = false;
     }

@@ -5,11 +5,11 @@ public static class CarArt
 {
     private static SKPath P(string data) => SKPath.ParseSvgPathData(data)!;
 
-    private static readonly SKPath Floor = P("M70 96H352L366 100 350 104H80Z"), Nose = P("M236 62C280 66 330 80 372 97L352 101H226Z");
-    private static readonly SKPath Body = P("M86 66C112 60 140 58 168 58L236 62C262 66 286 74 300 84L284 100H104L86 92Z");
-    private static readonly SKPath Cover = P("M92 64L100 40 168 30C178 30 184 36 188 58L168 62Z"), Pod = P("M132 70L212 66 222 74 210 94 136 96Z");
-    private static readonly SKPath RearWing = P("M22 26H64L68 56 52 62H24Z"), WingTop = P("M20 22H74L78 32H22Z"), FrontWing = P("M338 92L392 98 396 105 330 104Z");
-    private static readonly SKPath Halo = P("M186 52C194 36 226 36 240 58"), Stripe = P("M196 58L214 60 178 99H152Z"), Lit = P("M92 64L100 40 168 30 170 34 104 44 97 65Z");
+    private static readonly SKPath Floor = P("M64 99C150 94 280 96 356 100L368 104H70Z"), Nose = P("M246 64C288 68 336 80 384 96L362 101H232Z");
+    private static readonly SKPath Body = P("M84 70C110 62 150 60 186 60L246 64C278 68 302 76 322 86L300 101H100L84 94Z");
+    private static readonly SKPath Cover = P("M82 69C112 60 146 47 172 34 182 31 190 36 194 48L198 62 150 68Z"), Pod = P("M128 73C160 66 196 66 226 70L236 78 216 96 138 97Z");
+    private static readonly SKPath RearWing = P("M28 30H66L78 62 74 72H40Z"), WingTop = P("M24 25H78L82 33H26Z"), Strut = P("M66 52L100 62 98 69 64 62Z"), FrontWing = P("M336 93L394 96 399 105 326 104Z");
+    private static readonly SKPath Halo = P("M192 57C204 40 236 42 250 62"), Stripe = P("M206 60L226 61 190 101H164Z"), Lit = P("M82 69C112 60 146 47 172 34 180 31 186 33 189 38 160 48 120 62 88 70Z");
 
     private static readonly SKPath GtBody = P("M24 78C26 66 44 62 70 60L112 36C140 26 196 26 222 38L262 60C310 64 360 72 374 84L372 100H26Z");
     private static readonly SKPath GtGlass = P("M120 42C146 33 190 33 214 43L240 60H104Z"), GtWing = P("M14 40H70L66 48H58L54 62H46L50 48H14Z"), GtStripe = P("M230 60L258 62 214 100H180Z");
@@ -26,15 +26,16 @@ public static class CarArt
             default: Open(canvas, livery); break;
         }
         if (number <= 0) return;
-        var at = series == 0 ? (X: 128f, Y: 49f) : (X: 168f, Y: 80f);
-        Lettering.Centre(canvas, number.ToString(), at.X, at.Y, 900, 17, series == 0 ? Theme.TextOn(livery.Secondary) : Theme.TextOn(livery.Primary), lean: true);
+        var at = series == 0 ? (X: 146f, Y: 57f) : (X: 168f, Y: 80f);
+        Lettering.Centre(canvas, number.ToString(), at.X, at.Y, 900, 14, series == 0 ? Theme.TextOn(livery.Secondary) : Theme.TextOn(livery.Primary), lean: true);
     }
 
     private static void Open(SKCanvas canvas, in LiveryLook livery)
     {
-        Wheel(canvas, 76, 88, 22, .8f);
-        Wheel(canvas, 300, 90, 20, .8f);
+        Wheel(canvas, 82, 86, 24, .75f);
+        Wheel(canvas, 306, 88, 22, .75f);
         canvas.Fill(Floor, Theme.Hex("14151F"));
+        canvas.Fill(Strut, Theme.Hex("14151F"));
         canvas.Fill(RearWing, livery.Primary);
         canvas.Fill(WingTop, livery.Tertiary);
         canvas.Fill(Nose, livery.Tertiary);
@@ -48,11 +49,11 @@ public static class CarArt
         canvas.Fill(Lit, Theme.LastLight.Alpha(.45f));
         canvas.Fill(Pod, Theme.Mix(livery.Primary, Theme.Ink0, .35f));
         canvas.Fill(FrontWing, livery.Secondary);
-        canvas.Disc(212, 52, 9, livery.Tertiary);
-        canvas.Fill(Shapes.At(212, 49, 9, 5), Theme.Ink0, 2);
+        canvas.Disc(217, 55, 8.5f, livery.Tertiary);
+        canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Ink0, 2);
         canvas.Stroke(Halo, Theme.Hex("14151F"), 4.5f);
-        Wheel(canvas, 92, 90, 25, 1);
-        Wheel(canvas, 318, 92, 23, 1);
+        Wheel(canvas, 94, 88, 27, 1);
+        Wheel(canvas, 320, 90, 25, 1);
     }
 
     private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, SKPath stripe, float rear, float front)

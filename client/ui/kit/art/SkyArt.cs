@@ -35,12 +35,13 @@ public static class SkyArt
 
         // Tarmac catches what is left of the light and fades to night towards the viewer.
         canvas.Fill(new SKRect(0, horizon, width, height), SKShader.CreateLinearGradient(new(0, horizon), new(0, height),
-            [Lit(Theme.Hex("4A3036")), Lit(Theme.Hex("261F30")), Theme.Hex("141423"), Theme.Hex("0D0E18")],
+            evening.Horizon > .3f ? [Lit(Theme.Hex("4A3036")), Lit(Theme.Hex("261F30")), Theme.Hex("141423"), Theme.Hex("0D0E18")]
+                : [Theme.Hex("211D2D"), Theme.Hex("1A1827"), Theme.Hex("151522"), Theme.Hex("10111C")],
             [0, .2f, .42f, 1], SKShaderTileMode.Clamp));
         using (var rail = Shapes.Polygon((0, horizon + height * .085f, 0), (width, horizon + height * .052f, 0),
             (width, horizon + height * .062f, 0), (0, horizon + height * .098f, 0)))
-            canvas.Fill(rail, Theme.Bone.Alpha(.13f * evening.Light));
-        Lamps(canvas, width, height, horizon, evening.Light);
+            canvas.Fill(rail, Theme.Bone.Alpha((evening.Horizon > .3f ? .13f : .025f) * evening.Light));
+        if (evening.Horizon > .3f) Lamps(canvas, width, height, horizon, evening.Light);
     }
 
     private static void Hills(SKCanvas canvas, float width, float horizon, float tall, SKColor colour)
@@ -111,7 +112,7 @@ public static class SkyArt
             [0, .35f, .72f, 1], SKShaderTileMode.Clamp));
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Width * .5f,
-            [Theme.SunCore.Alpha(.4f * light), Theme.SunRim.Alpha(.22f * light), Theme.SunRim.Alpha(0)], [0, .35f, 1], SKShaderTileMode.Clamp));
+            [Theme.SunRim.Alpha(.62f * light), Theme.SunRim.Alpha(.3f * light), Theme.SunRim.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
     }
 
     /// <summary>Lets the foot of a picture sink into the panel below it.</summary>

@@ -24,6 +24,10 @@ public static class Countries
         return (uint)index < (uint)Table.Length ? Table[index] : "";
     }
 
+    /// <summary>By the country's own number, counted from 0.</summary>
+    public static string ByIndex(int country) => (uint)country < (uint)Table.Length ? Table[country] : "";
+    public static int Index(string country) => Array.IndexOf(Table, country);
+
     public static int Nationality(string country)
     {
         var index = Array.IndexOf(Table, country);

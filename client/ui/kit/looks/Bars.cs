@@ -7,7 +7,7 @@ public static class BarArt
     {
         using (var groove = Shapes.LeanBox(box, .5f)) canvas.Fill(groove, Theme.Groove);
         Part(canvas, box, 0, filled, colour);
-        if (changed != 0) Part(canvas, box, Math.Min(filled, filled + changed), Math.Max(filled, filled + changed), changeColour);
+        if (changed != 0) Part(canvas, box, Math.Min(filled, filled - changed), Math.Max(filled, filled - changed), changeColour);
     }
 
     private static void Part(SKCanvas canvas, SKRect box, float from, float to, SKColor colour)
@@ -41,7 +41,7 @@ public sealed class Bar : Graphic
         }
     }
 
-    /// <summary>What was added (after the value) or lost (before its end).</summary>
+    /// <summary>The last part of the value was just added, or so much was there before and is lost.</summary>
     public float Change { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>The added part has come this moment: it is amber.</summary>

@@ -1,0 +1,52 @@
+using SkiaSharp;
+
+/// <summary>Every screen and dialog there is, entered with sample data and drawn small on one page.</summary>
+public static class ContactSheet
+{
+    private const int Width = 400, Height = 225, Columns = 5, Gap = 12, Caption = 26;
+
+    public sealed record Page(string Name, SKImage Picture, IReadOnlyList<string> Complaints);
+
+    /// <summary>Screens with a class of their own, then dialogs.</summary>
+    public static IEnumerable<string> Names => Enum.GetValues<UIScreenType>().Where(UIScenes.HasClass).Select(type => type.ToString())
+        .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal));
+
+    public static List<Page> Open(InterfaceRun run, Action<string>? tell = null)
+    {
+        var pages = new List<Page>();
+        foreach (var name in Names)
+        {
+            run.Open(name);
+            pages.Add(new(name, run.World.Picture(), Complaints(name)));
+            tell?.Invoke(name);
+            UIManager.instance.dialogBoxManager.HideAll(true);
+        }
+        return pages;
+    }
+
+    /// <summary>Fields that are empty without a reason, and texts that do not fit.</summary>
+    public static List<string> Complaints(string name)
+    {
+        var complaints = new List<string>();
+        var root = (Node?)UIManager.instance.dialogBoxManager.openDialogs.LastOrDefault()?.Node ?? UIManager.instance.currentScreen!.Node;
+        foreach (var element in root.Below<UIElement>()) complaints.AddRange(UIScenes.EmptyFields(element).Select(field => $"{name}: {field} is empty"));
+        foreach (var label in root.Below<Label>(alsoInactive: false))
+            if (!label.Plain && label.Truncated && label.Node.Rect.Width > 0) complaints.Add($"{name}: \"{label.Text}\" does not fit");
+        return [.. complaints.Distinct()];
+    }
+
+    public static void Save(string file, IReadOnlyList<Page> pages)
+    {
+        var rows = (pages.Count + Columns - 1) / Columns;
+        using var surface = SKSurface.Create(new SKImageInfo(Columns * (Width + Gap) + Gap, rows * (Height + Caption + Gap) + Gap));
+        var canvas = surface.Canvas;
+        canvas.Clear(Theme.Ink1);
+        for (var i = 0; i < pages.Count; i++)
+        {
+            var (x, y) = (Gap + i % Columns * (Width + Gap), Gap + i / Columns * (Height + Caption + Gap));
+            canvas.DrawImage(pages[i].Picture, SKRect.Create(x, y, Width, Height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
+            Lettering.Left(canvas, pages[i].Name, x, y + Height + Caption / 2f, 700, 15, pages[i].Complaints.Count == 0 ? Theme.Bone2 : Theme.Bad);
+        }
+        InterfaceRun.Save(surface.Snapshot(), file);
+    }
+}

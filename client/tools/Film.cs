@@ -1,0 +1,112 @@
+/// <summary>
+/// Plays a script and keeps a picture of each step. One step per line:
+/// <c>open ScoutingScreen</c>, <c>click interestedToggle</c> or <c>click "Talk terms"</c>, <c>type "Corvane"</c>,
+/// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
+/// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>, <c>shot name</c>. # starts a remark.
+/// </summary>
+public sealed class Film(InterfaceRun run, string folder)
+{
+    private const int Patience = 300;
+    private int _step;
+
+    /// <returns>The lines whose expectation failed.</returns>
+    public List<string> Play(string script)
+    {
+        Directory.CreateDirectory(folder);
+        var failures = new List<string>();
+        var number = 0;
+        foreach (var line in File.ReadLines(script))
+        {
+            number++;
+            if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
+            var failure = Do(step);
+            run.World.SavePng(Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png"));
+            if (failure == null) continue;
+            failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
+            break;
+        }
+        return failures;
+    }
+
+    private static string FileName(string step) => string.Concat(step.Take(40).Select(c => char.IsLetterOrDigit(c) ? c : '-')).Trim('-');
+
+    private string? Do(string step)
+    {
+        var (verb, rest) = step.IndexOf(' ') is > 0 and var space ? (step[..space], step[(space + 1)..].Trim()) : (step, "");
+        var world = run.World;
+        switch (verb)
+        {
+            case "open": run.Open(rest); return null;
+            case "click": return Click(rest);
+            case "type": world.Type(Unquote(rest)); world.Frames(2); return null;
+            case "key": world.TapKey(Enum.Parse<Key>(rest, true)); world.Frames(12); return null;
+            case "scroll": world.ScrollWheel(float.Parse(rest)); world.Frames(20); return null;
+            case "drag" when rest.Split(' ') is [var x1, var y1, var x2, var y2]:
+                world.DragPointer(float.Parse(x1), float.Parse(y1), float.Parse(x2), float.Parse(y2));
+                world.Frames(12);
+                return null;
+            case "wait": world.Frames((int)MathF.Ceiling(float.Parse(rest) * 30)); return null;
+            case "until": return world.Until(() => Holds(rest), Patience * 3) ? null : "did not happen";
+            case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
+            case "shot": return null;
+            default: return "no such step";
+        }
+    }
+
+    private string? Click(string what)
+    {
+        Node? target = null;
+        if (!run.World.Until(() => (target = Find(what)) != null && run.World.CanClick(target), 60))
+            return target == null ? $"not there; there is {Seen()}" : "something stands in front of it, or it cannot be pressed";
+        run.World.Click(target!);
+        run.World.Frames(14);
+        return null;
+    }
+
+    private bool Holds(string what)
+    {
+        if (what.StartsWith("no ")) return !Holds(what[3..]);
+        if (what.StartsWith("screen ")) return UIManager.instance.currentScreenName == what[7..];
+        return Texts(Unquote(what)).Any();
+    }
+
+    private static string Unquote(string text) => text.Trim('"');
+
+    private static IEnumerable<Node> Roots => Scenes.Loaded.SelectMany(scene => scene.Roots).Where(root => root.Active);
+
+    private static IEnumerable<Label> Texts(string text) => Roots.Reverse().SelectMany(root => root.Below<Label>(alsoInactive: false))
+        .Where(label => IsSeen(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
+
+    private static bool IsSeen(Node? node)
+    {
+        for (; node != null; node = node.Parent)
+            if (node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return false;
+        return true;
+    }
+
+    /// <summary>A field of the open dialog, the screen or the bars by its name, or whatever shows a text.</summary>
+    private static Node? Find(string what)
+    {
+        if (what.StartsWith('"')) return Texts(Unquote(what)).Select(label => (Node?)(label.Node.GetAbove<Control>()?.Node ?? label.Node)).FirstOrDefault();
+        var manager = UIManager.instance;
+        var bars = manager.navigationBars;
+        foreach (var place in new Component?[] { manager.dialogBoxManager.openDialogs.LastOrDefault(), manager.currentScreen, bars.GetTopBar(bars.GetActiveTopBar()) })
+            if (place != null && Field(place, what) is { } found) return found;
+        return null;
+    }
+
+    private static Node? Field(object owner, string path)
+    {
+        object? at = owner;
+        foreach (var part in path.Split('.'))
+        {
+            var name = part.Split('[')[0];
+            at = at?.GetType().GetField(name)?.GetValue(at) ?? at?.GetType().GetProperty(name)?.GetValue(at);
+            if (at is System.Collections.IList list && part.Contains('[')) at = list[int.Parse(part.Split('[', ']')[1])];
+        }
+        return at as Node ?? (at as Component)?.Node;
+    }
+
+    private static string Seen() => string.Join(", ", Roots.SelectMany(root => root.Below<Label>(alsoInactive: false))
+        .Where(label => label.Text.Length > 0 && IsSeen(label.Node)).Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
+}

@@ -1,0 +1,70 @@
+using SkiaSharp;
+
+/// <summary>What a strategy's card shows.</summary>
+/// <param name="Picture">0 undercut, 1 overcut, 2 defence, 3 attack, 4 rain, 5 tyres.</param>
+public sealed record StrategyFace(string Name, string Text, string Hint, int Quality, int Picture);
+
+/// <summary>A strategy as a card: a picture of what it does, and a line about it.</summary>
+public sealed class StrategyCard : UIElement
+{
+    public StrategyPicture picture;
+    public Label title, text, hint;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(224, 240);
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Picture", out picture).Along(112);
+        ui.Heading(out title).Along(26, 120, 14, 10);
+        ui.Body(out text).Along(46, 148, 14, 10);
+        text.MaxLines = 2;
+        ui.Row(row =>
+        {
+            row.Icon("info", 14, Ink.Faint);
+            row.Small(out hint).Grow();
+        }).AlongFoot(18, 12, 14, 10);
+    }
+
+    public void Setup(StrategyFace strategy)
+    {
+        (picture.Kind, picture.Quality) = (strategy.Picture, strategy.Quality);
+        title.Say(strategy.Name);
+        text.Say(strategy.Text);
+        hint.Say(strategy.Hint);
+    }
+}
+
+/// <summary>Two lines of cars and what one of them does.</summary>
+public sealed class StrategyPicture : StillPicture
+{
+    public int Kind { get; set { if (field != value) { field = value; Changed(); } } }
+    public int Quality { get; set { if (field != value) { field = value; Changed(); } } } = 2;
+
+    private static readonly string[] Signs = ["", "", "defend", "attack", "rain", "tyre"];
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
+        var colours = Theme.Quality(Quality);
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Deep, colours.Mid, .2f), Theme.Mix(colours.Mid, colours.Light, .25f)));
+        canvas.Scale(box.Width / 268, box.Height / 142);
+        if (Kind > 1)
+        {
+            IconArt.Draw(canvas, Signs[Math.Min(Kind, 5)], Shapes.At(96, 33, 76, 76), Theme.Bone);
+            return;
+        }
+        using var lane = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
+        using (var dash = SKPathEffect.CreateDash([20, 8], 0))
+        {
+            lane.PathEffect = dash;
+            canvas.DrawLine(20, 106, 252, 106, lane);
+            lane.PathEffect = null;
+        }
+        using var way = SKPath.ParseSvgPathData(Kind == 0 ? "M118 106C156 106 146 50 186 50H252" : "M20 50H96C136 50 126 106 166 106")!;
+        canvas.DrawPath(way, lane);
+        using var arrow = Shapes.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2), (208, 60, 1), (170, 60, 1));
+        canvas.Fill(arrow, Theme.Amber);
+        canvas.Disc(118, 106, 12, Theme.Bone);
+        canvas.Disc(118, 106, 5, Theme.Ink4);
+    }
+}

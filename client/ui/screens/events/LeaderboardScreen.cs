@@ -1,0 +1,329 @@
+using Career;
+
+/// <summary>The league's board, the world's, the friends' and the hall of fame, with what each place earns.</summary>
+public class LeaderboardScreen : UIScreen
+{
+    public enum State { Normal, Calculating }
+
+    public static readonly string animatorPostRaceParameter = "PostRace";
+
+    public Animator animator;
+    public Node[] states, rewardStates, hideOnLeaderboardFetching;
+    public LeaderboardPanel leaderboards, hofLeaderboard;
+    public LeaderboardRewardsPanel rewards;
+    public Node MainInfo, HofInfo, calculatingRewardsPanel, togglesObject;
+    public Toggle leagueToggle, globalToggle, friendsToggle, hallOfFameToggle;
+    public Button infoButton;
+    private State mState;
+    private LeaderboardType mPreviousLeaderboard;
+
+    /// <summary>Fetches the boards; calls back when they are there, or when it did not work.</summary>
+    public static Action<Action> Fetch { get; set; } = done => done();
+    public static Func<bool> AreResultsCalculating { get; set; } = () => false;
+    public static Func<bool> AreFriendsLinked { get; set; } = () => true;
+    public static Action<LeaderboardType> ShowRules { get; set; } = _ => { };
+
+    /// <summary>Asks to link the account on which the player's friends are; calls back when it is closed.</summary>
+    public static Action<Action> AskToLinkFriends { get; set; } = closed => closed();
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = "Leaderboards";
+        navBarSettings = new() { showContinueButton = false };
+        page.Tab(out leagueToggle, "League");
+        page.Tab(out globalToggle, "World");
+        page.Tab(out friendsToggle, "Friends");
+        page.Tab(out hallOfFameToggle, "Hall of fame");
+        togglesObject = leagueToggle.Node.Parent!;
+        page.Heads(heads =>
+        {
+            heads.Text(out _, "Place", Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
+            heads.Text(out _, "Team", Cut.NameS, Ink.Soft).At(152, 0, 200, 32);
+            heads.Text(out _, "Won this season", Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+        });
+        page.Rows(out leaderboards).With(out animator);
+        page.Rows(out hofLeaderboard);
+        page.Side(out rewards);
+        page.Ui.Column(calculating =>
+        {
+            calculating.Icon("clock", 44, Ink.Soft);
+            calculating.Text(out _, "The season is being counted", Cut.Title, align: Align.Centre);
+            calculating.Text(out _, "Prizes are ready in a few minutes.", Cut.Text, Ink.Soft, Align.Centre);
+        }, 12).Middle(640, 130).Hidden().As(out calculatingRewardsPanel);
+        page.Second(out infoButton, "How leagues work", "info");
+        MainInfo = rewards.mainInfo;
+        HofInfo = rewards.hallInfo;
+        states = [leaderboards.Node];
+        rewardStates = [rewards.Node];
+        hideOnLeaderboardFetching = [leaderboards.Node];
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        infoButton.Clicked.Add(() => ShowRules(mPreviousLeaderboard));
+    }
+
+    public override void OnEnter()
+    {
+        var frontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
+        navBarSettings.showMenu = false;
+        navBarSettings.showHomeButton = navBarSettings.showBackButton = frontend;
+        navBarSettings.showContinueButton = !frontend;
+        base.OnEnter();
+        SetState(State.Normal);
+        togglesObject.SetActive(frontend || UIGame.Current.GameMode != UIGame.EventMode);
+        if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        Fetch(() =>
+        {
+            GameUtility.SetActive(hideOnLeaderboardFetching, true);
+            waiting?.Hide();
+            SetupLeague(LeaderboardType.League);
+        });
+        animator.SetBool(animatorPostRaceParameter, !frontend);
+        ResetTabs();
+        SetupLeague(LeaderboardType.League);
+        if (mState == State.Normal && AreResultsCalculating()) SetState(State.Calculating);
+    }
+
+    private void ResetTabs()
+    {
+        foreach (var toggle in Toggles) toggle.Changed.RemoveAll();
+        foreach (var toggle in Toggles) toggle.SetQuietly(toggle == leagueToggle);
+        leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
+        globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Global));
+        hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
+        friendsToggle.Changed.Add(OnFriends);
+    }
+
+    private Toggle[] Toggles => [leagueToggle, globalToggle, friendsToggle, hallOfFameToggle];
+
+    private void Switch(bool on, LeaderboardType type)
+    {
+        if (on) SetupLeague(type);
+    }
+
+    private void OnFriends(bool on)
+    {
+        if (!on) return;
+        if (AreFriendsLinked())
+        {
+            SetupLeague(LeaderboardType.Friends);
+            return;
+        }
+        var before = mPreviousLeaderboard;
+        AskToLinkFriends(() =>
+        {
+            if (AreFriendsLinked()) SetupLeague(LeaderboardType.Friends);
+            else (before switch
+            {
+                LeaderboardType.Global => globalToggle, LeaderboardType.HallOfFame => hallOfFameToggle, _ => leagueToggle,
+            }).On = true;
+        });
+    }
+
+    public void SetState(State state)
+    {
+        mState = state;
+        calculatingRewardsPanel.SetActive(state == State.Calculating);
+        for (var i = 0; i < states.Length; i++)
+        {
+            states[i].SetActive(i == (int)state);
+            rewardStates[i].SetActive(i == (int)state);
+        }
+    }
+
+    public void SetupLeague(LeaderboardType type)
+    {
+        var hall = type == LeaderboardType.HallOfFame;
+        leaderboards.SetActive(!hall);
+        hofLeaderboard.SetActive(hall);
+        HofInfo.SetActive(hall);
+        MainInfo.SetActive(!hall);
+        (hall ? hofLeaderboard : leaderboards).Setup(type);
+        rewards.Setup(type);
+        mPreviousLeaderboard = type;
+    }
+}
+
+public enum LeaderboardType { League, Global, Friends, Masters, MastersFriends, HallOfFame, Event, GlobalPos }
+
+/// <summary>A team's place on a board.</summary>
+public sealed record LeaderboardRow(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false);
+
+/// <summary>One board: its rows, and the player's own when it is not among them.</summary>
+public class LeaderboardPanel : UIElement
+{
+    public LeaderboardList entries;
+    public LeaderboardEntry player;
+
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardRow>> Rows { get; set; } = _ => [];
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out entries).Fill(0, 0, 0, 64);
+        ui.Add(out player).AlongFoot(48, 8);
+    }
+
+    public void Setup(LeaderboardType type)
+    {
+        var rows = Rows(type);
+        var mine = rows.FirstOrDefault(row => row.IsPlayer);
+        var below = mine != null && mine.Position >= 9;
+        player.SetActive(below);
+        if (below) player.Setup(mine!, type);
+        entries.Node.Rect.Fill(0, 0, 0, below ? 64 : 0);
+        entries.Type = type;
+        entries.SetItems(rows);
+    }
+}
+
+public class LeaderboardList : UIListView<LeaderboardRow, LeaderboardEntry>
+{
+    public LeaderboardType Type { get; set; }
+
+    protected override float RowHeight => 48;
+    protected override float Spacing => 4;
+    protected override void Show(LeaderboardEntry row, LeaderboardRow item, int index) => row.Setup(item, Type);
+}
+
+/// <summary>A team's row; the player's own is light.</summary>
+public class LeaderboardEntry : UIElement
+{
+    public Label teamPosition, teamName, teamScore;
+    public LogoSign teamLogo;
+    public Toggle isPlayerContainer;
+    private Medal _medal = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
+        {
+            row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 70, 48);
+            row.Put("Medal", out _medal).At(70, 14, 20, 20);
+            row.Put("Logo", out teamLogo).At(104, 7, 34, 34);
+            row.Name(out teamName).Fill(152, 0, 220);
+            row.Value(out teamScore).Right(16, 0, 200, 48);
+        }).Fill();
+        teamName.Plain = true;
+        isPlayerContainer.Interactable = true;
+        isPlayerContainer.Node.Get<ChoiceFace>()!.CatchesTouches = false;
+        isPlayerContainer.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
+    }
+
+    public void Setup(LeaderboardRow row, LeaderboardType type)
+    {
+        teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + (row.Position + 1);
+        _medal.Place = row.Position;
+        teamName.Text = row.Team;
+        teamLogo.Look = row.Logo;
+        var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame);
+        teamScore.Text = money ? $"{UIConstants.CASH_ICON} {row.Value * 1000:N0}" : $"{row.Value:N0}";
+        isPlayerContainer.SetQuietly(row.IsPlayer);
+        isPlayerContainer.Look.Finish();
+    }
+}
+
+/// <summary>Gold, silver and bronze for the first three.</summary>
+public sealed class Medal : Graphic
+{
+    public int Place { get; set { if (field != value) { field = value; Repaint(); } } } = -1;
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        if (Place is >= 0 and < 3) IconArt.Draw(canvas, "medal", rect, Place == 0 ? Theme.Gold : Place == 1 ? Theme.Silver : Theme.Bronze);
+    }
+}
+
+/// <summary>What each part of the board earns at the season's end, and where the player stands.</summary>
+public class LeaderboardRewardsPanel : UIElement
+{
+    public LeaderboardRewardsPanelEntry[] entries;
+    public Node promotionLine, demotionLine, mainInfo, hallInfo;
+    public Label newSeasonStartsLabel;
+
+    /// <summary>By board: the bracket's name, its money, whether the player is in it, and whether it leads up (1) or down (-1).</summary>
+    public static Func<LeaderboardType, IReadOnlyList<(string Name, long Money, bool IsPlayers, int Way)>> Brackets { get; set; } = _ => [];
+    public static Func<TimeSpan> TimeLeft { get; set; } = () => default;
+    private int _lastSecond = -1;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Column(column =>
+        {
+            column.Heading("Season prizes");
+            column.Row(row =>
+            {
+                row.Words("Ends in").Grow();
+                row.Icon("clock", 16, Ink.Soft);
+                row.Name(out newSeasonStartsLabel);
+            }).As(out mainInfo);
+            column.Body("The teams that have won most, in all seasons.").As(out hallInfo);
+            column.Space(4);
+            entries = column.Many<LeaderboardRewardsPanelEntry>(8);
+            promotionLine = Line(column, "Moves up", Ink.Good);
+            demotionLine = Line(column, "Moves down", Ink.Bad);
+        }, 4).Pad(24, 20, 24, 16).Fill();
+    }
+
+    private static Node Line(Ui column, string text, Ink ink)
+    {
+        column.Row(row =>
+        {
+            row.Icon(ink == Ink.Good ? "up" : "down", 12, ink);
+            row.Small(text, ink).Grow();
+        }, 6).Tall(18).As(out var line);
+        return line;
+    }
+
+    public void Setup(LeaderboardType type)
+    {
+        var brackets = Brackets(type);
+        for (var i = 0; i < entries.Length; i++)
+        {
+            entries[i].SetActive(i < brackets.Count);
+            if (i < brackets.Count) entries[i].Setup(brackets[i].Name, brackets[i].Money, brackets[i].IsPlayers);
+        }
+        var up = brackets.ToList().FindLastIndex(bracket => bracket.Way > 0);
+        var down = brackets.ToList().FindIndex(bracket => bracket.Way < 0);
+        promotionLine.SetActive(up >= 0);
+        demotionLine.SetActive(down >= 0);
+        if (down >= 0) demotionLine.MoveTo(demotionLine.Parent, entries[down].Node.Index);
+        if (up >= 0) promotionLine.MoveTo(promotionLine.Parent, entries[up].Node.Index + 1);
+    }
+
+    protected override void OnFrame()
+    {
+        var left = TimeLeft();
+        if (left.Seconds == _lastSecond) return;
+        _lastSecond = left.Seconds;
+        GameUtility.FormatTimeSpan(left, newSeasonStartsLabel);
+    }
+}
+
+public class LeaderboardRewardsPanelEntry : UIElement
+{
+    public Label nameLabel, rewardLabel;
+    public Toggle playerHasRewardObject;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 32;
+        ui.Choice(out playerHasRewardObject, ChoiceFace.Form.Option, row =>
+        {
+            row.Text(out nameLabel, "", Cut.NameS).Fill(10, 0, 110);
+            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 130, 32);
+        }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
+    }
+
+    public void Setup(string name, long money, bool isPlayers)
+    {
+        nameLabel.Say(name);
+        rewardLabel.Text = money < 1 ? "" : $"{UIConstants.CASH_ICON} +{money * 1000:N0}";
+        playerHasRewardObject.SetQuietly(isPlayers);
+        playerHasRewardObject.Look.Finish();
+    }
+}

@@ -1,0 +1,53 @@
+using Career;
+
+/// <summary>The drivers and strategies that a class or a whole series unlocks.</summary>
+public class UnlocksDialogBox : UIDialogBox
+{
+    public Node driversObject, strategiesObject;
+    public Label driversTitle, strategiesTitle;
+    public DriverCard[] drivers;
+    public StrategyCard[] strategies;
+
+    /// <summary>What a class (or, without one, the whole series) unlocks.</summary>
+    public static Func<int, int?, (IReadOnlyList<DriverBalanceData> Drivers, IReadOnlyList<StrategyFace> Strategies)> Unlocked { get; set; } = (_, _) => ([], []);
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        dialog.Title("New cards");
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Scroll(out _, list =>
+        {
+            list.Column(column =>
+            {
+                column.Heading(out driversTitle);
+                column.Grid(grid => drivers = grid.Many<DriverCard>(12), 224, 312, 2, 16).Fit();
+            }, 12).As(out driversObject);
+            list.Column(column =>
+            {
+                column.Heading(out strategiesTitle);
+                column.Grid(grid => strategies = grid.Many<StrategyCard>(8), 224, 240, 2, 16).Fit();
+            }, 12).As(out strategiesObject);
+        }, 24).Grow();
+    });
+
+    public void Show(int series_id, int champ_class, bool inShowDataForWholeChampionship)
+    {
+        var (driverList, strategyList) = Unlocked(series_id, inShowDataForWholeChampionship ? null : champ_class);
+        Fill(driversObject, driversTitle, drivers, driverList.Count, "KRD_Frontend_10009016", "KRD_Frontend_10009017");
+        for (var i = 0; i < Math.Min(drivers.Length, driverList.Count); i++) drivers[i].Setup(DriverFace.Of(driverList[i]));
+        Fill(strategiesObject, strategiesTitle, strategies, strategyList.Count, "KRD_Frontend_10008999", "KRD_Frontend_10009000");
+        for (var i = 0; i < Math.Min(strategies.Length, strategyList.Count); i++) strategies[i].Setup(strategyList[i]);
+        Open();
+    }
+
+    private static void Fill(Node block, Label title, Component[] cards, int count, string one, string many)
+    {
+        block.SetActive(count > 0);
+        StringVariableParser.intValue1 = count;
+        title.Text = Localisation.Localise(count == 1 ? one : many);
+        for (var i = 0; i < cards.Length; i++) cards[i].SetActive(i < count);
+    }
+
+    public override void OnBackButton() => Hide();
+}

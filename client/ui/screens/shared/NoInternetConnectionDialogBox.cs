@@ -1,0 +1,23 @@
+/// <summary>Waits for the connection to come back, and goes when it does.</summary>
+public class NoInternetConnectionDialogBox : UIDialogBox
+{
+    /// <summary>Whether the machine has a connection.</summary>
+    public static Func<bool> IsOnline { get; set; } = () => true;
+
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        sortOrder = 90;
+        dialog.Sign("warning", Ink.Amber);
+        dialog.Title("No connection");
+        dialog.Body("The game goes on as soon as the connection is back.");
+        dialog.Content.Put<WaitingLook>("Waiting", out _).Tall(40);
+    });
+
+    public void Show() => Open();
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (IsOnline() && UIGame.Current is { IsActive: true, IsPlaying: true }) Hide();
+    }
+}
