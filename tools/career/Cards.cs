@@ -96,10 +96,10 @@ public static class Cards
             Engine(0, "Tindrel", "UK", 0, 0, 190, 1, false, ["ES1", "ER2"]),
             Engine(1, "Okarro S", "Japan", 3, 0, 196, 2, false, ["ES1", "ER1"]),
             Engine(2, "Okarro L", "Japan", 3, 0, 193, 2, true, ["ES2", "ER2"]),
-            Engine(3, "Velmar R", "Italy", 4, 1, 206, 2, false, ["ES11", "ER11"]),
-            Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, ["ES12", "ER12"]),
-            Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, ["ES21", "ER21"]),
-            Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, ["ES22", "ER22"]),
+            Engine(3, "Velmar R", "Italy", 4, 1, 206, 2, false, ["ES11", "ER11", "ER13"]),
+            Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, ["ES12", "ER12", "ER14"]),
+            Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, ["ES21", "ER21", "ER23"]),
+            Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, ["ES22", "ER22", "ER24"]),
             // Its figures are those of the engine that the player develops.
             new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];

@@ -173,7 +173,7 @@ public static class Rewards
     public static (CustomEngineTechTree[] Trees, CustomEngineBonus[] Nodes) CustomEngine()
     {
         var tree = new CustomEngineTechTree { ID = 0, Perf = 244, Rel = 72, FE = 60, MaxModes = 3, Modes = [2, 3, 5] };
-        int[] modes = [1, 9, 6], traits = [.. new[] { "ER21", "ER22" }.Select(TraitIds.GetTraitIDFromDesignString)];
+        int[] modes = [1, 9, 6], traits = [.. new[] { "ER25", "ER21" }.Select(TraitIds.GetTraitIDFromDesignString)];
         var nodes = new List<CustomEngineBonus>();
         var columns = new List<CustomEngineTechTree.UpgradeSlot[]>();
         for (var k = 0; k < 9; k++)

@@ -165,7 +165,16 @@ public sealed class TraitTables
             RaceTrait(texts, $"ER{10 * family + 2}", "FUEL_BURN_RATE", 4,
                 "Lean mixture|Mélange pauvre|Miscela magra|Mageres Gemisch|Mezcla pobre|Mistura pobre|Бедная смесь",
                 "Burns {0} % less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0} % menos|Расход топлива −{0} %", "Fuel", null, cost);
+            RaceTrait(texts, $"ER{10 * family + 3}", "POWER_MODE", 0,
+                "Power cell|Cellule de puissance|Cella di potenza|Energiezelle|Célula de potencia|Célula de potência|Силовая ячейка",
+                "Stored energy gives bursts of power|L'énergie stockée donne des pics de puissance|L'energia accumulata dà scatti di potenza|Gespeicherte Energie gibt Leistungsschübe|La energía acumulada da golpes de potencia|A energia guardada dá picos de potência|Запас энергии даёт рывки мощности", "Energy", null, cost);
+            RaceTrait(texts, $"ER{10 * family + 4}", "HYBRID_MODE", 0,
+                "Hybrid drive|Propulsion hybride|Propulsione ibrida|Hybridantrieb|Propulsión híbrida|Propulsão híbrida|Гибридный привод",
+                "Stored energy saves fuel|L'énergie stockée économise le carburant|L'energia accumulata risparmia carburante|Gespeicherte Energie spart Sprit|La energía acumulada ahorra combustible|A energia guardada poupa combustível|Запас энергии бережёт топливо", "Energy", null, cost);
         }
+        RaceTrait(texts, "ER25", "FULL_ERS", 0,
+            "Full recovery|Récupération totale|Recupero totale|Volle Rückgewinnung|Recuperación total|Recuperação total|Полная рекуперация",
+            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "Energy", null, Cards.EngineCost(4, 2));
     }
 
     private void StatsTrait(TextSheet texts, string id, Dictionary<string, int> bonuses, string name, string effect, string icon,
@@ -177,10 +186,15 @@ public sealed class TraitTables
         StatsTexts.Add(Text(texts, id, bonuses.Values.First(), name, effect, icon, cost, negative));
     }
 
+    /// <param name="size">0 for a bonus that is only there or not.</param>
     private void RaceTrait(TextSheet texts, string id, string bonus, float size, string name, string effect, string icon,
         Dictionary<string, bool>? conditions, int[]? cost, bool wear = false)
     {
-        Race.Add(new() { ID = TraitIds.GetTraitIDFromDesignString(id), BonusesVals = new() { [bonus] = size }, ConditionsBools = conditions });
+        Race.Add(new()
+        {
+            ID = TraitIds.GetTraitIDFromDesignString(id), BonusesVals = size == 0 ? null : new() { [bonus] = size },
+            BonusesBools = size == 0 ? new() { [bonus] = true } : null, ConditionsBools = conditions,
+        });
         var text = Text(texts, id, size, name, effect, icon, cost, null);
         text.ATW = wear;
         if (wear) text.CMPS = [0, 1, 2, 3, 4, 7, 8];

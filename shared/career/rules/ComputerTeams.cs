@@ -66,13 +66,15 @@ public sealed class ComputerTeams(CareerContent content)
 
             var strategy = luck.Pick(strategies);
             var engine = luck.Pick(engines);
+            // The better a team, the more of its engine it has unlocked.
+            int[] engineTraits = [.. engine.Traits.Where(trait => content.RaceTraits.ContainsKey(trait) && luck.Chance(30 + 25 * strength))];
             var performance = middle + half * (strength + luck.Around(0.25)) + character.Performance;
             var reliability = 72 + step / 2 + 3 * strength + character.Reliability;
             var efficiency = 50 + step;
             return new()
             {
                 Driver = driver, StatDeltas = deltas, DriverTraits = [driver.TraitIds[0]], StrategyTrait = strategy.TraitID, StrategyCard = strategy.ID,
-                Engine = engine, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
+                Engine = engine, EngineTraits = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
                 // What the engine doesn't give, the parts do.
                 PartsPerformance = (int)Math.Round(performance) - engine.TopSpeedBase,
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
@@ -90,7 +92,7 @@ public sealed class ComputerTeams(CareerContent content)
         Engines = [.. team.Cars.Select(car => new EngineSerialized
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
-            EngineTraitSlots = [], EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
+            EngineTraitSlots = [.. car.EngineTraits.Select(trait => car.Engine.Traits.IndexOf(trait))], EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],
     };
 
