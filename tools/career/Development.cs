@@ -215,7 +215,7 @@ public static class Development
                 return new Project
                 {
                     id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
-                    icon = $"Projects-{family}", hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
+                    icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
                     cost = Round2(200 * Math.Pow(Growth, 2 * level)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
                     notification = texts.Add(BonusTexts[family]),
                     parent = above.Length == 0 ? -1 : above[Math.Min(column, above.Length - 1)].id,
@@ -251,7 +251,7 @@ public static class Development
             var key = texts.Add(text, value);
             return new()
             {
-                id = id, nameID = key, description = key, icon = $"Engineer-{bonus}", bonus = (int)bonus, value = value,
+                id = id, nameID = key, description = key, icon = BonusIcons.Name($"{bonus}"), bonus = (int)bonus, value = value,
                 extraCost = extraCost, isNegTrait = extraCost < 0, weight = id == 0 ? 8 : extraCost < 0 ? 4 : 8,
             };
         }

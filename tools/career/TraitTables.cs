@@ -35,43 +35,43 @@ public sealed class TraitTables
     {
         int[] points = [3, 5, 8];
         Family(1, "OV", points, "Late braker|Freine tard|Frena tardi|Spätbremser|Frena tarde|Freia tarde|Поздно тормозит",
-            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}", "Overtaking");
+            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}", "overtake");
         Family(4, "DF", points, "Wide shoulders|Larges épaules|Spalle larghe|Breite Schultern|Hombros anchos|Ombros largos|Широкие плечи",
-            "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "Defending");
+            "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
         Family(7, "SM", points, "Soft hands|Mains légères|Mani leggere|Leichte Hand|Manos suaves|Mãos leves|Мягкие руки",
-            "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Sanftheit +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}", "Smoothness");
+            "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Sanftheit +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}", "smooth");
         Family(10, "SP", points, "Race pace|Rythme de course|Passo gara|Renntempo|Ritmo de carrera|Ritmo de corrida|Гоночный темп",
-            "Race +{0}|Course +{0}|Gara +{0}|Rennen +{0}|Carrera +{0}|Corrida +{0}|Гонка +{0}", "Speed");
+            "Race +{0}|Course +{0}|Gara +{0}|Rennen +{0}|Carrera +{0}|Corrida +{0}|Гонка +{0}", "speed");
         Family(13, "QLY", points, "One-lap wonder|Un tour parfait|Giro perfetto|Meister einer Runde|Vuelta perfecta|Volta perfeita|Мастер круга",
-            "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}", "Consistency");
+            "Qualifying +{0}|Qualification +{0}|Qualifica +{0}|Qualifying +{0}|Clasificación +{0}|Classificação +{0}|Квалификация +{0}", "lap");
         Family(16, "RS", points, "Quick off the line|Départ éclair|Scatto al via|Blitzstarter|Salida relámpago|Largada relâmpago|Мгновенный старт",
-            "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "RaceStarts");
+            "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
 
         const string crowd = "Crowd puller|Attire les foules|Beniamino del pubblico|Publikumsliebling|Llena gradas|Atrai público|Любимец публики";
         const string prize = "Prize money +{0} a race|Primes +{0} par course|Premio +{0} a gara|Preisgeld +{0} je Rennen|Premio +{0} por carrera|Prêmio +{0} por corrida|Призовые +{0} за гонку";
-        Family(28, "PRZMNY", [8, 12, 16], crowd, prize, "Money");
-        Family(31, "PRZMNY", [30, 45, 60], crowd, prize, "Money");
-        Family(34, "PRZMNY", [120, 180, 240], crowd, prize, "Money");
+        Family(28, "PRZMNY", [8, 12, 16], crowd, prize, "cash");
+        Family(31, "PRZMNY", [30, 45, 60], crowd, prize, "cash");
+        Family(34, "PRZMNY", [120, 180, 240], crowd, prize, "cash");
         Family(37, "XPRATE", [10, 18, 30], "Quick learner|Apprend vite|Impara in fretta|Schnelle Auffassung|Aprende rápido|Aprende rápido|Быстро учится",
-            "Experience +{0} %|Expérience +{0} %|Esperienza +{0} %|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0} %|Опыт +{0} %", "XP");
+            "Experience +{0} %|Expérience +{0} %|Esperienza +{0} %|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0} %|Опыт +{0} %", "upgrade");
         Family(40, "TMXPRATE", [10, 18, 30], "Mentor|Mentor|Mentore|Mentor|Mentor|Mentor|Наставник",
-            "Team-mate's experience +{0} %|Expérience de l'équipier +{0} %|Esperienza del compagno +{0} %|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0} %|Опыт напарника +{0} %", "XP");
+            "Team-mate's experience +{0} %|Expérience de l'équipier +{0} %|Esperienza del compagno +{0} %|Erfahrung des Kollegen +{0} %|Experiencia del compañero +{0} %|Experiência do colega +{0} %|Опыт напарника +{0} %", "upgrade");
         Family(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Loyal|Leale|Treu|Leal|Leal|Верный",
-            "Renewal costs {0} % less|Renouvellement −{0} %|Rinnovo −{0} %|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0} %|Продление −{0} %", "Contract");
+            "Renewal costs {0} % less|Renouvellement −{0} %|Rinnovo −{0} %|Verlängerung −{0} %|Renovación −{0} %|Renovação −{0} %|Продление −{0} %", "contract");
         Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Modesto|Bescheiden|Modesto|Modesto|Скромный",
-            "Signing costs {0} % less|Signature −{0} %|Ingaggio −{0} %|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0} %|Подписание −{0} %", "Contract");
+            "Signing costs {0} % less|Signature −{0} %|Ingaggio −{0} %|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0} %|Подписание −{0} %", "contract");
         Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasseur d'affaires|Cacciatore d'affari|Schnäppchenjäger|Cazagangas|Caça-pechinchas|Охотник за выгодой",
-            "{0} more materials a race|{0} matériau(x) de plus par course|{0} materiali in più a gara|{0} Material mehr je Rennen|{0} más de material por carrera|{0} a mais de material por corrida|Материалы +{0} за гонку", "Material");
+            "{0} more materials a race|{0} matériau(x) de plus par course|{0} materiali in più a gara|{0} Material mehr je Rennen|{0} más de material por carrera|{0} a mais de material por corrida|Материалы +{0} за гонку", "pack");
         Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Si ferma sul segno|Punktgenauer Halt|Para en la marca|Para na marca|Точная остановка",
-            "Pit stops {1:0.0} s faster|Arrêts {1:0.0} s plus courts|Soste {1:0.0} s più rapide|Boxenstopps {1:0.0} s kürzer|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стоп быстрее на {1:0.0} с", "PitStop");
+            "Pit stops {1:0.0} s faster|Arrêts {1:0.0} s plus courts|Soste {1:0.0} s più rapide|Boxenstopps {1:0.0} s kürzer|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стоп быстрее на {1:0.0} с", "pit");
         Family(55, "RATING", [2, 3, 4], "Compatriots|Compatriotes|Connazionali|Landsleute|Compatriotas|Compatriotas|Земляки",
-            "Rating +{0} beside a compatriot|Niveau +{0} avec un compatriote|Livello +{0} con un connazionale|Wertung +{0} neben Landsleuten|Nivel +{0} con un compatriota|Nível +{0} com um compatriota|Рейтинг +{0} с земляком", "Overall",
+            "Rating +{0} beside a compatriot|Niveau +{0} avec un compatriote|Livello +{0} con un connazionale|Wertung +{0} neben Landsleuten|Nivel +{0} con un compatriota|Nível +{0} com um compatriota|Рейтинг +{0} с земляком", "star",
             data => data.SN = true);
         Family(58, "SP", [4, 7, 10], "Number one|Numéro un|Prima guida|Nummer eins|Número uno|Número um|Первый номер",
-            "Race +{0} in the better car|Course +{0} dans la meilleure voiture|Gara +{0} nell'auto migliore|Rennen +{0} im besseren Auto|Carrera +{0} en el mejor coche|Corrida +{0} no melhor carro|Гонка +{0} в лучшей машине", "Speed",
+            "Race +{0} in the better car|Course +{0} dans la meilleure voiture|Gara +{0} nell'auto migliore|Rennen +{0} im besseren Auto|Carrera +{0} en el mejor coche|Corrida +{0} no melhor carro|Гонка +{0} в лучшей машине", "speed",
             data => data.BC = true);
         Family(61, "TMRATING", [1, 2, 3], "Team player|Joueur d'équipe|Uomo squadra|Teamplayer|Jugador de equipo|Joga para a equipe|Командный игрок",
-            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Wertung des Kollegen +{0}|Nivel del compañero +{0}|Nível do colega +{0}|Рейтинг напарника +{0}", "Overall");
+            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Wertung des Kollegen +{0}|Nivel del compañero +{0}|Nível do colega +{0}|Рейтинг напарника +{0}", "star");
 
         void Family(int first, string bonus, int[] sizes, string name, string effect, string icon, Action<StatsTraitBalanceData>? more = null)
         {
@@ -94,7 +94,7 @@ public sealed class TraitTables
         Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "Open to offers|Ouvert aux offres|Aperto a offerte|Offen für Angebote|Abierto a ofertas|Aberto a propostas|Открыт к предложениям");
 
         void Trait(int number, int minutes, Dictionary<string, int> bonuses, string name, bool negative = false) =>
-            StatsTrait(texts, $"DS{number}", bonuses, name, focus, "Temporary", data => data.DUR = minutes, negative ? true : null);
+            StatsTrait(texts, $"DS{number}", bonuses, name, focus, "clock", data => data.DUR = minutes, negative ? true : null);
     }
 
     /// <summary>The numbers of the strategy families. Two of them are in every first deck.</summary>
@@ -106,38 +106,38 @@ public sealed class TraitTables
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
         Family(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Ami des pneus|Amico delle gomme|Reifenflüsterer|Amigo del neumático|Amigo dos pneus|Друг шин",
-            "Tyres wear {0} % slower|Usure des pneus −{0} %|Usura gomme −{0} %|Reifen halten {0} % länger|Desgaste −{0} %|Desgaste −{0} %|Износ шин −{0} %", "TyreWear", wear: true);
+            "Tyres wear {0} % slower|Usure des pneus −{0} %|Usura gomme −{0} %|Reifen halten {0} % länger|Desgaste −{0} %|Desgaste −{0} %|Износ шин −{0} %", "tyre", wear: true);
         Family(20, "FUEL_BURN_RATE", [5, 8, 11], "Lift and coast|Lever le pied|Alza e scorri|Segeln lassen|Levantar y rodar|Levantar e rolar|Накат",
-            "Burns {0} % less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0} % menos|Расход топлива −{0} %", "Fuel");
+            "Burns {0} % less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0} % menos|Расход топлива −{0} %", "fuel");
         Family(1, "PIT_PCT", [8, 12, 16], "Drilled crew|Équipe rodée|Squadra rodata|Gedrillte Crew|Equipo entrenado|Equipe treinada|Слаженный пит",
-            "Pit stops {0} % faster|Arrêts {0} % plus courts|Soste {0} % più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0} % mais rápidas|Пит-стопы быстрее на {0} %", "PitStop");
+            "Pit stops {0} % faster|Arrêts {0} % plus courts|Soste {0} % più rapide|Boxenstopps {0} % schneller|Paradas {0} % más rápidas|Paradas {0} % mais rápidas|Пит-стопы быстрее на {0} %", "pit");
         Family(2, "PIT_REPAIR_PCT", [25, 40, 60], "Spanner ready|Clé en main|Chiave in mano|Schlüssel parat|Llave lista|Chave na mão|Ключ наготове",
-            "Repairs take {0} % less time|Réparations −{0} % de temps|Riparazioni −{0} % di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0} % de tempo|Ремонт короче на {0} %", "Repair");
+            "Repairs take {0} % less time|Réparations −{0} % de temps|Riparazioni −{0} % di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0} % de tempo|Ремонт короче на {0} %", "spanner");
         Family(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "Quick patch|Rustine rapide|Toppa veloce|Schnelle Hilfe|Parche rápido|Remendo rápido|Быстрая заплатка",
-            "Each stop mends {0} % of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0} %|Jeder Stopp heilt {0} %|Cada parada repara {0} %|Cada parada repara {0} %|Каждый пит-стоп чинит {0} %", "Repair");
+            "Each stop mends {0} % of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0} %|Jeder Stopp heilt {0} %|Cada parada repara {0} %|Cada parada repara {0} %|Каждый пит-стоп чинит {0} %", "spanner");
         Family(5, "RS", [8, 12, 16], "Clutch drill|Départ répété|Prove di partenza|Startübung|Práctica de salida|Treino de largada|Отработка старта",
-            "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "RaceStarts");
+            "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
         Family(6, "OV", [8, 12, 16], "Dive bomb|Plongeon|Tuffo|Sturzflug|En picado|Mergulho|Бросок",
-            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}", "Overtaking");
+            "Overtaking +{0}|Dépassement +{0}|Sorpasso +{0}|Überholen +{0}|Adelantar +{0}|Ultrapassagem +{0}|Обгон +{0}", "overtake");
         Family(7, "DF", [8, 12, 16], "Shut the door|Porte fermée|Porta chiusa|Tür zu|Puerta cerrada|Porta fechada|Закрытая дверь",
-            "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "Defending");
+            "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
         Family(8, "LAP_TIME", [0.15f, 0.25f, 0.35f], "Early push|Attaque précoce|Attacco iniziale|Früher Druck|Ataque temprano|Ataque cedo|Ранний натиск",
-            "{1:0.00} s a lap faster in the first half|{1:0.00} s par tour en première moitié|{1:0.00} s a giro nella prima metà|{1:0.00} s je Runde in Hälfte eins|{1:0.00} s por vuelta en la primera mitad|{1:0.00} s por volta na primeira metade|{1:0.00} с с круга в первой половине", "Time", first);
+            "{1:0.00} s a lap faster in the first half|{1:0.00} s par tour en première moitié|{1:0.00} s a giro nella prima metà|{1:0.00} s je Runde in Hälfte eins|{1:0.00} s por vuelta en la primera mitad|{1:0.00} s por volta na primeira metade|{1:0.00} с с круга в первой половине", "stopwatch", first);
         Family(9, "SP", [15, 22, 30], "Last-lap heroics|Héros du dernier tour|Eroe dell'ultimo giro|Letzte-Runde-Held|Héroe de la última vuelta|Herói da última volta|Герой последнего круга",
-            "Race +{0} on the last lap|Course +{0} au dernier tour|Gara +{0} all'ultimo giro|Rennen +{0} in der letzten Runde|Carrera +{0} en la última vuelta|Corrida +{0} na última volta|Гонка +{0} на последнем круге", "Speed",
+            "Race +{0} on the last lap|Course +{0} au dernier tour|Gara +{0} all'ultimo giro|Rennen +{0} in der letzten Runde|Carrera +{0} en la última vuelta|Corrida +{0} na última volta|Гонка +{0} на последнем круге", "speed",
             new() { ["LAST_LAP"] = true });
         Family(10, "SM", [12, 18, 24], "Rain dancer|Danseur de pluie|Danzatore della pioggia|Regentänzer|Bailarín de lluvia|Dançarino da chuva|Танцор дождя",
-            "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Sanftheit +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе", "Rain",
+            "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Sanftheit +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе", "rain",
             new() { ["WET_TRACK"] = true });
         Family(11, "SP", [8, 12, 16], "Follow the leader|Suivre l'équipier|Segui il compagno|Dem Kollegen nach|Sigue al compañero|Siga o colega|За напарником",
-            "Race +{0} behind the team-mate|Course +{0} derrière l'équipier|Gara +{0} dietro al compagno|Rennen +{0} hinter dem Kollegen|Carrera +{0} tras el compañero|Corrida +{0} atrás do colega|Гонка +{0} позади напарника", "Speed",
+            "Race +{0} behind the team-mate|Course +{0} derrière l'équipier|Gara +{0} dietro al compagno|Rennen +{0} hinter dem Kollegen|Carrera +{0} tras el compañero|Corrida +{0} atrás do colega|Гонка +{0} позади напарника", "speed",
             new() { ["BEHIND_TEAMMATE"] = true });
         Family(12, "TREADED_TYRE_PERF", [15, 25, 35], "Grooves that grip|Rainures tenaces|Scolpiture tenaci|Profil mit Biss|Dibujo con agarre|Sulcos firmes|Цепкий протектор",
-            "Rain tyres lose {0} % less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0} % di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0} % de perda|Дождевые шины теряют на {0} % меньше", "Rain");
+            "Rain tyres lose {0} % less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0} % di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0} % de perda|Дождевые шины теряют на {0} % меньше", "rain");
         Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Œil météo|Occhio al cielo|Wetterauge|Ojo al cielo|De olho no céu|Глаз на небо",
-            "Forecast {0} laps longer|Prévisions : {0} tours de plus|Previsioni: {0} giri in più|Vorhersage {0} Runden weiter|Previsión: {0} vueltas más|Previsão: {0} voltas a mais|Прогноз на {0} кр. дальше", "Forecast");
+            "Forecast {0} laps longer|Prévisions : {0} tours de plus|Previsioni: {0} giri in più|Vorhersage {0} Runden weiter|Previsión: {0} vueltas más|Previsão: {0} voltas a mais|Прогноз на {0} кр. дальше", "cloud");
         Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto dividido|Общие настройки",
-            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Wertung des Kollegen +{0}|Nivel del compañero +{0}|Nível do colega +{0}|Рейтинг напарника +{0}", "Overall");
+            "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Wertung des Kollegen +{0}|Nivel del compañero +{0}|Nível do colega +{0}|Рейтинг напарника +{0}", "star");
 
         void Family(int number, string bonus, float[] sizes, string name, string effect, string icon,
             Dictionary<string, bool>? conditions = null, bool wear = false)
@@ -154,27 +154,27 @@ public sealed class TraitTables
             var cost = Cards.EngineCost(3, family);
             StatsTrait(texts, $"ES{10 * family + 1}", new() { ["PERF"] = 3 },
                 "Light crankshaft|Vilebrequin allégé|Albero alleggerito|Leichte Kurbelwelle|Cigüeñal ligero|Virabrequim leve|Лёгкий коленвал",
-                "Top speed +{0}|Vitesse de pointe +{0}|Velocità massima +{0}|Höchsttempo +{0}|Velocidad punta +{0}|Velocidade final +{0}|Скорость +{0}", "Performance", cost: cost);
+                "Top speed +{0}|Vitesse de pointe +{0}|Velocità massima +{0}|Höchsttempo +{0}|Velocidad punta +{0}|Velocidade final +{0}|Скорость +{0}", "engine", cost: cost);
             StatsTrait(texts, $"ES{10 * family + 2}", new() { ["REL"] = 5 },
                 "Sealed bearings|Roulements étanches|Cuscinetti sigillati|Gekapselte Lager|Cojinetes sellados|Rolamentos selados|Закрытые подшипники",
-                "Reliability +{0}|Fiabilité +{0}|Affidabilità +{0}|Zuverlässigkeit +{0}|Fiabilidad +{0}|Confiabilidade +{0}|Надёжность +{0}", "Reliability", cost: cost);
+                "Reliability +{0}|Fiabilité +{0}|Affidabilità +{0}|Zuverlässigkeit +{0}|Fiabilidad +{0}|Confiabilidade +{0}|Надёжность +{0}", "cog", cost: cost);
             RaceTrait(texts, $"ER{10 * family + 1}", "OV", 8,
                 "Overtake surge|Sursaut|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок обгона",
-                "Overtaking +{0} in Overtake mode|Dépassement +{0} en mode Dépassement|Sorpasso +{0} in modalità Sorpasso|Überholen +{0} im Überholmodus|Adelantar +{0} en modo Adelantar|Ultrapassagem +{0} no modo Ultrapassar|Обгон +{0} в режиме обгона", "Overtaking",
+                "Overtaking +{0} in Overtake mode|Dépassement +{0} en mode Dépassement|Sorpasso +{0} in modalità Sorpasso|Überholen +{0} im Überholmodus|Adelantar +{0} en modo Adelantar|Ultrapassagem +{0} no modo Ultrapassar|Обгон +{0} в режиме обгона", "overtake",
                 new() { ["ENGINEMODE_OVERTAKE"] = true }, cost);
             RaceTrait(texts, $"ER{10 * family + 2}", "FUEL_BURN_RATE", 4,
                 "Lean mixture|Mélange pauvre|Miscela magra|Mageres Gemisch|Mezcla pobre|Mistura pobre|Бедная смесь",
-                "Burns {0} % less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0} % menos|Расход топлива −{0} %", "Fuel", null, cost);
+                "Burns {0} % less fuel|Consomme {0} % de moins|Consuma {0} % in meno|{0} % weniger Verbrauch|Consume {0} % menos|Gasta {0} % menos|Расход топлива −{0} %", "fuel", null, cost);
             RaceTrait(texts, $"ER{10 * family + 3}", "POWER_MODE", 0,
                 "Power cell|Cellule de puissance|Cella di potenza|Energiezelle|Célula de potencia|Célula de potência|Силовая ячейка",
-                "Stored energy gives bursts of power|L'énergie stockée donne des pics de puissance|L'energia accumulata dà scatti di potenza|Gespeicherte Energie gibt Leistungsschübe|La energía acumulada da golpes de potencia|A energia guardada dá picos de potência|Запас энергии даёт рывки мощности", "Energy", null, cost);
+                "Stored energy gives bursts of power|L'énergie stockée donne des pics de puissance|L'energia accumulata dà scatti di potenza|Gespeicherte Energie gibt Leistungsschübe|La energía acumulada da golpes de potencia|A energia guardada dá picos de potência|Запас энергии даёт рывки мощности", "battery", null, cost);
             RaceTrait(texts, $"ER{10 * family + 4}", "HYBRID_MODE", 0,
                 "Hybrid drive|Propulsion hybride|Propulsione ibrida|Hybridantrieb|Propulsión híbrida|Propulsão híbrida|Гибридный привод",
-                "Stored energy saves fuel|L'énergie stockée économise le carburant|L'energia accumulata risparmia carburante|Gespeicherte Energie spart Sprit|La energía acumulada ahorra combustible|A energia guardada poupa combustível|Запас энергии бережёт топливо", "Energy", null, cost);
+                "Stored energy saves fuel|L'énergie stockée économise le carburant|L'energia accumulata risparmia carburante|Gespeicherte Energie spart Sprit|La energía acumulada ahorra combustible|A energia guardada poupa combustível|Запас энергии бережёт топливо", "battery", null, cost);
         }
         RaceTrait(texts, "ER25", "FULL_ERS", 0,
             "Full recovery|Récupération totale|Recupero totale|Volle Rückgewinnung|Recuperación total|Recuperação total|Полная рекуперация",
-            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "Energy", null, Cards.EngineCost(4, 2));
+            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.EngineCost(4, 2));
     }
 
     private void StatsTrait(TextSheet texts, string id, Dictionary<string, int> bonuses, string name, string effect, string icon,
@@ -217,13 +217,13 @@ public sealed class TraitTables
         {
             N = texts.Add("Street circuit|Circuit urbain|Circuito cittadino|Stadtkurs|Circuito urbano|Circuito de rua|Городская трасса"),
             D = texts.Add("Walls close by, hard to pass|Murs proches, dépassements rares|Muri vicini, sorpassi difficili|Mauern nah, Überholen schwer|Muros cerca, difícil adelantar|Muros perto, difícil ultrapassar|Стены рядом, обгонять трудно"),
-            I = "Cards-Track_Street",
+            I = "Cards-Track_building",
         },
         ["TT2"] = new()
         {
             N = texts.Add("Speed bowl|Anneau de vitesse|Anello veloce|Hochgeschwindigkeit|Anillo veloz|Anel veloz|Скоростной овал"),
             D = texts.Add("Full throttle, slipstream decides|Plein gaz, l'aspiration décide|Tutto gas, decide la scia|Vollgas, Windschatten entscheidet|A fondo, decide el rebufo|Pé embaixo, o vácuo decide|Полный газ, решает слипстрим"),
-            I = "Cards-Track_Oval",
+            I = "Cards-Track_speed",
         },
     };
 }
