@@ -15,6 +15,8 @@ public sealed record BackendOptions(string Folder)
     public ulong? Seed { get; init; }
     /// <summary>Opens the functions that move schedules for tests.</summary>
     public bool Development { get; init; }
+    /// <summary>For games that can show dilemmas and interviews. Others are never asked anything.</summary>
+    public bool Dilemmas { get; init; }
     public TimeSpan SessionLifetime { get; init; } = TimeSpan.FromDays(30);
     public string? ContentFolder { get; init; }
     /// <summary>
@@ -52,6 +54,7 @@ public sealed partial class GameServer : IDisposable
     public Dice Random { get; }
     public GameClock Clock => _options.Clock;
     public bool Development => _options.Development;
+    public bool HasDilemmas => _options.Dilemmas;
 
     /// <summary>What was found wrong with the storage at the start; the game shows it once.</summary>
     public StorageNotice? Notice => Database.Notice;

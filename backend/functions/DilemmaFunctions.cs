@@ -36,7 +36,7 @@ public static class Dilemmas
             .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned ? DriverRules.GetOverall(call.Content, owned.Item.ItemId, owned.State) : 0).ToArray() : null;
         return new()
         {
-            Subject = about == null ? "" : about[authored.sender == Dilemma.Sender.BestDriver ? ^1 : 0].ItemId,
+            Subject = about == null ? "" : call.Driver(about[authored.sender == Dilemma.Sender.BestDriver ? ^1 : 0].ItemId).Item.ItemInstanceId,
             Dilemma = new()
             {
                 ID = authored.ID, sender = authored.sender, subject = authored.subject, text = authored.text, criteria = authored.criteria,

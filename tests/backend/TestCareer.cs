@@ -29,7 +29,7 @@ public sealed class TestCareer : IDisposable
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
-        var server = new GameServer(new(Folder) { Clock = Clock, Seed = 1, Log = Log.Add });
+        var server = new GameServer(new(Folder) { Clock = Clock, Seed = 1, Dilemmas = true, Log = Log.Add });
         var backend = new EmbeddedBackend(server, ownsServer: true);
         return (server, backend, Ask(backend, new LoginRequest("test-device")));
     }

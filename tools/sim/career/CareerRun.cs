@@ -29,7 +29,7 @@ public sealed class CareerRun : IDisposable
         _care = care / 10.0;
         _luck = new(seed);
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = Console.WriteLine });
+        _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Dilemmas = true, Log = Console.WriteLine });
         _content = _backend.Server.Content;
         _id = Ask(new LoginRequest("career-run")).PlayerId;
     }
