@@ -13,7 +13,8 @@ public sealed class Boards(GameServer server)
     /// <summary>What the best team of a league wins in a week.</summary>
     private static readonly Dictionary<LeaderboardTier, int> Purses = new()
     {
-        [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000, [LeaderboardTier.Platinum] = 600000,
+        [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000,
+        [LeaderboardTier.Platinum] = 600000,
     };
 
     private readonly Dictionary<(string, int, int), LeaderboardEntry[]> _computer = [];
@@ -24,7 +25,8 @@ public sealed class Boards(GameServer server)
     {
         var version = Version(request.StatisticName, request.Version);
         var rows = Board(request.StatisticName, version, request.FriendsOnly, player);
-        return Reply(request.StatisticName, version, rows.Skip(Math.Max(0, request.StartPosition)).Take(Math.Clamp(request.MaxResultsCount, 1, 100)));
+        return Reply(request.StatisticName, version,
+            rows.Skip(Math.Max(0, request.StartPosition)).Take(Math.Clamp(request.MaxResultsCount, 1, 100)));
     }
 
     public LeaderboardReply Around(GetLeaderboardAroundPlayerRequest request, string player)
@@ -32,7 +34,8 @@ public sealed class Boards(GameServer server)
         var version = Version(request.StatisticName, request.Version);
         var id = request.PlayerId ?? player;
         if (id == BoardConventions.CountId)
-            return Reply(request.StatisticName, version, [new() { PlayerId = id, Position = Count(request.StatisticName, version) }]);
+            return Reply(request.StatisticName, version,
+                [new() { PlayerId = id, Position = Count(request.StatisticName, version) }]);
 
         var rows = Board(request.StatisticName, version, request.FriendsOnly, player);
         var at = Array.FindIndex(rows, row => row.PlayerId == id);
@@ -40,10 +43,12 @@ public sealed class Boards(GameServer server)
         {
             // Who hasn't scored yet stands behind all who have.
             var own = PlayerRecord.Find(server.Database, id, server.Clock.UtcNow);
-            return Reply(request.StatisticName, version, [new() { PlayerId = id, DisplayName = own?.Name ?? "", Position = rows.Length }]);
+            return Reply(request.StatisticName, version,
+                [new() { PlayerId = id, DisplayName = own?.Name ?? "", Position = rows.Length }]);
         }
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
-        return Reply(request.StatisticName, version, rows.Skip(Math.Clamp(at - count / 2, 0, Math.Max(0, rows.Length - count))).Take(count));
+        return Reply(request.StatisticName, version,
+            rows.Skip(Math.Clamp(at - count / 2, 0, Math.Max(0, rows.Length - count))).Take(count));
     }
 
     private int Version(string board, int? asked)
@@ -54,7 +59,8 @@ public sealed class Boards(GameServer server)
 
     private LeaderboardReply Reply(string board, int version, IEnumerable<LeaderboardEntry> rows) => new()
     {
-        Leaderboard = [.. rows], Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.WeekStart(version + 1) : null,
+        Leaderboard = [.. rows], Version = version, NextReset = board.StartsWith("PrizeMoney")
+            ? Calendar.WeekStart(version + 1) : null,
     };
 
     /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
@@ -79,14 +85,16 @@ public sealed class Boards(GameServer server)
     {
         var players = Players(board, version);
         if (friendsOnly) players.RemoveAll(row => row.PlayerId != player);
-        var rows = (friendsOnly ? players : players.Concat(Computer(board, version))).OrderByDescending(row => row.StatValue).ToArray();
+        var rows = (friendsOnly ? players : players.Concat(Computer(board, version)))
+            .OrderByDescending(row => row.StatValue).ToArray();
         for (var i = 0; i < rows.Length; i++) rows[i].Position = i;
         return rows;
     }
 
     private List<LeaderboardEntry> Players(string board, int version) => server.Database.Query(
         "SELECT s.player, p.name, p.avatar, s.value FROM statistics s JOIN players p ON p.id = s.player WHERE s.name = $1 AND s.version = $2 AND s.value > 0 ORDER BY s.value DESC LIMIT 1000",
-        row => new LeaderboardEntry { PlayerId = row.GetString(0), DisplayName = row.GetString(1), AvatarUrl = row.GetString(2), StatValue = row.GetInt32(3) },
+        row => new LeaderboardEntry { PlayerId = row.GetString(0), DisplayName = row.GetString(1),
+            AvatarUrl = row.GetString(2), StatValue = row.GetInt32(3) },
         board, version);
 
     // ---- computer teams ----
@@ -105,9 +113,11 @@ public sealed class Boards(GameServer server)
     private static IEnumerable<LeaderboardEntry> Make(string board, int version, int day) => board switch
     {
         "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, day)),
-        "HoFPoints" => Enumerable.Range(0, FamousTeams).Select(i => Entry("famous", i, (int)(12000 * Math.Pow(1 - i / (double)FamousTeams, 2)) + day % 7 * (i % 5))),
+        "HoFPoints" => Enumerable.Range(0, FamousTeams)
+            .Select(i => Entry("famous", i, (int)(12000 * Math.Pow(1 - i / (double)FamousTeams, 2)) + day % 7 * (i % 5))),
         "Masters" => Enumerable.Range(0, TournamentTeams).Select(i => Entry("masters", i, Masters(i, version, day))),
-        _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..], out var tier) => League(tier, version, day),
+        _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
+            out var tier) => League(tier, version, day),
         _ => [],
     };
 
@@ -140,15 +150,18 @@ public sealed class Boards(GameServer server)
     }
 
     private static readonly string[] Beginnings =
-        ["Ash", "Brim", "Calder", "Dun", "Elder", "Fen", "Gale", "Hollow", "Iron", "Juniper", "Kite", "Larch", "Moor", "North", "Osprey", "Pine", "Quarry", "Raven", "Salt", "Thorn"];
+        ["Ash", "Brim", "Calder", "Dun", "Elder", "Fen", "Gale", "Hollow", "Iron", "Juniper", "Kite", "Larch", "Moor",
+            "North", "Osprey", "Pine", "Quarry", "Raven", "Salt", "Thorn"];
 
     private static readonly string[] Endings =
-        ["bridge Racing", " & Sons", "wick GP", " Motorsport", "ford Works", "gate Racing", " Speed", "mere Autosport", " Garage", "field Racing"];
+        ["bridge Racing", " & Sons", "wick GP", " Motorsport", "ford Works", "gate Racing", " Speed", "mere Autosport",
+            " Garage", "field Racing"];
 
     private static LeaderboardEntry Entry(string group, int i, int value)
     {
         var name = new Dice("name", group, i);
-        return new() { PlayerId = $"team-{group}-{i}", DisplayName = name.Pick(Beginnings) + name.Pick(Endings), StatValue = value };
+        return new() { PlayerId = $"team-{group}-{i}", DisplayName = name.Pick(Beginnings) + name.Pick(Endings),
+            StatValue = value };
     }
 
     // ---- other people ----
@@ -160,21 +173,26 @@ public sealed class Boards(GameServer server)
     /// <summary>What anybody may see of another player: how he dresses his cars and his card.</summary>
     public Dictionary<string, string> PublicData(string id)
     {
-        if (IsComputer(id)) return new() { ["LiveryID"] = $"{LiveryPropertiesEntry.DefaultLivery}", ["CosmeticSelection"] = VLTShared.Json.Write(Dress(id)) };
-        return Other(id).PublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection").ToDictionary();
+        if (IsComputer(id))
+            return new() { ["LiveryID"] = $"{LiveryPropertiesEntry.DefaultLivery}",
+                ["CosmeticSelection"] = VLTShared.Json.Write(Dress(id)) };
+        return Other(id).PublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
+            .ToDictionary();
     }
 
     private static Dictionary<string, string> Dress(string id)
     {
         var taste = new Dice("dress", id);
-        return new() { ["logo"] = $"{taste.Between(1, 48)}", ["logobackground"] = $"{taste.Between(0, 15)}", ["banner"] = $"{taste.Between(1, 60)}", ["motto"] = $"{taste.Between(1, 22)}" };
+        return new() { ["logo"] = $"{taste.Between(1, 48)}", ["logobackground"] = $"{taste.Between(0, 15)}",
+            ["banner"] = $"{taste.Between(1, 60)}", ["motto"] = $"{taste.Between(1, 22)}" };
     }
 
     public PlayerProfile Profile(string id)
     {
         if (!IsComputer(id)) return GameServer.Profile(Other(id), own: false);
         var name = ComputerTeams.TryParse(id, out _, out var rival) ? Rivals.All[rival].Name
-            : id.Split('-') is [_, var group, var number] && int.TryParse(number, out var i) ? Entry(group, i, 0).DisplayName : id;
+            : id.Split('-') is [_, var group, var number] && int.TryParse(number, out var i)
+                ? Entry(group, i, 0).DisplayName : id;
         return new() { PlayerId = id, DisplayName = name };
     }
 
@@ -187,24 +205,30 @@ public sealed class Boards(GameServer server)
             var drivers = call.Content.Cards.Drivers;
             return new()
             {
-                PlayfabID = id, Races = races, Wins = races / life.Between(8, 20), Podiums = races / life.Between(3, 6), TotalPlacements = races * life.Between(4, 9),
-                Tier = life.Between(0, 6), LiveryID = LiveryPropertiesEntry.DefaultLivery, Cosmetics = Dress(id), Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
+                PlayfabID = id, Races = races, Wins = races / life.Between(8, 20), Podiums = races / life.Between(3, 6),
+                TotalPlacements = races * life.Between(4, 9),
+                Tier = life.Between(0, 6), LiveryID = LiveryPropertiesEntry.DefaultLivery, Cosmetics = Dress(id),
+                Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
             };
         }
         var player = id == call.Player.Id ? call.Player : Other(id);
         var deck = player.Get<TeamSerialized>("Team");
         return new()
         {
-            PlayfabID = id, Wins = player.Statistics["Wins"], Races = player.Statistics["Races"], Podiums = player.Statistics["Podiums"],
+            PlayfabID = id, Wins = player.Statistics["Wins"], Races = player.Statistics["Races"],
+            Podiums = player.Statistics["Podiums"],
             TotalPlacements = player.Statistics["TotalPlacements"], TournamentsWon = player.Statistics["TournamentsWon"],
-            TournamentsBestPlacement = player.Statistics["TournamentsBestPlacement"], Tier = player.Get<PlayerChampionshipData>("ChampionshipData").Series,
-            LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery), Cosmetics = player.Get<Dictionary<string, string>>("CosmeticSelection"),
+            TournamentsBestPlacement = player.Statistics["TournamentsBestPlacement"],
+            Tier = player.Get<PlayerChampionshipData>("ChampionshipData").Series,
+            LiveryID = player.GetNumber("LiveryID", LiveryPropertiesEntry.DefaultLivery),
+            Cosmetics = player.Get<Dictionary<string, string>>("CosmeticSelection"),
             Driver1 = deck.Drivers[0].ItemId, Driver2 = deck.Drivers[1].ItemId,
-            TournamentPts = [.. player.Get<TournamentPlayerData>("TournamentData").RacesResults.Select(day => new LeaderboardPlayerInfo.TournamentDayPoints
+            TournamentPts = [.. player.Get<TournamentPlayerData>("TournamentData").RacesResults
+                .Select(day => new LeaderboardPlayerInfo.TournamentDayPoints
             {
                 Day = int.Parse(day.Key), Val = day.Value.Sum(race => race.points ?? 0),
             })],
-            VIPStatus = player.Tags.Contains("VIP_GOLD") ? VIPStatus.GoldVIP : player.Tags.Contains("VIP_SILVER") ? VIPStatus.SilverVIP : VIPStatus.NotVIP,
+            VIPStatus = player.Membership,
         };
     }
 }

@@ -17,7 +17,8 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
 
     public GameServer Server => server;
 
-    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class =>
+    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
+        Action<BackendError> onError) where TReply : class =>
         _waiting.Enqueue(() =>
         {
             var (reply, error) = server.Handle(request, ref _ticket);

@@ -117,18 +117,21 @@ public sealed partial class GameServer : IDisposable
 
     private LoginReply Login(LoginRequest request)
     {
-        if (request.DeviceId is not { Length: >= 8 and <= 200 }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "No device.");
+        if (request.DeviceId is not { Length: >= 8 and <= 200 })
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "No device.");
         var now = Clock.UtcNow;
         var device = Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(request.DeviceId)));
 
         return Database.Transaction(() =>
         {
-            var known = Database.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), device).FirstOrDefault();
+            var known = Database.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0),
+                device).FirstOrDefault();
             var player = known == null ? null : PlayerRecord.Find(Database, known, now);
             var created = player == null;
             if (player == null)
             {
-                if (!request.CreateAccount) throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no account on this device.");
+                if (!request.CreateAccount)
+                    throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no account on this device.");
                 player = PlayerRecord.Create(Database, Convert.ToHexString(RandomNumberGenerator.GetBytes(8)), now);
                 Database.Execute("INSERT OR REPLACE INTO devices VALUES ($1, $2)", device, player.Id);
             }
@@ -144,11 +147,13 @@ public sealed partial class GameServer : IDisposable
             _sessions[session.Ticket] = session;
             return new LoginReply
             {
-                PlayerId = player.Id, SessionTicket = session.Ticket, EntityId = player.Id, NewlyCreated = created, LastLoginTime = lastLogin,
+                PlayerId = player.Id, SessionTicket = session.Ticket, EntityId = player.Id, NewlyCreated = created,
+                LastLoginTime = lastLogin,
                 Payload = new()
                 {
                     Profile = Profile(player, own: true), TitleData = TitleData.All(now), ReadOnlyData = player.PublicData(),
-                    ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.Current(), Inventory = [.. player.Items],
+                    ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.Current(),
+                    Inventory = [.. player.Items],
                     VirtualCurrency = player.Balances(),
                 },
             };
@@ -229,7 +234,8 @@ public sealed partial class GameServer : IDisposable
                 player.SetEmail(email.Email);
                 return new DoneReply();
             case UpdateAvatarUrlRequest avatar:
-                if (avatar.ImageUrl != "" && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url) && url.Scheme == "https"))
+                if (avatar.ImageUrl != "" && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url)
+                    && url.Scheme == "https"))
                     throw new BackendFailure(BackendErrorCode.InvalidRequest, "That is no picture's address.");
                 player.SetAvatar(avatar.ImageUrl);
                 return new DoneReply();
@@ -244,18 +250,21 @@ public sealed partial class GameServer : IDisposable
     };
 
     public PlayerRecord Find(string id) =>
-        PlayerRecord.Find(Database, id, Clock.UtcNow) ?? throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no such player.");
+        PlayerRecord.Find(Database, id, Clock.UtcNow)
+            ?? throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no such player.");
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
     {
-        PlayerId = player.Id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl, Tags = [.. player.Tags], Created = player.Created,
+        PlayerId = player.Id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl, Tags = [.. player.Tags],
+        Created = player.Created,
         LastLogin = player.LastLogin, ContactEmail = own ? player.Email : null,
     };
 
     private string Rename(PlayerRecord player, string name)
     {
         name = Names.Check(name);
-        var taken = Database.Query("SELECT id FROM players WHERE name = $1 COLLATE NOCASE AND name <> '' AND id <> $2", row => row.GetString(0), name, player.Id).Count > 0;
+        var taken = Database.Query("SELECT id FROM players WHERE name = $1 COLLATE NOCASE AND name <> '' AND id <> $2",
+            row => row.GetString(0), name, player.Id).Count > 0;
         if (taken) throw new BackendFailure(BackendErrorCode.NameTaken, "That name is taken.");
         player.Rename(name);
         return name;
@@ -283,7 +292,8 @@ public sealed partial class GameServer : IDisposable
             // The player gets a number to quote; the trace stays here.
             var code = $"{Dice.Hash(error.ToString()) % 1000000:000000}";
             _options.Log($"{request.Function} broke ({code}): {error}");
-            reply.Error = new() { Error = error is JsonException ? "BadArgument" : "Exception", Message = code, StackTrace = $"Something went wrong (code {code})." };
+            reply.Error = new() { Error = error is JsonException ? "BadArgument" : "Exception", Message = code,
+                StackTrace = $"Something went wrong (code {code})." };
         }
         reply.ExecutionTimeMilliseconds = (int)Stopwatch.GetElapsedTime(started).TotalMilliseconds;
         return reply;
@@ -292,7 +302,8 @@ public sealed partial class GameServer : IDisposable
     private string Run(FunctionTable.Entry function, ExecuteFunctionRequest request, Session session)
     {
         // A call whose answer got lost on the way is sent again; it must not happen twice.
-        if (request.CallId is { } callId && Database.Query("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0),
+        if (request.CallId is { } callId && Database.Query("SELECT reply FROM replies WHERE player = $1 AND call = $2",
+            row => row.GetString(0),
                 session.PlayerId, callId) is [var before]) return before;
 
         var call = new ServerCall(this, Find(session.PlayerId));
@@ -303,7 +314,8 @@ public sealed partial class GameServer : IDisposable
 
         if (request.CallId is { } id)
         {
-            Database.Execute("DELETE FROM replies WHERE player = $1 AND at < $2", session.PlayerId, call.In(TimeSpan.FromHours(-1)));
+            Database.Execute("DELETE FROM replies WHERE player = $1 AND at < $2", session.PlayerId,
+                call.In(TimeSpan.FromHours(-1)));
             Database.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", session.PlayerId, id, text, call.NowMs);
         }
         return text;

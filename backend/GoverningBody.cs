@@ -26,7 +26,8 @@ public static class GoverningBody
     {
         var ban = new PublicBanEvent
         {
-            BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)), BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
+            BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)),
+            BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
             StatVersion = week, WeekIndex = week % options.Length,
         };
         if (!decided) return ban;
@@ -56,9 +57,11 @@ public static class GoverningBody
         var strategies = content.Cards.Strategies.Where(card => !card.Removed).ToList();
         return new()
         {
-            BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)), BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
+            BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)),
+            BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
             BannedT7Strats = decided
-                ? [.. Enumerable.Range(1, 2).Select(pick => new GmaBannedT7Strat { BannedStratId = luck.Pick(strategies).ID, PlayerId = ComputerTeams.Id(64, pick) })]
+                ? [.. Enumerable.Range(1, 2).Select(pick => new GmaBannedT7Strat { BannedStratId = luck.Pick(strategies).ID,
+                    PlayerId = ComputerTeams.Id(64, pick) })]
                 : [],
         };
     }

@@ -58,7 +58,8 @@ public static class Grants
     public static List<ItemInstance> GiveOpenCards(this ServerCall call)
     {
         var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
-        return [.. cards.Where(card => call.Place.IsUnlocked(call.Content, card)).Select(card => call.GiveCard(card.ID)).OfType<ItemInstance>()];
+        return [.. cards.Where(card => call.Place.IsUnlocked(call.Content, card))
+            .Select(card => call.GiveCard(card.ID)).OfType<ItemInstance>()];
     }
 
     /// <summary>What was added, or none when the player had it already: the game adds what it is told.</summary>
@@ -84,7 +85,8 @@ public static class Grants
             default:
                 var kind = type switch
                 {
-                    RewardType.Banner => CosmeticType.banner, RewardType.Motto => CosmeticType.motto, RewardType.Logo => CosmeticType.logo,
+                    RewardType.Banner => CosmeticType.banner, RewardType.Motto => CosmeticType.motto,
+                    RewardType.Logo => CosmeticType.logo,
                     _ => CosmeticType.logobackground,
                 };
                 if (!call.GiveCosmetic(kind, reward.rewardItemID)) return null;

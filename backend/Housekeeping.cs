@@ -83,7 +83,8 @@ public static class Housekeeping
         foreach (var id in headquarters.CompletedProjects)
             if (call.Content.Projects.Projects.Find(project => project.id == id) is { bonus: >= 0 } project)
                 bonuses[project.bonus] = (bonuses[project.bonus] ?? 0) + project.bonusVal;
-        if (headquarters.Engineer is { contractRaces: > 0 } engineer && call.Content.Engineers.GetBonus(engineer.bonusID) is { value: > 0 } bonus)
+        if (headquarters.Engineer is { contractRaces: > 0 } engineer
+            && call.Content.Engineers.GetBonus(engineer.bonusID) is { value: > 0 } bonus)
             bonuses[bonus.bonus] = (bonuses[bonus.bonus] ?? 0) + bonus.value;
         headquarters.FrontendBonuses = [.. bonuses];
     }
@@ -108,9 +109,11 @@ public static class Housekeeping
     public static void Rescue(ServerCall call)
     {
         var need = call.Content.Championship(call.Place.Championship)?.RaceEntryFee ?? 0;
-        var drivers = call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        var drivers = call.Deck.Drivers.Select(driver =>
+            call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
         foreach (var driver in drivers)
-            if (driver.State is { ContractRaceCount: < 1, Contract: { } contract }) need += DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
+            if (driver.State is { ContractRaceCount: < 1, Contract: { } contract })
+                need += DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
         if (call.Player.Money >= need) return;
 
         call.Player[CurrencyType.Money] = need;

@@ -12,7 +12,8 @@ public static class Names
     {
         name = string.Join(' ', (name ?? "").Split(' ', StringSplitOptions.RemoveEmptyEntries));
         if (name.Length is < 3 or > 16) throw Bad("A name has 3 to 16 letters.");
-        if (name.Any(letter => char.IsControl(letter) || letter is '<' or '>')) throw Bad("That name holds signs that can't be shown.");
+        if (name.Any(letter => char.IsControl(letter) || letter is '<' or '>'))
+            throw Bad("That name holds signs that can't be shown.");
         var plain = new string([.. name.ToLowerInvariant().Where(char.IsLetter)]);
         if (Unwelcome.Any(plain.Contains)) throw Bad("Please choose another name.");
         return name;

@@ -18,7 +18,8 @@ public static class NewAccount
         player[CurrencyType.Money] = 300;
         player[CurrencyType.Tokens] = 25;
 
-        foreach (var driver in Drivers) player.Grant(driver, driver[..2], call.Now, NewDriver(call.Content, driver, contract: true));
+        foreach (var driver in Drivers)
+            player.Grant(driver, driver[..2], call.Now, NewDriver(call.Content, driver, contract: true));
         foreach (var strategy in Strategies) player.Grant(strategy, strategy[..2], call.Now);
         player.Grant("EC0", "EC", call.Now, new EngineCardState().Write());
 
@@ -29,7 +30,8 @@ public static class NewAccount
         player.Set("Headquarters", FirstHeadquarters(call));
         player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
         player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] });
-        player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLivery }] });
+        player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0,
+            liveryID = LiveryPropertiesEntry.DefaultLivery }] });
         player.Set("LiveryID", LiveryPropertiesEntry.DefaultLivery);
         foreach (var (key, ids) in CosmeticFunctions.Defaults) player.Set(key, ids);
         player.Set("CosmeticSelection", CosmeticFunctions.DefaultSelection);
@@ -49,7 +51,8 @@ public static class NewAccount
         var data = content.Driver(id)!;
         var card = new DriverCardState
         {
-            Version = data.Version, Patience = content.Balance.ContractRow(data.GetOverallStat())!.BasePatience, ContractRaceCount = 0,
+            Version = data.Version, Patience = content.Balance.ContractRow(data.GetOverallStat())!.BasePatience,
+            ContractRaceCount = 0,
         };
         if (contract)
         {
@@ -80,19 +83,22 @@ public static class NewAccount
     {
         Engineer = new()
         {
-            profileData = profile ?? new() { FirstName = "Aldous", LastName = "Fenn", Age = 57, Nationality = 196, TweetHandle = "KRD_TweetHandles_10000001" },
+            profileData = profile ?? new() { FirstName = "Aldous", LastName = "Fenn", Age = 57, Nationality = 196,
+                TweetHandle = "KRD_TweetHandles_10000001" },
             ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8,
         },
         Applicants = new Engineer?[call.Content.Engineers.applicantCount],
         ApplicantRefreshTime = call.NowMs,
     };
 
-    public static TeamSerialized Deck(string driver1, string driver2, string strategy1, string strategy2, string engine1, string engine2) => new()
+    public static TeamSerialized Deck(string driver1, string driver2, string strategy1, string strategy2, string engine1,
+        string engine2) => new()
     {
         Drivers = [Driver(driver1), Driver(driver2)], Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],
         Engines = [Engine(engine1), Engine(engine2)],
     };
 
     private static DriverSerialized Driver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
-    private static EngineSerialized Engine(string id) => new() { ItemId = id, Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
+    private static EngineSerialized Engine(string id) =>
+        new() { ItemId = id, Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
 }

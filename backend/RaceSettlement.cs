@@ -22,7 +22,8 @@ public sealed class RaceOutcome
 /// </summary>
 public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 {
-    public const string StateKey = "$resultState", OutcomeKey = "$outcome", SettledKey = "$settled", ClassRacesKey = "$classRaces";
+    public const string StateKey = "$resultState", OutcomeKey = "$outcome", SettledKey = "$settled",
+        ClassRacesKey = "$classRaces";
 
     private readonly PlayerRecord _player = call.Player;
     private readonly CareerContent _content = call.Content;
@@ -93,10 +94,12 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         _result.Pts = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
 
         var place = call.Place;
-        var results = place.Results.TryGetValue(championship.IDString, out var known) ? known : place.Results[championship.IDString] = [];
+        var results = place.Results.TryGetValue(championship.IDString, out var known)
+            ? known : place.Results[championship.IDString] = [];
         if (race.RaceIndex < results.Count) results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _result.Pts);
         else results.Add(_result.Pts);
-        _result.TotalPoints = place.ChampionshipPoints[championship.IDString] = place.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _result.Pts;
+        _result.TotalPoints = place.ChampionshipPoints[championship.IDString] =
+            place.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _result.Pts;
         _player.Set(ClassRacesKey, _player.GetNumber(ClassRacesKey) + 1);
 
         if (_content.Series(race.Series)!.EndGame) ScoreRank();
@@ -149,7 +152,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         var tokens = (int)Math.Round(points / 5.0, MidpointRounding.ToEven);
         _player.Earn(CurrencyType.TournamentTokens, tokens);
-        (_result.RewardsDelta.TT, _result.TournamentID, _result.TournamentPts, _result.TournamentPos, _result.TournamentDayIndex) =
+        (_result.RewardsDelta.TT, _result.TournamentID, _result.TournamentPts, _result.TournamentPos,
+            _result.TournamentDayIndex) =
             (tokens, tournament.ID, points, race.Better - 1, tournament.DayIndex);
     }
 
@@ -171,7 +175,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
             ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
             // Success makes a driver willing to stay, unless he has outgrown his contract.
-            if (race.ReachedTarget && driver.State.Level - SignedLevels.GetValueOrDefault(_drivers[car]) <= 2) driver.State.Renew = true;
+            if (race.ReachedTarget && driver.State.Level - SignedLevels.GetValueOrDefault(_drivers[car]) <= 2)
+                driver.State.Renew = true;
 
             var after = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             results.Add(new()
@@ -203,7 +208,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         if (race.Mode is GameModes.PlayWithFriends or GameModes.Event) return;
         var items = _content.Balance.DevelopmentItemBalance;
-        var open = items.Select(item => call.Place.IsUnlocked(_content, item.unlocksAtSeries, (int)item.unlocksAtClass) ? item.forcedWeight : 0).ToArray();
+        var open = items.Select(item => call.Place.IsUnlocked(_content, item.unlocksAtSeries, (int)item.unlocksAtClass)
+            ? item.forcedWeight : 0).ToArray();
         var step = Math.Clamp(race.Championship, 0, 21);
         int[] amounts = [2 + step / 7, 1 + step / 6, 1 + step / 16];
 
@@ -217,7 +223,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             foreach (var id in team.Cars[car].DriverTraits)
                 if (_content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
                     award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => Extra())] });
-        if (_player.Tags.Any(tag => tag.StartsWith("VIP"))) (award.DevItem, award.Amount) = Draw(open) is var item ? (item.DevItem, item.Amount) : default;
+        if (_player.Tags.Any(tag => tag.StartsWith("VIP")))
+            (award.DevItem, award.Amount) = Draw(open) is var item ? (item.DevItem, item.Amount) : default;
 
         award.DevCurrency = call.Materials;
         _result.DC = award;

@@ -47,5 +47,6 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
 
     /// <summary>The card of a driver who must be there.</summary>
     public Owned<DriverCardState> Driver(string id) => player.Driver(id) ?? throw new Refusal("That driver isn't in your books.");
-    public Owned<EngineCardState> Engine(string id) => player.Engine(id) ?? throw new Refusal("That engine isn't in your garage.");
+    public Owned<EngineCardState> Engine(string id) =>
+        player.Engine(id) ?? throw new Refusal("That engine isn't in your garage.");
 }

@@ -13,13 +13,15 @@ public sealed class Shop
     public Shop(GameServer server, string? contentFolder)
     {
         var folder = Path.Combine(contentFolder ?? ContentFolder.Root, "store");
-        _stores = new[] { DefaultStore, DealsStore }.ToDictionary(id => id, id => Json.ReadFile<List<ShopItem>>(Path.Combine(folder, $"{id}.json")));
+        _stores = new[] { DefaultStore, DealsStore }
+            .ToDictionary(id => id, id => Json.ReadFile<List<ShopItem>>(Path.Combine(folder, $"{id}.json")));
     }
 
     public List<StoreItem> Store(string id) => _stores.TryGetValue(id, out var items)
         ? [.. items.Select(item => new StoreItem
         {
-            ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices.ToDictionary(price => price.Key, price => (uint)price.Value), CustomData = Details(item),
+            ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
+                .ToDictionary(price => price.Key, price => (uint)price.Value), CustomData = Details(item),
         })]
         : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no store \"{id}\".");
 
@@ -38,9 +40,11 @@ public sealed class Shop
     // ---- the deal of the day ----
 
     /// <summary>One deal, the same until the day turns.</summary>
-    public List<StoreDeal> Deals(ServerCall call) => [new() { SlotID = DailySlot, StoreID = DealsStore, ItemID = Deal(call), DaysRemaining = 1 }];
+    public List<StoreDeal> Deals(ServerCall call) =>
+        [new() { SlotID = DailySlot, StoreID = DealsStore, ItemID = Deal(call), DaysRemaining = 1 }];
 
-    private static string Deal(ServerCall call) => (call.Day % 7) is var day && day is 0 or 6 ? $"daily_{day}_{call.Place.Series}" : $"daily_{day}";
+    private static string Deal(ServerCall call) =>
+        (call.Day % 7) is var day && day is 0 or 6 ? $"daily_{day}_{call.Place.Series}" : $"daily_{day}";
 
     // ---- buying ----
 
@@ -51,14 +55,18 @@ public sealed class Shop
             ?? throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't for sale.");
         if (!item.Prices.TryGetValue(request.VirtualCurrency, out var price) || price != request.Price)
             throw new BackendFailure(BackendErrorCode.WrongPrice, "The price has changed.");
-        if (!item.Details.IsAvailableForRank(call.Place.Series)) throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't for sale in your series.");
-        if (item.Details.NC && call.Player.Owns(item.ItemId)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have that already.");
+        if (!item.Details.IsAvailableForRank(call.Place.Series))
+            throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't for sale in your series.");
+        if (item.Details.NC && call.Player.Owns(item.ItemId))
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have that already.");
         if (store == DealsStore) CloseDeal(call, item);
-        if (item.Details.SS == GameEnums.StoreSections.PromotionDeals && call.Player.Get<StoreData>("StoreData").RankEndTime < call.NowMs)
+        if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
+            && call.Player.Get<StoreData>("StoreData").RankEndTime < call.NowMs)
             throw new BackendFailure(BackendErrorCode.ItemNotFound, "That offer is over.");
 
         var currency = (CurrencyType)Array.IndexOf(Currencies.CurrencyID, request.VirtualCurrency);
-        if (call.Player[currency] < price) throw new BackendFailure(BackendErrorCode.InsufficientFunds, "There isn't enough for that.");
+        if (call.Player[currency] < price)
+            throw new BackendFailure(BackendErrorCode.InsufficientFunds, "There isn't enough for that.");
         call.Player.Pay(currency, price);
 
         var reply = new PurchaseReply();
@@ -97,7 +105,8 @@ public sealed class Shop
         call.Player.Earn(CurrencyType.Money, bundle.MN ?? 0);
         call.Player.Earn(CurrencyType.Tokens, bundle.PT ?? 0);
         if (bundle.IR is { } research)
-            call.Player.Earn(CurrencyType.InstantResearchTokens, Math.Clamp(call.Number("MaxInstantResearchTokens") - call.Player[CurrencyType.InstantResearchTokens], 0, research));
+            call.Player.Earn(CurrencyType.InstantResearchTokens,
+                Math.Clamp(call.Number("MaxInstantResearchTokens") - call.Player[CurrencyType.InstantResearchTokens], 0, research));
         var materials = Materials(bundle);
         for (var type = 0; type < materials.Length; type++) call.Materials.DevItems[type] += materials[type] ?? 0;
         foreach (var vehicle in bundle.Ve ?? []) call.GiveVehicle(vehicle);
@@ -122,7 +131,8 @@ public sealed class Shop
     public StoreBundle Bought(ServerCall call, string id)
     {
         var item = _stores.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
-        return item != null && call.Player.Get<List<string>>("$bought").Contains(id) ? item.Details.B ?? new() : throw new Refusal("That wasn't bought.");
+        if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new Refusal("That wasn't bought.");
+        return item.Details.B ?? new();
     }
 }
 
@@ -140,7 +150,8 @@ public static class StoreFunctions
     [ServerFunction("Store_GetPurchasedItems")]
     public static OpenPackResult PurchasedItems(ServerCall call, RequestGetPurchasedItems request) => new()
     {
-        Items = [.. (call.Server.Shop.Bought(call, request.ItemID).items ?? []).Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
+        Items = [.. (call.Server.Shop.Bought(call, request.ItemID).items ?? [])
+            .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
     };
 
     public sealed class BundleMaterialsData { public int? C1, C2, C3, R1, R2, R3, L1, L2, L3; }
@@ -150,7 +161,8 @@ public static class StoreFunctions
     public static BundleMaterialsData RedeemMaterials(ServerCall call, RequestRedeemPurchasedCosmetics request)
     {
         var bundle = call.Server.Shop.Bought(call, request.ItemID);
-        return new() { C1 = bundle.C1, C2 = bundle.C2, C3 = bundle.C3, R1 = bundle.R1, R2 = bundle.R2, R3 = bundle.R3, L1 = bundle.L1, L2 = bundle.L2, L3 = bundle.L3 };
+        return new() { C1 = bundle.C1, C2 = bundle.C2, C3 = bundle.C3, R1 = bundle.R1, R2 = bundle.R2, R3 = bundle.R3,
+            L1 = bundle.L1, L2 = bundle.L2, L3 = bundle.L3 };
     }
 
     [ServerFunction("Store_RedeemPurchasedCosmetics")]

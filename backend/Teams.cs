@@ -20,9 +20,11 @@ public static class Teams
         {
             var driver = deck.Drivers[index].ItemId;
             var engine = deck.Engines[index].ItemId;
-            var car = PlayerDeck.Car(index, content.Driver(driver)!, player.Driver(driver)?.State ?? new(), content.Strategy(deck.Strategies[index].ItemId)!,
+            var car = PlayerDeck.Car(index, content.Driver(driver)!, player.Driver(driver)?.State ?? new(),
+                content.Strategy(deck.Strategies[index].ItemId)!,
                 content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now);
-            if (car.Engine.IsCustom && player.Has("CustomEngine")) PlayerDeck.UseCustomEngine(car, index, player.Get<CustomEngine>("CustomEngine").Data);
+            if (car.Engine.IsCustom && player.Has("CustomEngine"))
+                PlayerDeck.UseCustomEngine(car, index, player.Get<CustomEngine>("CustomEngine").Data);
             return car;
         }
     }
@@ -30,7 +32,8 @@ public static class Teams
     public static RaceTeam Of(ServerCall call, string id)
     {
         if (id == call.Player.Id) return OfPlayer(call, call.Player);
-        if (ComputerTeams.TryParse(id, out var championship, out var rival) && call.Content.Championship(championship) is { } data)
+        if (ComputerTeams.TryParse(id, out var championship, out var rival)
+            && call.Content.Championship(championship) is { } data)
         {
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
             return new ComputerTeams(call.Content).Build(data, series, rival, call.Week, Milder(call, championship));

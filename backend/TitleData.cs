@@ -13,8 +13,8 @@ public sealed class TitleData
     /// <summary>Keys that are the same for every version of the game; all others carry its short form.</summary>
     private static readonly HashSet<string> Unversioned =
     [
-        "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList", "GMAData", "GMABalanceData",
-        "SeasonPassData", "EventData", "OnlinePlayerCount", "VersionData",
+        "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList",
+        "GMAData", "GMABalanceData", "SeasonPassData", "EventData", "OnlinePlayerCount", "VersionData",
     ];
 
     private readonly GameServer _server;
@@ -29,7 +29,8 @@ public sealed class TitleData
         _shortVersion = ShortVersion(options.ClientVersion);
         var content = options.ContentFolder ?? ContentFolder.Root;
         _published = options.PublishedFolder ?? Path.Combine(content, "published");
-        foreach (var folder in new[] { content, _published }.Select(folder => Path.Combine(folder, "titledata")).Where(Directory.Exists))
+        foreach (var folder in new[] { content, _published }.Select(folder => Path.Combine(folder, "titledata"))
+            .Where(Directory.Exists))
             foreach (var file in Directory.EnumerateFiles(folder, "*.json")) Read(file);
     }
 
@@ -47,7 +48,8 @@ public sealed class TitleData
     }
 
     /// <summary>The first two parts of a version and a nought: what requests and most keys carry.</summary>
-    public static string ShortVersion(string version) => version.Split('.') is { Length: > 2 } parts ? $"{parts[0]}.{parts[1]}.0" : version;
+    public static string ShortVersion(string version) => version.Split('.') is { Length: > 2 } parts
+        ? $"{parts[0]}.{parts[1]}.0" : version;
 
     public string StoredKey(string key) => Unversioned.Contains(key) ? key : $"{key}_{_shortVersion}";
 
@@ -79,7 +81,8 @@ public sealed class TitleData
             ? Directory.EnumerateFiles(_published, "*", SearchOption.AllDirectories)
                 .FirstOrDefault(file => Path.GetRelativePath(_published, file).Replace('\\', '/') == key)
             : null;
-        return file != null ? new Uri(file).AbsoluteUri : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
+        return file != null ? new Uri(file).AbsoluteUri
+            : throw new BackendFailure(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
     }
 
     // ---- what follows the calendar ----
@@ -97,11 +100,13 @@ public sealed class TitleData
                 [_clientVersion] = new()
                 {
                     UseLatestCloudScriptRevision = true, IsLive = true, PlayfabRetries = true, ServerDns = "localhost",
-                    AzureVersionPostfix = ServerFunctionAttribute.Suffix, FallbackClusterName = "Local", FallbackClusterIpv4 = "127.0.0.1",
+                    AzureVersionPostfix = ServerFunctionAttribute.Suffix, FallbackClusterName = "Local",
+                    FallbackClusterIpv4 = "127.0.0.1",
                     FallbackClusterIpv6 = "::1",
                 },
             },
-            ["BotPlayFabIds"] = content.Ladder.Series.ToDictionary(series => $"{series.ID}", series => series.Championships.Select(Bots).ToArray()),
+            ["BotPlayFabIds"] = content.Ladder.Series
+                .ToDictionary(series => $"{series.ID}", series => series.Championships.Select(Bots).ToArray()),
             ["DevelopmentItemsStore"] = MaterialOffers(day),
             ["LiveryStore"] = LiveryOffers(day),
             ["ChampionshipsT7Races"] = EndGameRaces(week, day),
@@ -113,7 +118,8 @@ public sealed class TitleData
 
         static BotsAtChampionship Bots(int championship) => new()
         {
-            championshipID = championship, minimumSkillforBots = ComputerTeams.MinimumSkill(championship), playfabIds = [.. ComputerTeams.Ids(championship)],
+            championshipID = championship, minimumSkillforBots = ComputerTeams.MinimumSkill(championship),
+            playfabIds = [.. ComputerTeams.Ids(championship)],
         };
     }
 
@@ -126,7 +132,8 @@ public sealed class TitleData
         {
             var series = content.Ladder.Series.Find(s => s.Championships.Contains(championship.ID))?.ID ?? 0;
             var open = content.Balance.DevelopmentItemBalance
-                .Where(item => Unlocks.IsUnlocked(item.unlocksAtSeries, (int)item.unlocksAtClass, series, (int)championship.Class))
+                .Where(item => Unlocks.IsUnlocked(item.unlocksAtSeries, (int)item.unlocksAtClass, series,
+                    (int)championship.Class))
                 .Select(item => (int)item.type).ToList();
             new Dice("materials", day, championship.ID).Shuffle(open);
             store.DevItems[championship.IDString] =
@@ -141,8 +148,10 @@ public sealed class TitleData
         // Every car has one livery on offer, so that no garage finds the shop empty.
         return [.. vehicles.vehicleData.Where(vehicle => !vehicle.removed).Select(vehicle =>
         {
-            var liveries = vehicles.liveryData.Where(livery => livery.VehicleID == vehicle.id && livery.ID != vehicle.defaultLiveryID).ToArray();
-            return new LiveryStoreEntry { ID = vehicle.id, Liveries = [.. Enumerable.Range(0, 2).Select(i => liveries[(day + vehicle.id + i) % liveries.Length].ID)] };
+            var liveries = vehicles.liveryData.Where(livery => livery.VehicleID == vehicle.id
+                && livery.ID != vehicle.defaultLiveryID).ToArray();
+            return new LiveryStoreEntry { ID = vehicle.id,
+                Liveries = [.. Enumerable.Range(0, 2).Select(i => liveries[(day + vehicle.id + i) % liveries.Length].ID)] };
         })];
     }
 
@@ -157,7 +166,8 @@ public sealed class TitleData
             return new ChampionshipData.Tier7ChampionshipData
             {
                 championshipID = id, daysRemaining = daysLeft,
-                races = [.. venues.Take(_server.Content.Championship(id)!.Races.Count).Select(venue => new ChampionshipData.CircuitAndLayout { circuit = venue })],
+                races = [.. venues.Take(_server.Content.Championship(id)!.Races.Count)
+                    .Select(venue => new ChampionshipData.CircuitAndLayout { circuit = venue })],
             };
         })];
     }

@@ -13,7 +13,8 @@ public static class TournamentClock
         var (cycle, at) = (Math.DivRem(day, TotalDays).Quotient, day % TotalDays);
         return new()
         {
-            ID = cycle, Active = at >= CountdownDays, RosterID = cycle % Rosters, TotalDays = TotalDays, TournamentDays = RaceDays,
+            ID = cycle, Active = at >= CountdownDays, RosterID = cycle % Rosters, TotalDays = TotalDays,
+            TournamentDays = RaceDays,
             CountdownDays = Math.Max(0, CountdownDays - at), DayIndex = Math.Max(0, at - CountdownDays),
             // Own engines open a column more each day of the cycle, three on the first.
             GlobalIndex = at + 1,

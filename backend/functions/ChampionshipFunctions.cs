@@ -18,12 +18,14 @@ public static class ChampionshipFunctions
     [ServerFunction("Championship_JoinChampionship")]
     public static PlayfabPlayerChampionshipResult Join(ServerCall call, RequestJoinChampionship request)
     {
-        var championship = call.Content.Championship(request.ChampionshipID) ?? throw new Refusal("There is no such championship.");
+        var championship = call.Content.Championship(request.ChampionshipID)
+            ?? throw new Refusal("There is no such championship.");
         var place = call.Place;
         // The end game is entered at the rank group that the points give.
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
         if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply(call);
-        if (!championship.IsTutorialChampionship() && !place.CanJoin(call.Content, championship)) throw new Refusal("That championship isn't open to you yet.");
+        if (!championship.IsTutorialChampionship() && !place.CanJoin(call.Content, championship))
+            throw new Refusal("That championship isn't open to you yet.");
 
         var reply = new PlayfabPlayerChampionshipResult();
         if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(call, championship, reply);
@@ -72,7 +74,8 @@ public static class ChampionshipFunctions
     {
         var place = call.Place;
         if (place.Championship != ChampionshipData.TutorialChampionship) return Reply(call);
-        call.Player[CurrencyType.Money] -= Math.Min(call.Player.Money, call.Content.Championship(ChampionshipData.TutorialChampionship)!.RaceEntryFee);
+        call.Player[CurrencyType.Money] -= Math.Min(call.Player.Money,
+            call.Content.Championship(ChampionshipData.TutorialChampionship)!.RaceEntryFee);
         (place.Series, place.Championship, place.HasJoinedSeries, place.ChampInterview) =
             (0, PlayerChampionshipData.NoChampionship, false, PlayerChampionshipData.NoChampionship);
         return Reply(call);
@@ -90,12 +93,14 @@ public static class EndGame
         var points = call.Player.GetNumber("RankPoints");
         var group = GroupOf(call, points);
         var current = call.Place.Championship - First;
-        if (current is >= 0 and < 6 && group < current && points > call.Content.Balance.RankData.First(rank => rank.Group == current).Threshold - DemotionSlack)
+        if (current is >= 0 and < 6 && group < current
+            && points > call.Content.Balance.RankData.First(rank => rank.Group == current).Threshold - DemotionSlack)
             group = current;
         return First + group;
     }
 
-    private static int GroupOf(ServerCall call, int points) => call.Content.Balance.RankData.LastOrDefault(rank => rank.Threshold < points)?.Group ?? 0;
+    private static int GroupOf(ServerCall call, int points) =>
+        call.Content.Balance.RankData.LastOrDefault(rank => rank.Threshold < points)?.Group ?? 0;
 
     public static PointsDistribution Points(ServerCall call) => call.Content.Points((call.Place.Championship - First) switch
     {

@@ -7,10 +7,12 @@ public static class CosmeticFunctions
 {
     public static readonly Dictionary<string, string[]> Defaults = new()
     {
-        ["CosmeticLogos"] = ["1", "2", "3"], ["CosmeticLogoBackgrounds"] = ["1", "2"], ["CosmeticBanners"] = ["60", "1"], ["CosmeticMottos"] = ["47", "1"],
+        ["CosmeticLogos"] = ["1", "2", "3"], ["CosmeticLogoBackgrounds"] = ["1", "2"], ["CosmeticBanners"] = ["60", "1"],
+        ["CosmeticMottos"] = ["47", "1"],
     };
 
-    public static readonly Dictionary<string, string> DefaultSelection = new() { ["banner"] = "60", ["motto"] = "47", ["logo"] = "1", ["logobackground"] = "1" };
+    public static readonly Dictionary<string, string> DefaultSelection = new() { ["banner"] = "60", ["motto"] = "47",
+        ["logo"] = "1", ["logobackground"] = "1" };
 
     [ServerFunction("Cosmetics_SetupDefaultCosmetics")]
     public static Dictionary<string, List<string>> SetupDefaults(ServerCall call)
@@ -39,7 +41,8 @@ public static class CosmeticFunctions
     public static CosmeticPurchaseResult Purchase(ServerCall call, RequestPurchaseCosmetic request)
     {
         var type = (CosmeticType)request.cosmeticType;
-        var name = type switch { CosmeticType.logo => "PlayerLogo", CosmeticType.motto => "Motto", _ => throw new Refusal("That isn't for sale.") };
+        var name = type switch { CosmeticType.logo => "PlayerLogo", CosmeticType.motto => "Motto",
+            _ => throw new Refusal("That isn't for sale.") };
         var offer = Tournament.Offer(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
         if (!call.Cosmetics(type).Contains(request.cosmeticID))
         {
@@ -57,7 +60,8 @@ public static class CosmeticFunctions
         foreach (var ladder in call.Content.Achievements.StatAchievementsRewards)
         {
             var reached = Array.Find(levels.achievements, entry => entry.stat == ladder.statType)!;
-            while (reached.level < ladder.levelRewards.Length && Value(call, ladder.statType) >= ladder.levelRewards[reached.level].amount)
+            while (reached.level < ladder.levelRewards.Length
+                && Value(call, ladder.statType) >= ladder.levelRewards[reached.level].amount)
             {
                 var reward = ladder.levelRewards[reached.level++];
                 rewards.Add(reward);
@@ -74,7 +78,8 @@ public static class CosmeticFunctions
 
     // ---- cars and liveries ----
 
-    private static LiveryPropertiesEntry Livery(ServerCall call, int id) => call.Content.Livery(id) ?? throw new Refusal("There is no such livery.");
+    private static LiveryPropertiesEntry Livery(ServerCall call, int id) =>
+        call.Content.Livery(id) ?? throw new Refusal("There is no such livery.");
 
     private static LiveryPurchaseResult Bought(ServerCall call, int livery) => new()
     {
@@ -87,7 +92,8 @@ public static class CosmeticFunctions
         var livery = Livery(call, request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
         if (!call.Garage.IsVehicleOwned(livery.VehicleID)) throw new Refusal("You need the car first.");
-        if (!call.Server.TitleData.LiveryOffers(call.Day).Any(entry => entry.Liveries.Contains(livery.ID))) throw new Refusal("That livery isn't on offer today.");
+        if (!call.Server.TitleData.LiveryOffers(call.Day).Any(entry => entry.Liveries.Contains(livery.ID)))
+            throw new Refusal("That livery isn't on offer today.");
         if (livery.CostMoney >= 1) call.Player.Pay(CurrencyType.Money, livery.CostMoney);
         else call.Player.Pay(CurrencyType.Tokens, livery.PaddockTokens);
         call.GiveLivery(livery.ID);
@@ -99,7 +105,8 @@ public static class CosmeticFunctions
     {
         var livery = Livery(call, request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
-        if (!Tournament.Stores(call).Any(store => store.liveryID == livery.ID)) throw new Refusal("The tournament shop doesn't have that now.");
+        if (!Tournament.Stores(call).Any(store => store.liveryID == livery.ID))
+            throw new Refusal("The tournament shop doesn't have that now.");
         call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
         call.GiveLivery(livery.ID);
         return Bought(call, livery.ID);

@@ -14,14 +14,17 @@ public static class CustomEngineFunctions
     private static (CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Nodes) Tree(ServerCall call)
     {
         var trees = call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree");
-        return (trees[0], call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(node => node.ID));
+        return (trees[0], call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses")
+            .ToDictionary(node => node.ID));
     }
 
     /// <summary>The engine of this cycle; a new cycle begins with a fresh one that keeps name and colours.</summary>
     public static CustomEngine Current(ServerCall call)
     {
         if (!call.Series.EndGame) throw new Refusal("Only the top series builds engines of its own.");
-        var engine = call.Player.Get("CustomEngine", () => new CustomEngine { Name = "Own Make", Colour2 = 1, Colours = [0, 1, 2, 3], Data = new() { TournamentID = -1 } });
+        var engine = call.Player.Get("CustomEngine",
+            () => new CustomEngine { Name = "Own Make", Colour2 = 1, Colours = [0, 1, 2, 3],
+            Data = new() { TournamentID = -1 } });
         var cycle = TournamentClock.At(call.Now).ID;
         if (engine.Data.TournamentID == cycle) return engine;
 
@@ -29,7 +32,8 @@ public static class CustomEngineFunctions
         engine.Mark++;
         engine.Data = new()
         {
-            TournamentID = cycle, EngineID = tree.ID, Perf = tree.Perf, Rel = tree.Rel, FE = tree.FE, MaxModes = tree.MaxModes, Modes = [.. tree.Modes],
+            TournamentID = cycle, EngineID = tree.ID, Perf = tree.Perf, Rel = tree.Rel, FE = tree.FE,
+            MaxModes = tree.MaxModes, Modes = [.. tree.Modes],
             TraitsActive = [null, null],
         };
         return engine;
@@ -47,12 +51,16 @@ public static class CustomEngineFunctions
         var engine = Current(call).Data;
         var (tree, nodes) = Tree(call);
         if (engine.Building is { } building)
-            return building.Col == request.column && building.Idx == request.index ? Reply(call, paid: true) : throw new Refusal("One upgrade at a time.");
+            return building.Col == request.column && building.Idx == request.index
+                ? Reply(call, paid: true) : throw new Refusal("One upgrade at a time.");
         var open = Math.Min(tree.Cols.Length, TournamentClock.At(call.Now).GlobalIndex + 2);
-        if (request.column < 0 || request.column >= open || request.index < 0 || request.index >= tree.Cols[request.column].Length) throw new Refusal("That isn't open yet.");
+        if (request.column < 0 || request.column >= open || request.index < 0
+            || request.index >= tree.Cols[request.column].Length) throw new Refusal("That isn't open yet.");
         if (engine.Completed.Exists(done => done.Col == request.column && done.Idx == request.index)) return Reply(call);
-        if (request.column > 0 && !engine.Completed.Exists(done => done.Col == request.column - 1)) throw new Refusal("Something in the column before has to come first.");
-        if (call.Headquarters.Engineer is not { contractRaces: > 0 }) throw new Refusal("Nothing can be built without a race engineer.");
+        if (request.column > 0 && !engine.Completed.Exists(done => done.Col == request.column - 1))
+            throw new Refusal("Something in the column before has to come first.");
+        if (call.Headquarters.Engineer is not { contractRaces: > 0 })
+            throw new Refusal("Nothing can be built without a race engineer.");
 
         var node = nodes[tree.Cols[request.column][request.index].ID];
         var staff = call.Bonuses.GetCustomEngineStaffCost(node.Staff);
@@ -97,8 +105,10 @@ public static class CustomEngineFunctions
     public static CustomEngineResponse SetTrait(ServerCall call, CustomEngineTraitRequest request)
     {
         var engine = Current(call).Data;
-        if (request.index < 0 || request.index >= engine.TraitsActive.Count) throw new Refusal("There is no such place for a trait.");
-        if (request.traitID is { } trait && (!engine.Traits.Contains(trait) || engine.TraitsActive.Where((_, slot) => slot != request.index).Contains(trait)))
+        if (request.index < 0 || request.index >= engine.TraitsActive.Count)
+            throw new Refusal("There is no such place for a trait.");
+        if (request.traitID is { } trait && (!engine.Traits.Contains(trait)
+            || engine.TraitsActive.Where((_, slot) => slot != request.index).Contains(trait)))
             throw new Refusal("That trait can't go there.");
         engine.TraitsActive[request.index] = request.traitID;
         return Reply(call);
@@ -108,7 +118,8 @@ public static class CustomEngineFunctions
     public static CustomEngineResponse SetMode(ServerCall call, CustomEngineModeRequest request)
     {
         var engine = Current(call).Data;
-        if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes || !engine.Modes.Contains(request.mode)) throw new Refusal("That mode can't go there.");
+        if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes
+            || !engine.Modes.Contains(request.mode)) throw new Refusal("That mode can't go there.");
         var chosen = (request.CarId == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];
         // A mode that is already in another place changes places.
         if (chosen.IndexOf(request.mode) is >= 0 and var other) chosen[other] = chosen[request.index];
@@ -136,7 +147,8 @@ public static class CustomEngineFunctions
     public static CustomEngineResponse SetColour(ServerCall call, CustomEngineColourRequest request)
     {
         var engine = Current(call);
-        if (!engine.Colours.Contains(request.Colour1) || !engine.Colours.Contains(request.Colour2)) throw new Refusal("That colour isn't yours yet.");
+        if (!engine.Colours.Contains(request.Colour1) || !engine.Colours.Contains(request.Colour2))
+            throw new Refusal("That colour isn't yours yet.");
         (engine.Colour1, engine.Colour2) = (request.Colour1, request.Colour2);
         return Reply(call);
     }

@@ -17,7 +17,8 @@ public static class Dilemmas
     private static DilemmaState State(ServerCall call) => call.Player.Get<DilemmaState>("$dilemma");
 
     [ServerFunction("Dilemmas_GetDilemma")]
-    public static DilemmaToRun Get(ServerCall call) => State(call).Open ??= Draw(call, call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds));
+    public static DilemmaToRun Get(ServerCall call) =>
+        State(call).Open ??= Draw(call, call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds));
 
     [ServerFunction("Dilemmas_GetTutorialDilemma")]
     public static DilemmaToRun GetFirst(ServerCall call) => State(call).Open ??= Draw(call, call.Content.Dilemmas.Take(1));
@@ -32,15 +33,19 @@ public static class Dilemmas
     {
         var authored = call.Random.Pick([.. dilemmas]);
         var win = call.Content.WinAt(call.Place);
-        var about = authored.sender is Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver ? call.Deck.Drivers
-            .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned ? DriverRules.GetOverall(call.Content, owned.Item.ItemId, owned.State) : 0).ToArray() : null;
+        var byRating = call.Deck.Drivers
+            .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
+                ? DriverRules.GetOverall(call.Content, driver.ItemId, owned.State) : 0).ToArray();
+        var about = authored.sender switch { Dilemma.Sender.BestDriver => byRating[^1], Dilemma.Sender.WorstDriver => byRating[0], _ => null };
         return new()
         {
-            Subject = about == null ? "" : call.Driver(about[authored.sender == Dilemma.Sender.BestDriver ? ^1 : 0].ItemId).Item.ItemInstanceId,
+            Subject = about == null ? "" : call.Driver(about.ItemId).Item.ItemInstanceId,
             Dilemma = new()
             {
-                ID = authored.ID, sender = authored.sender, subject = authored.subject, text = authored.text, criteria = authored.criteria,
-                options = [.. authored.options.Select(option => new DilemmaOption { ID = option.ID, tweet = option.tweet, outcome = Scaled(option.outcome, win) })],
+                ID = authored.ID, sender = authored.sender, subject = authored.subject, text = authored.text,
+                criteria = authored.criteria,
+                options = [.. authored.options.Select(option =>
+                    new DilemmaOption { ID = option.ID, tweet = option.tweet, outcome = Scaled(option.outcome, win) })],
             },
         };
     }
@@ -93,10 +98,12 @@ public static class Dilemmas
         }
         if (outcome.Materials is { } materials)
         {
-            for (var type = 0; type < materials.Count; type++) call.Materials.DevItems[type] = Math.Max(0, call.Materials.DevItems[type] + materials[type]);
+            for (var type = 0; type < materials.Count; type++)
+                call.Materials.DevItems[type] = Math.Max(0, call.Materials.DevItems[type] + materials[type]);
             reply.DC = call.Materials;
         }
-        if (call.Headquarters.Engineer is { } engineer && (outcome.EngineerPerf ?? outcome.EngineerRel ?? outcome.EngineerPit) != null)
+        if (call.Headquarters.Engineer is { } engineer
+            && (outcome.EngineerPerf ?? outcome.EngineerRel ?? outcome.EngineerPit) != null)
         {
             engineer.performance = Math.Clamp(engineer.performance + (outcome.EngineerPerf ?? 0), 0, 20);
             engineer.reliability = Math.Clamp(engineer.reliability + (outcome.EngineerRel ?? 0), 0, 20);
@@ -111,8 +118,10 @@ public static class Dilemmas
         return reply;
 
         Dictionary<string, List<TemporaryTrait>> Moods(IEnumerable<Owned<DriverCardState>> drivers, int trait) =>
-            drivers.ToDictionary(driver => driver.Item.ItemInstanceId, driver => call.GiveTrait(driver.Item.ItemId, trait % 1000));
+            drivers.ToDictionary(driver => driver.Item.ItemInstanceId,
+                driver => call.GiveTrait(driver.Item.ItemId, trait % 1000));
     }
 
-    private static IEnumerable<Owned<DriverCardState>> Drivers(ServerCall call) => call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId));
+    private static IEnumerable<Owned<DriverCardState>> Drivers(ServerCall call) =>
+        call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId));
 }

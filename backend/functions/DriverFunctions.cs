@@ -11,8 +11,10 @@ public static class DriverFunctions
     {
         driverContract = new()
         {
-            Success = success, WillRenew = driver.State.Renew, Patience = driver.State.Patience, DealPoint = driver.State.DealPoint,
-            ContractRaceCount = driver.State.ContractRaceCount, DealOffer = driver.State.DealOffer, Contract = driver.State.Contract,
+            Success = success, WillRenew = driver.State.Renew, Patience = driver.State.Patience,
+            DealPoint = driver.State.DealPoint,
+            ContractRaceCount = driver.State.ContractRaceCount, DealOffer = driver.State.DealOffer,
+            Contract = driver.State.Contract,
             DriverCooldown = call.Cooldowns,
         },
         traits = driver.State.TemporaryTraits, Version = driver.State.Version,
@@ -21,7 +23,8 @@ public static class DriverFunctions
     private static ContractBalanceData Row(ServerCall call, Owned<DriverCardState> driver) =>
         call.Content.Balance.ContractRow(call.Content.Driver(driver.Item.ItemId)!.GetOverallStat())!;
 
-    private static bool IsCoolingDown(ServerCall call, string driver) => call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
+    private static bool IsCoolingDown(ServerCall call, string driver) =>
+        call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
 
     private static int Length(ServerCall call, int index)
     {
@@ -68,11 +71,14 @@ public static class DriverFunctions
         var id = driver.Item.ItemId;
         if (IsCoolingDown(call, id)) throw new Refusal("He won't talk to you for a while.");
         if (!call.Place.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new Refusal("He doesn't know your team yet.");
-        if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 }) throw new Refusal("That isn't an offer.");
-        if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0) throw new Refusal("There is no better car to promise yet.");
+        if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
+            throw new Refusal("That isn't an offer.");
+        if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
+            throw new Refusal("There is no better car to promise yet.");
 
         var row = Row(call, driver);
-        if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1])) throw new Refusal("There isn't enough money for that.");
+        if (call.Player.Money < DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[request.Option1]))
+            throw new Refusal("There isn't enough money for that.");
         if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (row.DealPoint, row.BasePatience);
 
         var rating = DriverRules.RateOffer(id, request.Option0, request.Option1, request.Option2, request.Option3);
@@ -88,7 +94,8 @@ public static class DriverFunctions
     {
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire) = ([], 0, false);
         driver.State.Patience = Row(call, driver).BasePatience;
-        if (!IsCoolingDown(call, driver.Item.ItemId)) call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaces });
+        if (!IsCoolingDown(call, driver.Item.ItemId))
+            call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaces });
     }
 
     /// <summary>Signs the accepted offer. With the same driver on both sides it is a new contract for him.</summary>
@@ -97,7 +104,8 @@ public static class DriverFunctions
     {
         var driver = call.Driver(request.DriverID);
         var leaving = call.Driver(request.DriverToReplaceID);
-        if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length] || rating < driver.State.DealPoint && call.Player.GetFlag("TutorialsFinished"))
+        if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
+            || rating < driver.State.DealPoint && call.Player.GetFlag("TutorialsFinished"))
         {
             // A signature that is sent again finds its offer gone and the contract in force.
             if (driver.State is { Contract: not null, ContractRaceCount: > 0, InHire: false }) return Reply(call, driver);
@@ -106,10 +114,13 @@ public static class DriverFunctions
 
         var row = Row(call, driver);
         var crew = row.Staff[staff];
-        if (crew > HeadquartersFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0)) throw new Refusal("There aren't enough people free for his crew.");
-        call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State, row.Costs[pay]));
+        if (crew > HeadquartersFunctions.FreeStaff(call) + (leaving.State.Contract?.Staff ?? 0))
+            throw new Refusal("There aren't enough people free for his crew.");
+        call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
+            row.Costs[pay]));
 
-        driver.State.Contract = new() { CarQuality = quality, Cost = row.Costs[pay], Staff = crew, Length = Length(call, length) };
+        driver.State.Contract = new() { CarQuality = quality, Cost = row.Costs[pay], Staff = crew,
+            Length = Length(call, length) };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
         driver.State.Patience = row.BasePatience;
@@ -154,7 +165,8 @@ public static class DriverFunctions
         // A call that is sent again finds the cool-down gone and must not pay twice.
         if (IsCoolingDown(call, request.DriverID))
         {
-            call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(Overall(call, call.Driver(request.DriverID)))!.SkipWontSign);
+            var overall = Overall(call, call.Driver(request.DriverID));
+            call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.LevelRow(overall)!.SkipWontSign);
             call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
         }
         return new() { PT = call.Player.Tokens, Cooldown = call.Cooldowns };
@@ -162,7 +174,8 @@ public static class DriverFunctions
 
     // ---- levels ----
 
-    private static int Overall(ServerCall call, Owned<DriverCardState> driver) => DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State);
+    private static int Overall(ServerCall call, Owned<DriverCardState> driver) =>
+        DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State);
 
     [ServerFunction("Driver_PurchaseXP")]
     public static DriverXPResults PurchaseXP(ServerCall call, RequestPurchaseDriverXP request)
@@ -199,14 +212,16 @@ public static class DriverFunctions
         driver.State.Renew = false;    // an improved driver wants to talk again
         if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1)
         {
-            var chances = call.Content.Lists[driver.State.TraitLevel == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
+            var chances = call.Content.Lists[driver.State.TraitLevel == 0
+                ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
             var chance = chances[Math.Min(driver.State.Level, chances.Length - 1)] + call.Bonuses.GetTraitUpgradeBonus();
             if (call.Random.Chance(chance)) driver.State.TraitLevel++;
         }
         RefreshSeat(call, driver);
         return new()
         {
-            ItemId = driver.Item.ItemId, XP = driver.State.XP, Money = call.Player.Money, Stats = driver.State.Stats, Level = driver.State.Level,
+            ItemId = driver.Item.ItemId, XP = driver.State.XP, Money = call.Player.Money, Stats = driver.State.Stats,
+            Level = driver.State.Level,
             TraitLevel = driver.State.TraitLevel,
         };
     }
@@ -232,7 +247,8 @@ public static class DriverFunctions
 
     private static void CheckPoints(int[] points, int sum)
     {
-        if (points.Length != 6 || points.Any(value => value < 0) || points.Sum() != sum) throw new Refusal($"There are {sum} points to give.");
+        if (points.Length != 6 || points.Any(value => value < 0) || points.Sum() != sum)
+            throw new Refusal($"There are {sum} points to give.");
     }
 
     private static void CheckCaps(ServerCall call, Owned<DriverCardState> driver, int[] deltas)
@@ -254,9 +270,11 @@ public static class DriverFunctions
     public static PlayerRewardResult Compensate(ServerCall call, RequestDriverCompensation request)
     {
         var version = call.Player.GetNumber("RemovedDrivers");
-        var groups = call.Server.TitleData.Authored<DriverRemovalGroup[]>("RemovedDrivers").Where(group => group.GroupId > version).ToArray();
+        var groups = call.Server.TitleData.Authored<DriverRemovalGroup[]>("RemovedDrivers")
+            .Where(group => group.GroupId > version).ToArray();
         float money = 0, boosts = 0;
-        foreach (var driver in groups.SelectMany(group => group.DriverIds).Select(call.Player.Driver).OfType<Owned<DriverCardState>>())
+        foreach (var driver in groups.SelectMany(group => group.DriverIds)
+            .Select(call.Player.Driver).OfType<Owned<DriverCardState>>())
         {
             var overall = call.Content.Driver(driver.Item.ItemId)!.GetOverallStat();
             var experience = 0;

@@ -7,7 +7,8 @@ public static class EngineFunctions
 {
     private enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode }
 
-    private static EngineUpgradeFinishedResponse Finished(ServerCall call, Owned<EngineCardState> engine, UpgradeType type, bool paidTokens)
+    private static EngineUpgradeFinishedResponse Finished(ServerCall call, Owned<EngineCardState> engine, UpgradeType type,
+        bool paidTokens)
     {
         call.RefreshDeck();
         return new()
@@ -17,7 +18,8 @@ public static class EngineFunctions
         };
     }
 
-    private static EngineUpgradeFinishedResponse Level(ServerCall call, string id, UpgradeType type, Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> costs,
+    private static EngineUpgradeFinishedResponse Level(ServerCall call, string id, UpgradeType type,
+        Func<EngineBalanceData, List<EngineBalanceData.DevItemCost>> costs,
         Func<EngineCardState, int> level, Action<EngineCardState> raise)
     {
         var engine = call.Engine(id);
@@ -26,21 +28,26 @@ public static class EngineFunctions
         var paid = call.PayMaterials(rows[level(engine.State)].DI);
         raise(engine.State);
         var reply = Finished(call, engine, type, paid);
-        reply.LevelUpgradeResponse = new() { ItemId = engine.Item.ItemId, InventoryItemID = engine.Item.ItemInstanceId, NewLevel = level(engine.State) };
+        reply.LevelUpgradeResponse = new() { ItemId = engine.Item.ItemId, InventoryItemID = engine.Item.ItemInstanceId,
+            NewLevel = level(engine.State) };
         return reply;
     }
 
     [ServerFunction("Engines_UpgradeEngineTopSpeed")]
     public static EngineUpgradeFinishedResponse TopSpeed(ServerCall call, RequestStartEngineTopSpeedUpgrade request) =>
-        Level(call, request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TSLevel, state => state.TSLevel++);
+        Level(call, request.CardID, UpgradeType.Performance, engine => engine.TSCost, state => state.TSLevel,
+            state => state.TSLevel++);
 
     [ServerFunction("Engines_UpgradeEngineReliability")]
     public static EngineUpgradeFinishedResponse Reliability(ServerCall call, RequestStartEngineReliabilityUpgrade request) =>
-        Level(call, request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.RelLevel, state => state.RelLevel++);
+        Level(call, request.CardID, UpgradeType.Reliability, engine => engine.RelCost, state => state.RelLevel,
+            state => state.RelLevel++);
 
     [ServerFunction("Engines_UpgradeEngineFuelEfficiency")]
-    public static EngineUpgradeFinishedResponse FuelEfficiency(ServerCall call, RequestStartEngineFuelEfficiencyUpgrade request) =>
-        Level(call, request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FELevel, state => state.FELevel++);
+    public static EngineUpgradeFinishedResponse FuelEfficiency(ServerCall call,
+        RequestStartEngineFuelEfficiencyUpgrade request) =>
+        Level(call, request.CardID, UpgradeType.FuelEfficiency, engine => engine.FECost, state => state.FELevel,
+            state => state.FELevel++);
 
     [ServerFunction("Engines_UpgradeEngineTrait")]
     public static EngineUpgradeFinishedResponse Trait(ServerCall call, RequestUpgradeEngineTrait request)
@@ -51,7 +58,8 @@ public static class EngineFunctions
         var paid = false;
         if (!engine.State.UpTraitIdxs.Contains(slot))
         {
-            if (call.Bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) == 0) throw new Refusal("The headquarters has no engine laboratory yet.");
+            if (call.Bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) == 0)
+                throw new Refusal("The headquarters has no engine laboratory yet.");
             paid = call.PayMaterials(call.Content.TraitCost(request.TraitID));
             engine.State.UpTraitIdxs.Add(slot);
         }
@@ -71,17 +79,20 @@ public static class EngineFunctions
         var paid = false;
         if (!IsOpen(engine.State, request.EngineModeSlot, request.ModeIndexInSlot))
         {
-            if (call.Bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) == 0) throw new Refusal("The headquarters can't map engines yet.");
+            if (call.Bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) == 0)
+                throw new Refusal("The headquarters can't map engines yet.");
             paid = call.PayMaterials(data.EMCost[request.EngineModeSlot].DI);
             while (engine.State.ModesUnlocked.Count <= request.EngineModeSlot) engine.State.ModesUnlocked.Add([]);
             (engine.State.ModesUnlocked[request.EngineModeSlot] ??= []).Add(request.ModeIndexInSlot);
         }
         var reply = Finished(call, engine, UpgradeType.EngineMode, paid);
-        (reply.UpgradeInfo!.EngineModeSlot, reply.UpgradeInfo.EngineModeIndexInSlot) = (request.EngineModeSlot, request.ModeIndexInSlot);
+        (reply.UpgradeInfo!.EngineModeSlot, reply.UpgradeInfo.EngineModeIndexInSlot) = (request.EngineModeSlot,
+            request.ModeIndexInSlot);
         return reply;
     }
 
-    private static bool IsOpen(EngineCardState engine, int slot, int mode) => mode == 0 || engine.ModesUnlocked.ElementAtOrDefault(slot)?.Contains(mode) == true;
+    private static bool IsOpen(EngineCardState engine, int slot, int mode) =>
+        mode == 0 || engine.ModesUnlocked.ElementAtOrDefault(slot)?.Contains(mode) == true;
 
     [ServerFunction("Engines_ChooseEngineMode")]
     public static EngineModeUpgradeResponse ChooseMode(ServerCall call, RequestChooseEngineMode request)
@@ -89,17 +100,20 @@ public static class EngineFunctions
         var modes = new int?[Math.Max(request.EngineModeSlot + 1, 1)];
         modes[^1] = request.ModeIndexInSlot;
         Choose(call, request.ItemId, request.CarId, modes);
-        return new() { ItemId = request.ItemId, SlotIndex = request.EngineModeSlot, ModeIndex = request.ModeIndexInSlot, CarId = request.CarId };
+        return new() { ItemId = request.ItemId, SlotIndex = request.EngineModeSlot, ModeIndex = request.ModeIndexInSlot,
+            CarId = request.CarId };
     }
 
     [ServerFunction("Engines_ChooseAllEngineModes")]
     public static AllEngineModeSelectedResponse ChooseModes(ServerCall call, RequestChooseAllEngineModes request) =>
-        new() { ItemId = request.ItemId, ModeArray = [.. Choose(call, request.ItemId, request.CarId, request.AllSelectedModes)], CarId = request.CarId };
+        new() { ItemId = request.ItemId, ModeArray = [.. Choose(call, request.ItemId, request.CarId,
+            request.AllSelectedModes)], CarId = request.CarId };
 
     [ServerFunction("Engines_ChooseAllEnginesModes")]
     public static AllEnginesModesSelectedResponse ChooseBothModes(ServerCall call, RequestChooseAllEnginesModes request) => new()
     {
-        ItemId = request.ItemId, Modes1 = Choose(call, request.ItemId, 0, request.Modes1), Modes2 = Choose(call, request.ItemId, 1, request.Modes2),
+        ItemId = request.ItemId, Modes1 = Choose(call, request.ItemId, 0, request.Modes1),
+        Modes2 = Choose(call, request.ItemId, 1, request.Modes2),
     };
 
     /// <summary>A slot without a value keeps its mode.</summary>
@@ -127,11 +141,13 @@ public static class EngineFunctions
         var merged = new List<ItemInstance>();
         foreach (var id in request.duplicates.Distinct())
         {
-            var copies = call.Player.Items.Where(item => item.ItemId == id && ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Engine).ToArray();
+            var copies = call.Player.Items.Where(item => item.ItemId == id
+                && ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Engine).ToArray();
             if (copies.Length == 0) continue;
             var states = copies.Select(copy => EngineCardState.Read(copy.CustomData)).ToArray();
             var best = states[0];
-            (best.TSLevel, best.RelLevel, best.FELevel) = (states.Max(s => s.TSLevel), states.Max(s => s.RelLevel), states.Max(s => s.FELevel));
+            (best.TSLevel, best.RelLevel, best.FELevel) = (states.Max(s => s.TSLevel), states.Max(s => s.RelLevel),
+                states.Max(s => s.FELevel));
             best.UpTraitIdxs = [.. states.SelectMany(s => s.UpTraitIdxs).Distinct().Order()];
             best.ModesUnlocked = [.. Enumerable.Range(0, states.Max(s => s.ModesUnlocked.Count)).Select(slot =>
                 states.SelectMany(s => s.ModesUnlocked.ElementAtOrDefault(slot) ?? []).Distinct().Order().ToList())];

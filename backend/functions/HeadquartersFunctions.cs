@@ -9,19 +9,23 @@ public static class HeadquartersFunctions
 {
     public const int ApplicantMinutes = 60, ContractRaces = 8;
 
-    private static HeadquartersResponse Reply(ServerCall call, bool money = true, bool tokens = false, ProjectBuiltData? built = null) => new()
+    private static HeadquartersResponse Reply(ServerCall call, bool money = true, bool tokens = false,
+        ProjectBuiltData? built = null) => new()
     {
-        HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null, ProjectBuiltData = built,
+        HQData = call.Headquarters, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
+        ProjectBuiltData = built,
     };
 
     public static int FreeStaff(ServerCall call) => StaffRules.GetFree(call.Content, call.Headquarters, call.Parts,
-        call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.Has("CustomEngine") ? call.Player.Get<CustomEngine>("CustomEngine") : null);
+        call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.Has("CustomEngine")
+            ? call.Player.Get<CustomEngine>("CustomEngine") : null);
 
     [ServerFunction("HQ_InitializeHQ")]
     public static HeadquartersResponse Initialize(ServerCall call, RequestInitializeHQ request)
     {
         if (!call.Player.Has("Headquarters"))
-            call.Player.Set("Headquarters", NewAccount.FirstHeadquarters(call, Profile(Json.Read<EngineerCreationData>(request.EngineerCreationData))));
+            call.Player.Set("Headquarters", NewAccount.FirstHeadquarters(call,
+                Profile(Json.Read<EngineerCreationData>(request.EngineerCreationData))));
         return Reply(call, money: false);
     }
 
@@ -33,7 +37,8 @@ public static class HeadquartersFunctions
         if (headquarters.IsUpgrading) return Reply(call, built: built);
         var rows = call.Content.Headquarters.levelData;
         if (headquarters.HQLevel >= rows.Length) throw new Refusal("The headquarters can't grow any more.");
-        if (rows[headquarters.HQLevel].UnlocksAtTier > call.Place.Series) throw new Refusal("That level opens in a later series.");
+        if (rows[headquarters.HQLevel].UnlocksAtTier > call.Place.Series)
+            throw new Refusal("That level opens in a later series.");
 
         var row = rows[headquarters.HQLevel - 1];
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
@@ -61,7 +66,8 @@ public static class HeadquartersFunctions
         var target = headquarters.StaffLevel + request.staffMultiplier;
         if (request.staffMultiplier < 1 || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
             throw new Refusal("The headquarters has no room for more people.");
-        var cost = call.Content.Headquarters.staffData.Skip(headquarters.StaffLevel - 1).Take(request.staffMultiplier).Sum(row => row.UpgradeCost);
+        var cost = call.Content.Headquarters.staffData.Skip(headquarters.StaffLevel - 1).Take(request.staffMultiplier)
+            .Sum(row => row.UpgradeCost);
         call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyHireStaffCost(cost));
         headquarters.StaffLevel = target;
         return Reply(call);
@@ -95,12 +101,14 @@ public static class HeadquartersFunctions
         if (profile.TweetHandle.Length > 60) profile.TweetHandle = "";
         return profile;
 
-        static string Plain(string name) => new([.. name.Where(letter => letter is not ('<' or '>') && !char.IsControl(letter)).Take(30)]);
+        static string Plain(string name) => new([.. name
+            .Where(letter => letter is not ('<' or '>') && !char.IsControl(letter)).Take(30)]);
     }
 
     private static Engineer Applicant(ServerCall call, EngineerCreationData profile)
     {
-        var championship = call.Content.Championship(call.Place.Championship) ?? call.Content.Championship(call.Series.Championships[0])!;
+        var championship = call.Content.Championship(call.Place.Championship)
+            ?? call.Content.Championship(call.Series.Championships[0])!;
         var better = call.Bonuses.GetBonus(FrontendBonuses.Type.Engineer_Hire_Level);
         var rating = Math.Clamp(call.Random.Between(championship.EngineerMin, championship.EngineerMax) + better, 40, 100);
         var stats = new int[3];
@@ -110,12 +118,14 @@ public static class HeadquartersFunctions
             while (stats[stat] >= Engineer.MAX_STAT) stat = (stat + 1) % 3;
             stats[stat]++;
         }
-        var bonus = call.Content.Engineers.bonuses[call.Random.Weighted([.. call.Content.Engineers.bonuses.Select(entry => entry.weight ?? 1)])];
+        var bonus = call.Content.Engineers.bonuses[call.Random.Weighted([.. call.Content.Engineers.bonuses
+            .Select(entry => entry.weight ?? 1)])];
         var middle = (championship.EngineerMin + championship.EngineerMax) / 2.0;
         var fee = 0.8 * call.Content.WinAt(call.Place) * (1 + (rating - middle) / 20) * (1 + bonus.extraCost / 100.0);
         return new()
         {
-            profileData = profile, ovr = rating, performance = stats[0], reliability = stats[1], pitstop = stats[2], bonusID = bonus.id,
+            profileData = profile, ovr = rating, performance = stats[0], reliability = stats[1], pitstop = stats[2],
+            bonusID = bonus.id,
             signOnFee = Rounding.Two(Math.Max(fee, 10)), contractRaces = Length(call),
         };
     }
@@ -151,7 +161,8 @@ public static class HeadquartersFunctions
     {
         if (Slot(call, request.ApplicantSlot) != null) return Reply(call);
         call.Player.Pay(CurrencyType.Money, call.Content.Engineers.applicantFillCost);
-        call.Headquarters.Applicants[request.ApplicantSlot] = Applicant(call, Profile(Json.Read<EngineerCreationData>(request.EngineerCreationData)));
+        call.Headquarters.Applicants[request.ApplicantSlot] = Applicant(call,
+            Profile(Json.Read<EngineerCreationData>(request.EngineerCreationData)));
         return Reply(call);
     }
 
@@ -175,16 +186,20 @@ public static class HeadquartersFunctions
     {
         var built = Housekeeping.FinishWork(call);
         var headquarters = call.Headquarters;
-        if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID || headquarters.CompletedProjects.Contains(request.ProjectID)) return Reply(call, built: built);
+        if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
+            || headquarters.CompletedProjects.Contains(request.ProjectID)) return Reply(call, built: built);
         if (headquarters.ProjectInProgress != null) throw new Refusal("One project at a time.");
-        var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID) ?? throw new Refusal("There is no such project.");
+        var project = call.Content.Projects.Projects.Find(entry => entry.id == request.ProjectID)
+            ?? throw new Refusal("There is no such project.");
         if (project.hqLvl > headquarters.HQLevel) throw new Refusal("The headquarters is too small for that.");
-        if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent)) throw new Refusal("Another project has to come first.");
+        if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
+            throw new Refusal("Another project has to come first.");
         var staff = call.Bonuses.GetProjectStaffCost(project.staff);
         if (staff > FreeStaff(call)) throw new Refusal("There aren't enough people free.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
-        headquarters.ProjectInProgress = new() { ProjectID = project.id, StaffAllocated = staff, EndTime = call.InMinutes(project.buildTimeMins) };
+        headquarters.ProjectInProgress = new() { ProjectID = project.id, StaffAllocated = staff,
+            EndTime = call.InMinutes(project.buildTimeMins) };
         return Reply(call, built: built);
     }
 

@@ -7,13 +7,15 @@ public static class PartsFunctions
 {
     public const string ImprovedKey = "$improved";
 
-    private static PlayfabPartsResult Reply(ServerCall call, bool money = false, bool tokens = false, bool materials = false, RecycledDevItem? recycled = null) => new()
+    private static PlayfabPartsResult Reply(ServerCall call, bool money = false, bool tokens = false,
+        bool materials = false, RecycledDevItem? recycled = null) => new()
     {
         carParts = call.Parts, MN = money ? call.Player.Money : null, PT = tokens ? call.Player.Tokens : null,
         DC = materials ? call.Materials : null, recycled = recycled,
     };
 
-    private static PartType Type(int part) => part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new Refusal("There is no such part.");
+    private static PartType Type(int part) =>
+        part is >= 0 and < (int)PartType.Count ? (PartType)part : throw new Refusal("There is no such part.");
 
     [ServerFunction("Parts_AddBasicParts")]
     public static PlayfabPartsResult AddBasicParts(ServerCall call)
@@ -35,7 +37,8 @@ public static class PartsFunctions
         var type = Type(request.PartId);
         // The slot is taken, also by the same wish sent before.
         if (call.Parts.Building[(int)type] != null) return Reply(call, money: true);
-        if (call.Headquarters.Engineer is not { contractRaces: > 0 }) throw new Refusal("Nothing can be built without a race engineer.");
+        if (call.Headquarters.Engineer is not { contractRaces: > 0 })
+            throw new Refusal("Nothing can be built without a race engineer.");
 
         var level = call.Parts.PartBuilder[(int)type].Level;
         var row = call.Content.Parts.GetPartBalanceData(type, level)!;
@@ -44,7 +47,8 @@ public static class PartsFunctions
         call.Player.Pay(CurrencyType.Money, Math.Max(0, call.Bonuses.GetPartCost(row.BuildCost, (int)type)));
         call.Parts.Building[(int)type] = new()
         {
-            Part = PartsRules.Built(call.Content, type, level, call.Bonuses), Level = level, StaffAllocated = staff, EndTime = call.InMinutes(row.BuildTime),
+            Part = PartsRules.Built(call.Content, type, level, call.Bonuses), Level = level, StaffAllocated = staff,
+            EndTime = call.InMinutes(row.BuildTime),
         };
         call.Parts.Building[(int)type]!.Part.isNew = true;
         return Reply(call, money: true);
@@ -74,7 +78,8 @@ public static class PartsFunctions
         for (var level = department.Level + 1; level <= department.Level + request.NumberOfLevels; level++)
         {
             var row = call.Content.Parts.GetPartBalanceData(type, level) ?? throw new Refusal("That is as far as it goes.");
-            if (!call.Place.IsUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass)) throw new Refusal("That level isn't open yet.");
+            if (!call.Place.IsUnlocked(call.Content, row.UnlockSeries, (int)row.UnlockClass))
+                throw new Refusal("That level isn't open yet.");
             for (var material = 0; material < price.Length; material++) price[material] += row.DevItemCost[material];
         }
         var paid = call.PayMaterials(price);
@@ -147,9 +152,11 @@ public static class PartsFunctions
         if (request.CarIndex is not (0 or 1)) throw new Refusal("There are two cars.");
         var part = (request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[(int)Type(request.PartId)];
         var engineer = call.Headquarters.Engineer ?? throw new Refusal("There is no race engineer.");
-        if (request.IsPerformance) part.performance = Math.Max(part.performance, Math.Min(part.performance + engineer.performance, part.maxPerformance));
+        if (request.IsPerformance)
+            part.performance = Math.Max(part.performance, Math.Min(part.performance + engineer.performance, part.maxPerformance));
         else part.reliability = Math.Min(part.reliability + engineer.reliability, Part.MAX_RELIABILITY);
-        foreach (var worn in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) (worn.performanceDamage, worn.reliabilityDamage) = (0, 0);
+        foreach (var worn in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2))
+            (worn.performanceDamage, worn.reliabilityDamage) = (0, 0);
         call.Player.Set(ImprovedKey, true);
         return Reply(call);
     }
@@ -159,7 +166,8 @@ public static class PartsFunctions
     [ServerFunction("DevItems_GiveInitialDevCurrency")]
     public static DevelopmentCurency GiveFirstMaterials(ServerCall call)
     {
-        if (!call.Player.Has("DevelopmentCurrency")) call.Player.Set("DevelopmentCurrency", NewAccount.FirstMaterials(call.Content));
+        if (!call.Player.Has("DevelopmentCurrency"))
+            call.Player.Set("DevelopmentCurrency", NewAccount.FirstMaterials(call.Content));
         return call.Materials;
     }
 

@@ -13,19 +13,22 @@ public static class PostRaceFunctions
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
         // A result that is sent again finds its ticket used.
         if (ticket.Seed == 0) return;
-        if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled) throw new Refusal("That race isn't run here.");
+        if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
+            throw new Refusal("That race isn't run here.");
 
         var results = Json.Read<PlayfabPlayerResults>(request.message).Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
         var grid = results.SelectMany(team => new int[] { team.Q1, team.Q2 }).Order();
         var full = Enumerable.Range(1, 2 * results.Length);
-        if (results.Length is < 2 or > 10 || !places.SequenceEqual(full) || !grid.SequenceEqual(full)) throw new Refusal("That isn't the result of a race.");
+        if (results.Length is < 2 or > 10 || !places.SequenceEqual(full) || !grid.SequenceEqual(full))
+            throw new Refusal("That isn't the result of a race.");
 
         var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("You didn't race there.");
         var rival = Array.Find(results, team => team.ID == own.R && team != own);
         Accept(call, ticket, new()
         {
-            D1Pos = own.D1Pos, D2Pos = own.D2Pos, FastestLap = own.FL > 0, Pole = Math.Min(own.Q1, own.Q2) == 1, Pits = Math.Clamp((int)own.Pits, 0, 40),
+            D1Pos = own.D1Pos, D2Pos = own.D2Pos, FastestLap = own.FL > 0, Pole = Math.Min(own.Q1, own.Q2) == 1,
+            Pits = Math.Clamp((int)own.Pits, 0, 40),
             RivalBeaten = rival == null ? null : Math.Min(own.D1Pos, own.D2Pos) < Math.Min(rival.D1Pos, rival.D2Pos),
         });
     }
@@ -34,13 +37,15 @@ public static class PostRaceFunctions
     public static void TrialResult(ServerCall call, SinglePlayerResultRequest request)
     {
         if (call.Place.Championship != ChampionshipData.TutorialChampionship) throw new Refusal("That is for trial races.");
-        if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos) throw new Refusal("That isn't the result of a race.");
+        if (request.D1Pos is < 1 or > 20 || request.D2Pos is < 1 or > 20 || request.D1Pos == request.D2Pos)
+            throw new Refusal("That isn't the result of a race.");
         if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) return;
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
         (ticket.Championship, ticket.Mode) = (call.Place.Championship, GameModes.Championship);
         Accept(call, ticket, new()
         {
-            D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0, Pits = Math.Clamp(request.Pits, 0, 40),
+            D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
+            Pits = Math.Clamp(request.Pits, 0, 40),
         });
     }
 
@@ -57,7 +62,8 @@ public static class PostRaceFunctions
     [ServerFunction("PostRace_GetResultState")]
     public static PostRaceResultState ResultState(ServerCall call) => new()
     {
-        State = call.Player.GetNumber(RaceSettlement.StateKey), HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
+        State = call.Player.GetNumber(RaceSettlement.StateKey),
+        HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
     };
 
     [ServerFunction("PostRace_ProcessResults")]
@@ -77,7 +83,8 @@ public static class PostRaceFunctions
         var ticks = RaceSettlement.Settle(call).TicksResult;
         return new()
         {
-            driverContracts = ticks.driverContracts, DriverContractCooldown = ticks.DriverContractCooldown, DilemmaRaces = ticks.DilemmaRaces,
+            driverContracts = ticks.driverContracts, DriverContractCooldown = ticks.DriverContractCooldown,
+            DilemmaRaces = ticks.DilemmaRaces,
             headquarters = ticks.headquarters, carParts = ticks.carParts, MN = call.Player.Money, PT = call.Player.Tokens,
         };
     }

@@ -38,7 +38,8 @@ public static class RaceEntry
         switch (mode)
         {
             case GameModes.Championship:
-                var championship = call.Content.Championship(call.Place.Championship) ?? throw new Refusal("Join a championship first.");
+                var championship = call.Content.Championship(call.Place.Championship)
+                    ?? throw new Refusal("Join a championship first.");
                 (fee.MN, fee.PT) = (championship.RaceEntryFee, championship.RaceEntryFeeTokens);
                 break;
             case GameModes.Exhibition:
@@ -96,7 +97,8 @@ public static class RaceEntry
         var place = call.Place;
         var mode = (GameModes)request.GameMode;
         var trial = place.Championship == ChampionshipData.TutorialChampionship;
-        if (!trial && mode != GameModes.PlayWithFriends && !(call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode))
+        if (!trial && mode != GameModes.PlayWithFriends
+            && !(call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode))
             throw new Refusal("The entry fee hasn't been paid.");
         var races = call.Content.Championship(place.Championship)?.Races.Count ?? 0;
         if (mode == GameModes.Championship && request.RaceIndex >= races) throw new Refusal("That race isn't on the calendar.");
@@ -104,14 +106,17 @@ public static class RaceEntry
 
         call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
         {
-            Championship = (short)Math.Max(place.Championship, short.MinValue), RaceIndex = (short)race, GameMode = (short)request.GameMode,
+            Championship = (short)Math.Max(place.Championship, short.MinValue), RaceIndex = (short)race,
+            GameMode = (short)request.GameMode,
         });
         place.RaceIndex = race;
         var ticket = call.Player.Get<RaceTicket>(TicketKey);
-        if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship) return;
+        if (ticket.Seed != 0 && ticket.Mode == mode && ticket.RaceIndex == race && ticket.Championship == place.Championship)
+            return;
         call.Player.Set(TicketKey, new RaceTicket
         {
-            Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode, Seed = call.Random.NextBits() | 1,
+            Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode,
+            Seed = call.Random.NextBits() | 1,
         });
     }
 

@@ -57,7 +57,8 @@ public static class RaceFunctions
         CheckTeams(request.players.Count);
         return [.. request.players.DistinctBy(entry => entry.id).Select(entry => new PlayFabTeamStats.JsonEntry
         {
-            id = entry.id, B = ComputerTeams.TryParse(entry.id, out _, out _), RaceDeck = Json.Write(Teams.Of(call, entry.id).GetRaceStats(call.Place.Series)),
+            id = entry.id, B = ComputerTeams.TryParse(entry.id, out _, out _),
+            RaceDeck = Json.Write(Teams.Of(call, entry.id).GetRaceStats(call.Place.Series)),
         })];
     }
 
@@ -83,9 +84,11 @@ public static class RaceFunctions
             for (var car = 0; car < 2; car++)
             {
                 var tyre = car == 0 ? entry.tyreA : entry.tyreB;
-                if (tyre == 0) tyre = (short)(request.wetness >= 0.5f ? 11 : request.wetness >= 0.2f ? 10 : luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3);
+                if (tyre == 0)
+                    tyre = (short)(request.wetness switch { >= 0.5f => 11, >= 0.2f => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
                 var power = team.GetQualifyingPower(car, call.Place.Series) + TyreBonus(tyre, request.wetness);
-                cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power }, power + luck.Around(Luck)));
+                cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
+                    power + luck.Around(Luck)));
             }
         }
 
@@ -113,7 +116,8 @@ public static class RaceFunctions
                 PlayFabId = id,
                 TeamData = new()
                 {
-                    QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series), Q2 = team.GetQualifyingPower(1, call.Place.Series) },
+                    QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series),
+                        Q2 = team.GetQualifyingPower(1, call.Place.Series) },
                     Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
                 },
             };
@@ -129,7 +133,7 @@ public static class RaceFunctions
             opponent.UserData = new()
             {
                 PlayFabId = id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl,
-                VIPStatus = player.Tags.Contains("VIP_GOLD") ? VIPStatus.GoldVIP : player.Tags.Contains("VIP_SILVER") ? VIPStatus.SilverVIP : VIPStatus.NotVIP,
+                VIPStatus = player.Membership,
             };
             opponent.ProfileInfo = new()
             {

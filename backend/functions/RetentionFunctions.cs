@@ -58,7 +58,8 @@ public static class RetentionFunctions
         var claimed = calendar.LastDay == call.Day;
         return new()
         {
-            readyToClaim = !claimed, claimedDay = claimed, currentDailyIndex = claimed ? Math.Max(0, calendar.Index - 1) : calendar.Index,
+            readyToClaim = !claimed, claimedDay = claimed, currentDailyIndex = claimed
+                ? Math.Max(0, calendar.Index - 1) : calendar.Index,
             lastCollectedTimeUTCMS = calendar.LastTime,
         };
     }
@@ -67,7 +68,8 @@ public static class RetentionFunctions
     public static DailyLoginDataClaimResult ClaimDaily(ServerCall call, DailyLoginDataClaimRequest request)
     {
         var calendar = Calendar(call);
-        var reply = new DailyLoginDataClaimResult { claimDayIndex = request.dayIndex, claimPath = request.path, currentDailyIndex = calendar.Index };
+        var reply = new DailyLoginDataClaimResult { claimDayIndex = request.dayIndex, claimPath = request.path,
+            currentDailyIndex = calendar.Index };
         if (request.path == 0 && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
         {
             var days = call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data[$"{call.Place.Series}"];
@@ -116,7 +118,8 @@ public static class SeasonPass
     {
         var progress = call.Player.Get<PlayerSeasonPassData>("SeasonPassData");
         var pass = call.Day / TitleData.PassDays;
-        if (progress.seasonPassID != pass) (progress.seasonPassID, progress.totalValue, progress.freeClaims, progress.premiumClaims) = (pass, 0, [], []);
+        if (progress.seasonPassID != pass)
+            (progress.seasonPassID, progress.totalValue, progress.freeClaims, progress.premiumClaims) = (pass, 0, [], []);
         return progress;
     }
 
@@ -133,7 +136,8 @@ public static class SeasonPass
 
         var rewards = (premium ? pass.premiumRewards : pass.freeRewards)[request.level];
         var championshipClass = (int)(call.Content.Championship(call.Place.Championship)?.Class ?? 0);
-        var reward = rewards.First(entry => !entry.hasRequirements || call.Place.Series >= entry.minSeries && championshipClass >= entry.minClass);
+        var reward = rewards.First(entry => !entry.hasRequirements || call.Place.Series >= entry.minSeries
+            && championshipClass >= entry.minClass);
         if (call.Give(reward.reward) is { } given) reply.rewardsClaimed.Add(given);
         claims.Add(new() { level = request.level, timeUTCMS = call.NowMs });
         return reply;
@@ -141,9 +145,12 @@ public static class SeasonPass
         SeasonPassClaimResult.ClaimResponse Check()
         {
             if (request.seasonPassID != pass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
-            if (request.level < 0 || request.level >= pass.levels || request.path is not (0 or 1)) return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
-            if (claims.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
-            if (premium && !call.Player.Items.Any(item => item.ItemId.StartsWith("viptoken"))) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
+            if (request.level < 0 || request.level >= pass.levels || request.path is not (0 or 1))
+                return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
+            if (claims.Exists(claim => claim.level == request.level))
+                return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
+            if (premium && !call.Player.Items.Any(item => item.ItemId.StartsWith("viptoken")))
+                return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
             return progress.totalValue >= pass.levelupTotalValues[request.level]
                 ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
         }

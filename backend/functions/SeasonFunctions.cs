@@ -5,12 +5,14 @@ namespace Backend;
 /// <summary>Weekly leagues: prize money counts, the best move up.</summary>
 public static class SeasonFunctions
 {
-    private static readonly string[] Boards = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum"];
+    private static readonly string[] Boards = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
+        "PrizeMoneyPlatinum"];
 
     private static League League(ServerCall call) => call.Player.Get<League>("$league");
 
     private static bool HasResult(ServerCall call, int week) =>
-        call.Player.Statistics.Get(Boards[(int)League(call).Tier], week) > 0 && call.Player.GetNumber("$seasonCollected", -1) < week;
+        call.Player.Statistics.Get(Boards[(int)League(call).Tier], week) > 0
+            && call.Player.GetNumber("$seasonCollected", -1) < week;
 
     private static int Percentage(int position, int count) =>
         count < 1 ? 1 : Math.Clamp((int)MathF.Floor((position - (count < 100 ? 1 : 0)) / (float)count * 100), 1, 100);
@@ -22,8 +24,10 @@ public static class SeasonFunctions
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (!HasResult(call, week)) return results;
         // On the wire the leader has position 1.
-        results.PlayerLeaguePosition = 1 + call.Server.Boards.Position(Boards[(int)tier], week, call.Player.Id, out results.LeaguePlayerCount);
-        results.PlayerGlobalPosition = 1 + call.Server.Boards.Position("PrizeMoney", week, call.Player.Id, out results.GlobalPlayerCount);
+        results.PlayerLeaguePosition = 1 + call.Server.Boards.Position(Boards[(int)tier], week, call.Player.Id,
+            out results.LeaguePlayerCount);
+        results.PlayerGlobalPosition = 1 + call.Server.Boards.Position("PrizeMoney", week, call.Player.Id,
+            out results.GlobalPlayerCount);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
     }
@@ -37,7 +41,8 @@ public static class SeasonFunctions
         var results = Results(call, request);
         var tables = call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
         var percentage = Percentage(results.PlayerLeaguePosition, results.LeaguePlayerCount);
-        var bracket = tables[league.Tier.ToString()].Find(entry => entry.positionPercStart < percentage && percentage <= entry.positionPercEnd)!;
+        var bracket = tables[league.Tier.ToString()].Find(entry => entry.positionPercStart < percentage
+            && percentage <= entry.positionPercEnd)!;
         var famous = tables["GlobalPos"].Find(entry => entry.positionAbs == results.PlayerGlobalPosition - 1);
         var tokens = bracket.paddockTokens + (famous?.paddockTokens ?? 0);
         call.Player.Earn(CurrencyType.Money, bracket.money);
@@ -55,7 +60,8 @@ public static class SeasonFunctions
     }
 
     [ServerFunction("Leaderboards_GetPlayerInfo")]
-    public static LeaderboardPlayerInfo PlayerInfo(ServerCall call, RequestPlayerLeaderboardInfo request) => call.Server.Boards.Info(call, request.playfabID);
+    public static LeaderboardPlayerInfo PlayerInfo(ServerCall call, RequestPlayerLeaderboardInfo request) =>
+        call.Server.Boards.Info(call, request.playfabID);
 }
 
 /// <summary>The tournament of each cycle, its brackets and its shop.</summary>
@@ -82,7 +88,8 @@ public static class Tournament
     {
         var results = new EndTournamentResults();
         if (Ended(call) is var tournament && tournament < 0) return results;
-        results.PlayerTournamentPosition = call.Server.Boards.Position("Masters", tournament, call.Player.Id, out results.TournamentPlayerCount);
+        results.PlayerTournamentPosition = call.Server.Boards.Position("Masters", tournament, call.Player.Id,
+            out results.TournamentPlayerCount);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
     }
@@ -113,8 +120,10 @@ public static class Tournament
             {
                 rewardValue = value, rewardType = type switch
                 {
-                    TournamentRewardType.Cash => GlobalPlayerReward.RewardType.Money, TournamentRewardType.PaddockTokens => GlobalPlayerReward.RewardType.PaddockTokens,
-                    TournamentRewardType.TournamentTokens => GlobalPlayerReward.RewardType.TournamentTokens, _ => GlobalPlayerReward.RewardType.InstantResearchTokens,
+                    TournamentRewardType.Cash => GlobalPlayerReward.RewardType.Money,
+                        TournamentRewardType.PaddockTokens => GlobalPlayerReward.RewardType.PaddockTokens,
+                    TournamentRewardType.TournamentTokens => GlobalPlayerReward.RewardType.TournamentTokens,
+                        _ => GlobalPlayerReward.RewardType.InstantResearchTokens,
                 },
             });
         }
@@ -127,7 +136,8 @@ public static class Tournament
         {
             Currencies = new()
             {
-                MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens], IR = call.Player[CurrencyType.InstantResearchTokens],
+                MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens],
+                IR = call.Player[CurrencyType.InstantResearchTokens],
             },
             DevelopmentCurrency = call.Materials,
         };
@@ -139,14 +149,16 @@ public static class Tournament
     {
         var title = call.Server.TitleData;
         var current = TitleData.TournamentStores(call.Now);
-        return [title.Authored<TournamentStoreEntry[]>("TournamentLongStore")[current.longStoreID], title.Authored<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
+        return [title.Authored<TournamentStoreEntry[]>("TournamentLongStore")[current.longStoreID],
+            title.Authored<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
     }
 
     /// <summary>An offer that one of the two shops shows now. Prices come from here, never from the request.</summary>
     public static TournamentStoreEntryCosts Offer(ServerCall call, Predicate<TournamentStoreEntryCosts> wanted)
     {
         var shown = Stores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
-        return Array.Find(call.Server.TitleData.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts"), entry => wanted(entry) && shown.Contains(entry.id))
+        return Array.Find(call.Server.TitleData.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts"),
+            entry => wanted(entry) && shown.Contains(entry.id))
             ?? throw new Refusal("The tournament shop doesn't have that now.");
     }
 }

@@ -14,7 +14,8 @@ public static class SessionFunctions
         return new()
         {
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = call.Player.Has(RaceEntry.FeeKey),
-            State = call.Player.GetNumber(RaceSettlement.StateKey), HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
+            State = call.Player.GetNumber(RaceSettlement.StateKey),
+            HasImprovedParts = call.Player.GetFlag(PartsFunctions.ImprovedKey),
             StoreDeals = call.Server.Shop.Deals(call),
         };
     }
@@ -24,7 +25,8 @@ public static class SessionFunctions
     public static void Validate(ServerCall call)
     {
         if (!call.Player.Has("Parts")) PartsFunctions.AddBasicParts(call);
-        if (call.Player.GetNumber("RankPoints") > call.Number("MaxRankPoints")) call.Player.Set("RankPoints", call.Number("MaxRankPoints"));
+        if (call.Player.GetNumber("RankPoints") > call.Number("MaxRankPoints"))
+            call.Player.Set("RankPoints", call.Number("MaxRankPoints"));
     }
 
     [ServerFunction("Validate_PlayerCards")]
@@ -42,7 +44,8 @@ public static class SessionFunctions
     {
         foreach (var id in request.duplicates)
             // The last copy always stays.
-            if (call.Player.Instance(id) is { } item && call.Player.Items.Count(other => other.ItemId == item.ItemId) > 1) call.Player.Revoke(item);
+            if (call.Player.Instance(id) is { } item && call.Player.Items.Count(other => other.ItemId == item.ItemId) > 1)
+                call.Player.Revoke(item);
     }
 
     [ServerFunction("Version_UpdateUserVersionData")]
@@ -60,19 +63,23 @@ public static class SessionFunctions
     }
 
     [ServerFunction("Version_SetSoftUpdateRewardData")]
-    public static void PromiseUpdateReward(ServerCall call) => call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(7)));
+    public static void PromiseUpdateReward(ServerCall call) =>
+        call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(7)));
 
     [ServerFunction("Language_SetPlayerLanguage")]
-    public static void SetLanguage(ServerCall call, SetLanguageRequest request) => call.Player.Set("$language", Short(request.language, 40));
+    public static void SetLanguage(ServerCall call, SetLanguageRequest request) =>
+        call.Player.Set("$language", Short(request.language, 40));
 
     [ServerFunction("NewUser_SetNewUserFlag")]
-    public static void SetNewUser(ServerCall call, RequestUpdateNewUserFlag request) => call.Player.Set("NewUserFlag", request.NewUser);
+    public static void SetNewUser(ServerCall call, RequestUpdateNewUserFlag request) =>
+        call.Player.Set("NewUserFlag", request.NewUser);
 
     /// <summary>A new career on the same account. Memberships stay: they were paid for.</summary>
     [ServerFunction("ResetProgress")]
     public static void ResetProgress(ServerCall call)
     {
-        foreach (var item in call.Player.Items.Where(item => !item.ItemId.StartsWith("viptoken")).ToArray()) call.Player.Revoke(item);
+        foreach (var item in call.Player.Items.Where(item => !item.ItemId.StartsWith("viptoken")).ToArray())
+            call.Player.Revoke(item);
         call.Player.Clear();
         NewAccount.Fill(call);
     }
@@ -112,7 +119,8 @@ public static class SessionFunctions
         var file = Path.Combine(call.Server.Database.Folder, $"export-{player.Id}.json");
         File.WriteAllText(file, Json.Write(new
         {
-            profile = GameServer.Profile(player, own: true), data = player.PublicData(), balances = player.Balances(), items = player.Items,
+            profile = GameServer.Profile(player, own: true), data = player.PublicData(), balances = player.Balances(),
+            items = player.Items,
             statistics = player.Statistics.Current(),
         }, indented: true));
     }
@@ -126,19 +134,24 @@ public static class SessionFunctions
     // ---- settings ----
 
     [ServerFunction("Team_SetHideTeamInfo")]
-    public static void HideTeam(ServerCall call, RequestUpdateDisplayFBPic request) => call.Player.Set("HideTeamInfo", request.Display);
+    public static void HideTeam(ServerCall call, RequestUpdateDisplayFBPic request) =>
+        call.Player.Set("HideTeamInfo", request.Display);
 
     [ServerFunction("FB_UpdateDisplayFacebookPic")]
-    public static void ShowPicture(ServerCall call, RequestUpdateDisplayFBPic request) => call.Player.Set("ShowFacebookPicture", request.Display);
+    public static void ShowPicture(ServerCall call, RequestUpdateDisplayFBPic request) =>
+        call.Player.Set("ShowFacebookPicture", request.Display);
 
     [ServerFunction("PushNotifications_SetNotifyFriendsOnline")]
-    public static void NotifyFriends(ServerCall call, RequestUpdateNotifyFriendsOnline request) => call.Player.Set("NotifyFriendsOnline", request.Notify);
+    public static void NotifyFriends(ServerCall call, RequestUpdateNotifyFriendsOnline request) =>
+        call.Player.Set("NotifyFriendsOnline", request.Notify);
 
     // ---- what has nobody at the other end ----
 
     /// <summary>There is no push service, so no device's token is kept.</summary>
-    [ServerFunction("PushNotifications_SetPlayerFirebaseToken"), ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
-     ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("Analytics_Log"), ServerFunction("FB_ReferralReward"),
+    [ServerFunction("PushNotifications_SetPlayerFirebaseToken"),
+        ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
+     ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("Analytics_Log"),
+         ServerFunction("FB_ReferralReward"),
      NotYet("friends, push messages and analytics")]
     public static void NobodyListens(ServerCall call) { }
 

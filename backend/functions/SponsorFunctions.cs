@@ -7,7 +7,8 @@ public static class SponsorFunctions
     private const int FirstTiers = 4;
 
     public static void Open(SponsorPlayerData sponsor, int tier) =>
-        (sponsor.state, sponsor.tier, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.optionA, sponsor.optionB, sponsor.raceComplete) =
+        (sponsor.state, sponsor.tier, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.optionA,
+            sponsor.optionB, sponsor.raceComplete) =
         (SponsorState.Choosing, tier, SponsorPlayerData.SPONSOR_UNASSIGNED, 0, 0, -1, -1, false);
 
     private static int Tiers(ServerCall call) =>
@@ -25,13 +26,15 @@ public static class SponsorFunctions
             var offers = call.Content.Sponsors.Objectives.FindAll(objective => objective.tier == sponsor.tier);
             // One pays money, the other tokens, and never both from the same house.
             var money = call.Random.Pick(offers.FindAll(objective => objective.ID % 10 == 0));
-            var tokens = call.Random.Pick(offers.FindAll(objective => objective.ID % 10 == 1 && objective.logoID != money.logoID));
+            var tokens = call.Random.Pick(offers.FindAll(objective => objective.ID % 10 == 1
+                && objective.logoID != money.logoID));
             (sponsor.optionA, sponsor.optionB) = (money.ID, tokens.ID);
         }
         return new() { A = Objective(call, sponsor.optionA), B = Objective(call, sponsor.optionB) };
     }
 
-    private static SponsorObjective Objective(ServerCall call, int id) => call.Content.Sponsors.Objectives.Find(objective => objective.ID == id)!;
+    private static SponsorObjective Objective(ServerCall call, int id) =>
+        call.Content.Sponsors.Objectives.Find(objective => objective.ID == id)!;
 
     [ServerFunction("Sponsor_SelectOption")]
     public static SponsorPlayerData Select(ServerCall call, RequestSponsorSelectOption request)
@@ -41,7 +44,8 @@ public static class SponsorFunctions
         if (sponsor.state != SponsorState.Choosing || sponsor.optionA < 0) throw new Refusal("There is nothing to sign now.");
         var minutes = call.Content.Sponsors.Timings[sponsor.tier].seriesTimes[call.Place.Series] / 60.0;
         (sponsor.state, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.raceComplete) =
-            (SponsorState.InProgress, request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB, call.NowMs, call.InMinutes(minutes), false);
+            (SponsorState.InProgress, request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB, call.NowMs,
+                call.InMinutes(minutes), false);
         return sponsor;
     }
 

@@ -8,13 +8,15 @@ public static class TeamFunctions
     [ServerFunction("Team_SubmitTeam")]
     public static void Submit(ServerCall call, RequestSubmitTeam request)
     {
-        if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2) throw new Refusal("Each car needs a driver, a strategy and an engine.");
+        if (request.Drivers.Count != 2 || request.Strategies.Count != 2 || request.Engines.Count != 2)
+            throw new Refusal("Each car needs a driver, a strategy and an engine.");
         if (request.Drivers[0] == request.Drivers[1]) throw new Refusal("One driver can't drive both cars.");
         foreach (var id in request.Drivers.Concat(request.Strategies).Concat(request.Engines))
         {
             if (call.Content.Card(id) is not { } card || !call.Player.Owns(id)) throw new Refusal("That card isn't yours.");
             // A card on the car may stay when its place has moved up the ladder.
-            if (!call.Place.IsUnlocked(call.Content, card) && !InDeck(call.Deck, id) && !NewAccount.Drivers.Contains(id)) throw new Refusal("That card isn't open to you yet.");
+            if (!call.Place.IsUnlocked(call.Content, card) && !InDeck(call.Deck, id) && !NewAccount.Drivers.Contains(id))
+                throw new Refusal("That card isn't open to you yet.");
         }
         Store(call, request.Drivers, request.Strategies, request.Engines);
     }
@@ -33,8 +35,11 @@ public static class TeamFunctions
             deck.Strategies[car] = new() { ItemId = strategies[car] };
             deck.Engines[car] = new()
             {
-                ItemId = engines[car], Upgrades = [engine.TSLevel, engine.RelLevel, engine.FELevel], EngineTraitSlots = [.. engine.UpTraitIdxs],
-                EngineModeChoices = call.Content.Engine(engines[car])!.IsCustom ? CustomModes(call, car) : [.. call.Content.Engine(engines[car])!.EngineModes.Select((_, slot) => engine.ModeChoices(car).ElementAtOrDefault(slot))],
+                ItemId = engines[car], Upgrades = [engine.TSLevel, engine.RelLevel, engine.FELevel],
+                EngineTraitSlots = [.. engine.UpTraitIdxs],
+                EngineModeChoices = call.Content.Engine(engines[car])!.IsCustom
+                    ? CustomModes(call, car) : [.. call.Content.Engine(engines[car])!.EngineModes
+                    .Select((_, slot) => engine.ModeChoices(car).ElementAtOrDefault(slot))],
             };
         }
         call.Player.Set("Team", deck);
@@ -60,6 +65,7 @@ public static class TeamFunctions
     public static RaceStatsSerialized SetRaceTeam(ServerCall call)
     {
         var team = Teams.OfPlayer(call, call.Player);
-        return new() { RaceStats = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series), Q2 = team.GetQualifyingPower(1, call.Place.Series) } };
+        return new() { RaceStats = new() { Q1 = team.GetQualifyingPower(0, call.Place.Series),
+            Q2 = team.GetQualifyingPower(1, call.Place.Series) } };
     }
 }

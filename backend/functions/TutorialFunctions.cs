@@ -26,25 +26,32 @@ public static class TutorialFunctions
         var steps = call.Server.TitleData.Authored<Steps>("TutorialData").Data;
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
         if (index < 0 || !steps[index].isCheckpoint) throw new Refusal("That step isn't kept.");
-        var before = call.Player.Has("CurrentTutorialStep") ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")) : -1;
+        var before = call.Player.Has("CurrentTutorialStep")
+            ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")) : -1;
         var result = new TutorialSeenResult { Success = true };
         if (index <= before) return result;
 
         call.Player.Set("CurrentTutorialStep", request.tutorialID);
         if (steps.FindLastIndex(step => step.isActive) <= index) call.Player.Set("TutorialsFinished", true);
         var chosen = steps[index].optionData?.Find(option => option.optionId == request.itemChoiceId)?.itemIds ?? [];
-        result.UserItemResponse.AddRange((steps[index].itemIds ?? []).Concat(chosen).Select(call.GiveCard).OfType<ItemInstance>());
+        result.UserItemResponse.AddRange((steps[index].itemIds ?? []).Concat(chosen)
+            .Select(call.GiveCard).OfType<ItemInstance>());
         foreach (var reward in steps[index].rewardData ?? [])
         {
-            if (reward.RewardID is "D1XP" or "D2XP") call.Driver(call.Deck.Drivers[reward.RewardID == "D1XP" ? 0 : 1].ItemId).State.XP += reward.Amount;
-            else if (reward.RewardID is ['D', 'I', >= '0' and <= '8']) call.Materials.DevItems[reward.RewardID[2] - '0'] += reward.Amount;
-            else if (reward.RewardID == "MN") { call.Player.Earn(CurrencyType.Money, reward.Amount); result.MoneyData.MN = call.Player.Money; continue; }
-            else if (reward.RewardID == "PT") { call.Player.Earn(CurrencyType.Tokens, reward.Amount); result.MoneyData.PT = call.Player.Tokens; continue; }
+            if (reward.RewardID is "D1XP" or "D2XP")
+                call.Driver(call.Deck.Drivers[reward.RewardID == "D1XP" ? 0 : 1].ItemId).State.XP += reward.Amount;
+            else if (reward.RewardID is ['D', 'I', >= '0' and <= '8'])
+                call.Materials.DevItems[reward.RewardID[2] - '0'] += reward.Amount;
+            else if (reward.RewardID == "MN") { call.Player.Earn(CurrencyType.Money,
+                reward.Amount); result.MoneyData.MN = call.Player.Money; continue; }
+            else if (reward.RewardID == "PT") { call.Player.Earn(CurrencyType.Tokens,
+                reward.Amount); result.MoneyData.PT = call.Player.Tokens; continue; }
             result.Rewards.Add(reward);
         }
         return result;
     }
 
     [ServerFunction("Tutorials_OnTooltipSeen")]
-    public static void TooltipsSeen(ServerCall call, RequestOnTooltipSeen request) => call.Player.Set("Tooltips", request.tooltips.Distinct().Take(500).ToList());
+    public static void TooltipsSeen(ServerCall call, RequestOnTooltipSeen request) =>
+        call.Player.Set("Tooltips", request.tooltips.Distinct().Take(500).ToList());
 }

@@ -15,7 +15,8 @@ public sealed class BackendService : IDisposable
     private const int MaxRequestBytes = 1 << 20;
 
     /// <summary>A request that lacks a value is refused here, before anything works with it.</summary>
-    private static readonly JsonSerializerOptions Whole = new(Json.Options) { RespectRequiredConstructorParameters = true, RespectNullableAnnotations = true };
+    private static readonly JsonSerializerOptions Whole = new(Json.Options) { RespectRequiredConstructorParameters = true,
+        RespectNullableAnnotations = true };
 
     private readonly GameServer _server;
     private readonly HttpListener _listener = new();
@@ -69,7 +70,8 @@ public sealed class BackendService : IDisposable
     private async Task<(int Status, string Text, string? Ticket)> Handle(HttpListenerRequest request)
     {
         // A page in a browser can't post JSON to another address unasked, so this keeps such pages out.
-        if (request.HttpMethod != "POST" || request.ContentType?.StartsWith("application/json") != true || request.ContentLength64 > MaxRequestBytes) return (400, "{}", null);
+        if (request.HttpMethod != "POST" || request.ContentType?.StartsWith("application/json") != true
+            || request.ContentLength64 > MaxRequestBytes) return (400, "{}", null);
         if (!BackendWire.Requests.TryGetValue(request.Url!.AbsolutePath.TrimStart('/'), out var type)) return (404, "{}", null);
 
         using var reader = new StreamReader(request.InputStream, Encoding.UTF8);

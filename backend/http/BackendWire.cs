@@ -6,6 +6,7 @@ namespace Backend;
 public static class BackendWire
 {
     public static readonly IReadOnlyDictionary<string, Type> Requests = typeof(IGameBackend).Assembly.GetTypes()
-        .Where(type => !type.IsAbstract && type.BaseType is { IsGenericType: true } parent && parent.GetGenericTypeDefinition() == typeof(BackendRequest<>))
+        .Where(type => !type.IsAbstract && type.BaseType is { IsGenericType: true } parent
+            && parent.GetGenericTypeDefinition() == typeof(BackendRequest<>))
         .ToDictionary(type => type.Name);
 }

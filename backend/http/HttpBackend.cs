@@ -14,10 +14,12 @@ public sealed class HttpBackend(string address) : IGameBackend
     private string? _ticket;
     private int _generation;
 
-    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class =>
+    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
+        Action<BackendError> onError) where TReply : class =>
         _ = Post(request, request is LoginRequest ? null : _ticket, _generation, onReply, onError);
 
-    private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int generation, Action<TReply> onReply, Action<BackendError> onError)
+    private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int generation, Action<TReply> onReply,
+        Action<BackendError> onError)
         where TReply : class
     {
         var name = request.GetType().Name;
@@ -41,7 +43,8 @@ public sealed class HttpBackend(string address) : IGameBackend
                 });
             }
             else if (response.StatusCode == HttpStatusCode.UnprocessableEntity) Fail(Json.Read<BackendError>(text));
-            else Fail(new() { Code = BackendErrorCode.InvalidAPIEndpoint, Message = $"The server answered {(int)response.StatusCode}.", Endpoint = name });
+            else Fail(new() { Code = BackendErrorCode.InvalidAPIEndpoint,
+                Message = $"The server answered {(int)response.StatusCode}.", Endpoint = name });
         }
         catch (Exception error) when (error is HttpRequestException or TaskCanceledException or System.Text.Json.JsonException or IOException)
         {

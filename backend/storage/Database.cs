@@ -58,7 +58,8 @@ public sealed class Database : IDisposable
             if (!TryOpen(path, out _connection!))
             {
                 Notice = SetAside(path, now);
-                if (!TryOpen(path, out _connection!)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
+                if (!TryOpen(path, out _connection!))
+                    throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
             }
             KeepCopy(now);
         }
@@ -132,7 +133,8 @@ public sealed class Database : IDisposable
             if (File.Exists(path + suffix)) File.Move(path + suffix, kept + suffix);
 
         var backup = Path.Combine(Folder, BackupName);
-        if (!File.Exists(backup)) return new("The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept.", kept);
+        if (!File.Exists(backup))
+            return new("The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept.", kept);
         var age = now - File.GetLastWriteTimeUtc(backup);
         File.Copy(backup, path);
         return new($"The career file was damaged. It goes on from the copy made {Math.Max(1, (int)age.TotalHours)} hours ago; the damaged file is kept.", kept);
@@ -192,8 +194,10 @@ public sealed class Database : IDisposable
     private static StorageException Explain(SqliteException error) => error.SqliteErrorCode switch
     {
         5 or 6 => new("Another program is using the career file. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error),
-        13 => new("The disk is full, so nothing can be saved. Free some space and try again.", Career.BackendErrorCode.StorageFull, error),
-        11 or 26 => new("The career file is damaged. Restart the game to repair it.", Career.BackendErrorCode.StorageDamaged, error),
+        13 => new("The disk is full, so nothing can be saved. Free some space and try again.",
+            Career.BackendErrorCode.StorageFull, error),
+        11 or 26 => new("The career file is damaged. Restart the game to repair it.",
+            Career.BackendErrorCode.StorageDamaged, error),
         _ => new("The career can't be saved.", Career.BackendErrorCode.StorageFull, error),
     };
 

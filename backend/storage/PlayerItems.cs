@@ -31,15 +31,19 @@ public sealed partial class PlayerRecord
 
     public Owned<EngineCardState>? Engine(string id) => Card(id, InventoryItemType.Engine, _engines, EngineCardState.Read);
 
-    private Owned<T>? Card<T>(string id, InventoryItemType type, Dictionary<string, Owned<T>> cards, Func<Dictionary<string, string>?, T> read)
+    private Owned<T>? Card<T>(string id, InventoryItemType type, Dictionary<string, Owned<T>> cards,
+        Func<Dictionary<string, string>?, T> read)
     {
-        var item = Items.FirstOrDefault(item => (item.ItemInstanceId == id || item.ItemId == id) && ItemCodes.GetInventoryItemType(item.ItemClass) == type);
+        var item = Items.FirstOrDefault(item => (item.ItemInstanceId == id || item.ItemId == id)
+            && ItemCodes.GetInventoryItemType(item.ItemClass) == type);
         if (item == null) return null;
-        if (!cards.TryGetValue(item.ItemInstanceId, out var card)) cards[item.ItemInstanceId] = card = new(item, read(item.CustomData));
+        if (!cards.TryGetValue(item.ItemInstanceId, out var card))
+            cards[item.ItemInstanceId] = card = new(item, read(item.CustomData));
         return card;
     }
 
-    public ItemInstance Grant(string itemId, string itemClass, DateTime now, Dictionary<string, string>? customData = null, DateTime? expires = null)
+    public ItemInstance Grant(string itemId, string itemClass, DateTime now, Dictionary<string, string>? customData = null,
+        DateTime? expires = null)
     {
         var item = new ItemInstance
         {
@@ -49,7 +53,8 @@ public sealed partial class PlayerRecord
         _ = Items;
         _items!.Add(item);
         _database.Execute("INSERT INTO items (player, instance, item, class, bought, expires, custom) VALUES ($1, $2, $3, $4, $5, $6, $7)",
-            Id, item.ItemInstanceId, itemId, itemClass, Calendar.Milliseconds(now), expires is { } end ? Calendar.Milliseconds(end) : null,
+            Id, item.ItemInstanceId, itemId, itemClass, Calendar.Milliseconds(now), expires is { } end
+                ? Calendar.Milliseconds(end) : null,
             customData == null ? null : Json.Write(customData));
         return item;
     }
@@ -72,7 +77,8 @@ public sealed partial class PlayerRecord
     private void SaveState(ItemInstance item, Dictionary<string, string> state)
     {
         var text = Json.Write(state);
-        var before = _writtenStates.GetValueOrDefault(item.ItemInstanceId) ?? (item.CustomData == null ? "" : Json.Write(item.CustomData));
+        var before = _writtenStates.GetValueOrDefault(item.ItemInstanceId)
+            ?? (item.CustomData == null ? "" : Json.Write(item.CustomData));
         if (text == before) return;
         item.CustomData = state;
         _writtenStates[item.ItemInstanceId] = text;

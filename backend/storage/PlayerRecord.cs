@@ -21,22 +21,27 @@ public sealed partial class PlayerRecord
     public string AvatarUrl { get; private set; }
     public string Email { get; private set; }
     public List<string> Tags { get; }
+
+    public VIPStatus Membership =>
+        Tags.Contains("VIP_GOLD") ? VIPStatus.GoldVIP : Tags.Contains("VIP_SILVER") ? VIPStatus.SilverVIP : VIPStatus.NotVIP;
+
     public int DataVersion { get; private set; }
 
     private readonly int[] _balances;
 
     private readonly DateTime _now;
 
-    private PlayerRecord(Database database, DateTime now, string id, DateTime created, DateTime? lastLogin, string name, string avatar, string email,
-        List<string> tags, int dataVersion, int[] balances) =>
+    private PlayerRecord(Database database, DateTime now, string id, DateTime created, DateTime? lastLogin, string name,
+        string avatar, string email, List<string> tags, int dataVersion, int[] balances) =>
         (_database, _now, Id, Created, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
         (database, now, id, created, lastLogin, name, avatar, email, tags, dataVersion, balances);
 
     public static PlayerRecord? Find(Database database, string id, DateTime now) => database.Query(
         "SELECT created, last_login, name, avatar, email, tags, data_version, mn, pt, ec, tt, ir FROM players WHERE id = $1",
         row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
-            row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3), row.GetString(4),
-            Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, 5).Select(row.GetInt32)]), id).FirstOrDefault();
+            row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
+            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, 5).Select(row.GetInt32)]),
+                id).FirstOrDefault();
 
     public static PlayerRecord Create(Database database, string id, DateTime now)
     {
@@ -79,7 +84,8 @@ public sealed partial class PlayerRecord
 
     public int GetNumber(string key, int missing = 0) => Data.TryGetValue(key, out var text) ? Json.Read<int>(text) : missing;
     public long GetTime(string key, long missing = -1) => Data.TryGetValue(key, out var text) ? Json.Read<long>(text) : missing;
-    public bool GetFlag(string key, bool missing = false) => Data.TryGetValue(key, out var text) ? Json.Read<bool>(text) : missing;
+    public bool GetFlag(string key, bool missing = false) => Data.TryGetValue(key, out var text)
+        ? Json.Read<bool>(text) : missing;
 
     public void Set<T>(string key, T value)
     {
@@ -131,7 +137,8 @@ public sealed partial class PlayerRecord
     }
 
     public Dictionary<string, int> Balances() =>
-        Currencies.CurrencyID.Select((id, currency) => (id, currency)).ToDictionary(entry => entry.id, entry => _balances[entry.currency]);
+        Currencies.CurrencyID.Select((id, currency) => (id, currency))
+            .ToDictionary(entry => entry.id, entry => _balances[entry.currency]);
 
     // ---- the rest of the row ----
 
@@ -148,7 +155,8 @@ public sealed partial class PlayerRecord
     }
 
     private PlayerStatistics? _statistics;
-    public PlayerStatistics Statistics => _statistics ??= new(_database, Id, Calendar.WeekIndex(_now), TournamentClock.At(_now).ID);
+    public PlayerStatistics Statistics =>
+        _statistics ??= new(_database, Id, Calendar.WeekIndex(_now), TournamentClock.At(_now).ID);
 
     /// <summary>Writes what changed. Called once, inside the call's transaction.</summary>
     public void Save()

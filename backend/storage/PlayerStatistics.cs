@@ -9,16 +9,19 @@ namespace Backend;
 public sealed class PlayerStatistics(Database database, string player, int week, int tournament)
 {
     private static readonly HashSet<string> Weekly =
-        ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum", "GMAOptionA", "GMAOptionB"];
+        ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
+            "GMAOptionA", "GMAOptionB"];
 
     public int VersionOf(string name) => VersionOf(name, week, tournament);
 
-    public static int VersionOf(string name, int week, int tournament) => name == "Masters" ? tournament : Weekly.Contains(name) ? week : 0;
+    public static int VersionOf(string name, int week, int tournament) =>
+        name == "Masters" ? tournament : Weekly.Contains(name) ? week : 0;
 
     public int this[string name] => Get(name, VersionOf(name));
 
     public int Get(string name, int version) => database.Query(
-        "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0), player, name, version).FirstOrDefault();
+        "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0), player,
+            name, version).FirstOrDefault();
 
     public void Add(string name, int amount) => Set(name, (int)Math.Clamp((long)this[name] + amount, int.MinValue, int.MaxValue));
 

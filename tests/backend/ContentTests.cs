@@ -11,30 +11,37 @@ public class ContentTests
 
     private static readonly string[] TitleKeys =
     [
-        "BalanceData", "LeaderboardRewards", "StatsTraits", "RetentionRewards", "TutorialData", "BalanceDataArray", "HeadquartersBalanceData",
-        "BalanceDataFloatArray", "VIP", "PerformanceBalanceData", "LiveryStore", "DailyRewardIndex", "LiveryStoreSettings", "FeatureToggle",
-        "DevelopmentItemsStore", "FormulaETutorial", "FormulaETutorialIndex", "RemovedDrivers", "UpsalePriority", "RealWorldTraits", "TutorialSimTeams",
-        "ChampionshipsT7Races", "CustomEngineBonuses", "CustomEngineTechTree", "TournamentRoster", "TournamentData", "TournamentShortStore",
-        "TournamentLongStore", "CosmeticCosts", "TournamentStoreData", "GMAVotesList", "GMAData", "GMABalanceData", "BotPlayFabIds", "DailyLoginRewards",
-        "SeasonPassData", "EventData", "GroupsServerData", "ServerMaintenanceData", "OnlinePlayerCount", "VersionData",
+        "BalanceData", "LeaderboardRewards", "StatsTraits", "RetentionRewards", "TutorialData", "BalanceDataArray",
+        "HeadquartersBalanceData", "BalanceDataFloatArray", "VIP", "PerformanceBalanceData", "LiveryStore",
+        "DailyRewardIndex", "LiveryStoreSettings", "FeatureToggle", "DevelopmentItemsStore", "FormulaETutorial",
+        "FormulaETutorialIndex", "RemovedDrivers", "UpsalePriority", "RealWorldTraits", "TutorialSimTeams",
+        "ChampionshipsT7Races", "CustomEngineBonuses", "CustomEngineTechTree", "TournamentRoster", "TournamentData",
+        "TournamentShortStore", "TournamentLongStore", "CosmeticCosts", "TournamentStoreData", "GMAVotesList",
+        "GMAData", "GMABalanceData", "BotPlayFabIds", "DailyLoginRewards", "SeasonPassData", "EventData",
+        "GroupsServerData", "ServerMaintenanceData", "OnlinePlayerCount", "VersionData",
     ];
 
     private static readonly string[] Numbers =
     [
-        "EngineModeUpgradeTimeRaces", "FreeRewardCD", "AdRewardCD", "NameChangeCost", "LoadProfilesFromResources", "EngineDevUnlockRank", "InvitationalUnlockRank",
-        "WeeklyRaces", "PartBuildRushCost", "UpgradePointsPerLevel", "DriverXPPurchaseAmount", "DriverXPPurchaseTokensCost", "DefaultDriverContractLengthIndex",
-        "EnterRaceButtonDisableSeconds", "PartsVersion", "SponsorsUnlockTier", "ExhibitionUnlockTier", "MaxRankPoints", "HighWearPercentage", "MidWearPercentage",
-        "MaterialPercentageDiscount", "GlobalRefund", "DailyDealWaitTimeInHours", "UpsellOnGameBoot", "UpsellOperationMode", "UpsellRacesInterval",
-        "UpsellTimeIntervalSec", "CashToTokens", "PWFPointsDistribution", "TutorialD1TyresWarningPercentage", "TutorialD2TyresDilemmaPercentage",
-        "TutorialTyresDilemmaPercentage", "StaffUnlockTier", "StrategiesUnlockTier", "TimeTutorialStepClickAnywhere", "TutorialSimQualifyingTimeArdennes",
-        "TutorialSimQualifyingTimeTondela", "TutorialSimPlayerPerformance", "ShortStoreIndex", "LongStoreIndex", "TournamentUnlockTier", "TournamentWaitTime",
-        "TournamentNotificationTimeOffset", "TournamentCrossoverBeforeTime", "TournamentCrossoverAfterTime", "MaxInstantResearchTokens",
+        "EngineModeUpgradeTimeRaces", "FreeRewardCD", "AdRewardCD", "NameChangeCost", "LoadProfilesFromResources",
+        "EngineDevUnlockRank", "InvitationalUnlockRank", "WeeklyRaces", "PartBuildRushCost", "UpgradePointsPerLevel",
+        "DriverXPPurchaseAmount", "DriverXPPurchaseTokensCost", "DefaultDriverContractLengthIndex",
+        "EnterRaceButtonDisableSeconds", "PartsVersion", "SponsorsUnlockTier", "ExhibitionUnlockTier", "MaxRankPoints",
+        "HighWearPercentage", "MidWearPercentage", "MaterialPercentageDiscount", "GlobalRefund",
+        "DailyDealWaitTimeInHours", "UpsellOnGameBoot", "UpsellOperationMode", "UpsellRacesInterval",
+        "UpsellTimeIntervalSec", "CashToTokens", "PWFPointsDistribution", "TutorialD1TyresWarningPercentage",
+        "TutorialD2TyresDilemmaPercentage", "TutorialTyresDilemmaPercentage", "StaffUnlockTier",
+        "StrategiesUnlockTier", "TimeTutorialStepClickAnywhere", "TutorialSimQualifyingTimeArdennes",
+        "TutorialSimQualifyingTimeTondela", "TutorialSimPlayerPerformance", "ShortStoreIndex", "LongStoreIndex",
+        "TournamentUnlockTier", "TournamentWaitTime", "TournamentNotificationTimeOffset",
+        "TournamentCrossoverBeforeTime", "TournamentCrossoverAfterTime", "MaxInstantResearchTokens",
     ];
 
     private static readonly string[] Lists =
     [
-        "DriverContractRaces", "EngineFuelEfficiencyUpgradeTimeRaces", "EngineTopSpeedUpgradeTimeRaces", "EngineReliabilityUpgradeTimeRaces", "PartDevUnlock",
-        "RosterTimes", "StoreSegmentOrder", "TraitLevel1UpgadeChance", "TraitLevel2UpgadeChance",
+        "DriverContractRaces", "EngineFuelEfficiencyUpgradeTimeRaces", "EngineTopSpeedUpgradeTimeRaces",
+        "EngineReliabilityUpgradeTimeRaces", "PartDevUnlock", "RosterTimes", "StoreSegmentOrder",
+        "TraitLevel1UpgadeChance", "TraitLevel2UpgadeChance",
     ];
 
     private static void Nothing(IEnumerable<string> faults)
@@ -48,7 +55,8 @@ public class ContentTests
     {
         using var career = new TestCareer();
         var title = career.Login.Payload.TitleData;
-        Nothing(TitleKeys.Select(career.Server.TitleData.StoredKey).Where(key => !title.ContainsKey(key)).Select(key => $"title data lacks {key}")
+        Nothing(TitleKeys.Select(career.Server.TitleData.StoredKey).Where(key => !title.ContainsKey(key))
+            .Select(key => $"title data lacks {key}")
             .Concat(Numbers.Except(Content.Numbers.Keys).Select(name => $"BalanceData lacks {name}"))
             .Concat(Lists.Except(Content.Lists.Keys).Select(name => $"BalanceDataArray lacks {name}")));
         // A version that isn't listed is told to update.
@@ -60,20 +68,28 @@ public class ContentTests
 
     private static IEnumerable<string> Cards()
     {
-        foreach (var card in Content.Cards.Drivers.Cast<BalanceData>().Concat(Content.Cards.Strategies).Concat(Content.Cards.Engines))
+        foreach (var card in Content.Cards.Drivers.Cast<BalanceData>().Concat(Content.Cards.Strategies)
+            .Concat(Content.Cards.Engines))
         {
-            if (Content.Series(card.UnlockSeries) == null) yield return $"{card.ID} unlocks in series {card.UnlockSeries}, which doesn't exist";
-            var traits = card switch { DriverBalanceData driver => driver.TraitIds, StrategyBalanceData strategy => [strategy.TraitID], EngineBalanceData engine => [.. engine.Traits], _ => [] };
+            if (Content.Series(card.UnlockSeries) == null)
+                yield return $"{card.ID} unlocks in series {card.UnlockSeries}, which doesn't exist";
+            var traits = card switch { DriverBalanceData driver => driver.TraitIds,
+                StrategyBalanceData strategy => [strategy.TraitID], EngineBalanceData engine => [.. engine.Traits], _ => [] };
             foreach (var trait in traits)
-                if (!Content.StatsTraits.ContainsKey(trait) && !Content.RaceTraits.ContainsKey(trait)) yield return $"{card.ID} has the trait {TraitIds.GetDesignStringFromTraitID(trait)}, which does nothing";
+                if (!Content.StatsTraits.ContainsKey(trait) && !Content.RaceTraits.ContainsKey(trait))
+                    yield return $"{card.ID} has the trait {TraitIds.GetDesignStringFromTraitID(trait)}, which does nothing";
         }
         foreach (var driver in Content.Cards.Drivers)
-            if (driver.ID[1] != ItemCodes.RarityLetter(driver.GetQuality())) yield return $"{driver.ID} should have the letter {ItemCodes.RarityLetter(driver.GetQuality())}";
+            if (driver.ID[1] != ItemCodes.RarityLetter(driver.GetQuality()))
+                yield return $"{driver.ID} should have the letter {ItemCodes.RarityLetter(driver.GetQuality())}";
         string[] named = [.. NewAccount.Drivers, .. NewAccount.Strategies, "EC0"];
-        foreach (var id in named.Where(id => Content.Card(id) == null)) yield return $"{id} is missing, and every team begins with it";
-        if (Content.Cards.Drivers.All(driver => driver.Series != (int)Career.GameEnums.Series.FE)) yield return "no driver belongs to series 1, which the first races ask for";
+        foreach (var id in named.Where(id => Content.Card(id) == null))
+            yield return $"{id} is missing, and every team begins with it";
+        if (Content.Cards.Drivers.All(driver => driver.Series != (int)Career.GameEnums.Series.FE))
+            yield return "no driver belongs to series 1, which the first races ask for";
         foreach (var project in Content.Projects.Projects)
-            if (project.parent >= 0 && Content.Projects.Projects.All(parent => parent.id != project.parent)) yield return $"project {project.id} waits for {project.parent}, which doesn't exist";
+            if (project.parent >= 0 && Content.Projects.Projects.All(parent => parent.id != project.parent))
+                yield return $"project {project.id} waits for {project.parent}, which doesn't exist";
     }
 
     private static IEnumerable<string> Ladder()
@@ -81,35 +97,47 @@ public class ContentTests
         var circuits = Json.ReadFile<CircuitDataAsset>(ContentFolder.Path("bundles", "circuitdata", "CircuitData.json"));
         foreach (var series in Content.Ladder.Series)
             foreach (var id in series.Championships)
-                if (Content.Championship(id) == null) yield return $"series {series.ID} lists championship {id}, which doesn't exist";
+                if (Content.Championship(id) == null)
+                    yield return $"series {series.ID} lists championship {id}, which doesn't exist";
         foreach (var championship in Content.Ladder.Championships)
         {
-            if (Content.Points(championship.PointsDist) == null) yield return $"{championship.IDString} scores by {championship.PointsDist}, which doesn't exist";
-            if (Content.Payment(championship.PerRacePaymentID) == null) yield return $"{championship.IDString} pays by {championship.PerRacePaymentID}, which doesn't exist";
-            if (Content.Ruleset(championship.Ruleset) == null) yield return $"{championship.IDString} races by rules {championship.Ruleset}, which don't exist";
+            if (Content.Points(championship.PointsDist) == null)
+                yield return $"{championship.IDString} scores by {championship.PointsDist}, which doesn't exist";
+            if (Content.Payment(championship.PerRacePaymentID) == null)
+                yield return $"{championship.IDString} pays by {championship.PerRacePaymentID}, which doesn't exist";
+            if (Content.Ruleset(championship.Ruleset) == null)
+                yield return $"{championship.IDString} races by rules {championship.Ruleset}, which don't exist";
             if (championship.Races.Count == 0) yield return $"{championship.IDString} has no races";
             foreach (var race in championship.Races)
-                if (circuits.Find(race.circuit, race.layout) == null) yield return $"{championship.IDString} races at {race.circuit}/{race.layout}, which doesn't exist";
+                if (circuits.Find(race.circuit, race.layout) == null)
+                    yield return $"{championship.IDString} races at {race.circuit}/{race.layout}, which doesn't exist";
         }
         foreach (var rules in Content.Balance.Rulesets)
-            if (rules.pitlaneSpeed is < 14 or > 16 || rules.fuelTankSize is < 3 or > 5 || rules.qualifying is < 10 or > 12 || rules.compoundSet is not (0 or 1))
+            if (rules.pitlaneSpeed is < 14 or > 16 || rules.fuelTankSize is < 3 or > 5 || rules.qualifying is < 10 or > 12
+                || rules.compoundSet is not (0 or 1))
                 yield return $"rules {rules.id} would never let a race end";
-        foreach (var award in Content.Ladder.SeriesAwards.SelectMany(awards => awards.Items).Where(id => Content.Card(id) == null)) yield return $"a series awards {award}, which doesn't exist";
+        foreach (var award in Content.Ladder.SeriesAwards.SelectMany(awards => awards.Items)
+            .Where(id => Content.Card(id) == null)) yield return $"a series awards {award}, which doesn't exist";
     }
 
     private static IEnumerable<string> Shops()
     {
         foreach (var livery in Content.Vehicles.liveryData)
-            if (Content.Vehicle(livery.VehicleID) == null) yield return $"livery {livery.ID} is for car {livery.VehicleID}, which doesn't exist";
+            if (Content.Vehicle(livery.VehicleID) == null)
+                yield return $"livery {livery.ID} is for car {livery.VehicleID}, which doesn't exist";
         foreach (var car in Content.Vehicles.vehicleData)
-            if (Content.Livery(car.defaultLiveryID)?.VehicleID != car.id) yield return $"car {car.id} wears livery {car.defaultLiveryID}, which isn't its own";
-        foreach (var id in new[] { 14, 17, 23, 39, 41, 42, 49, 53, 86, 89, 126, 149, 150, 154, 159, 167 }.Where(id => Content.Livery(id) == null))
+            if (Content.Livery(car.defaultLiveryID)?.VehicleID != car.id)
+                yield return $"car {car.id} wears livery {car.defaultLiveryID}, which isn't its own";
+        foreach (var id in new[] { 14, 17, 23, 39, 41, 42, 49, 53, 86, 89, 126, 149, 150, 154, 159, 167 }
+            .Where(id => Content.Livery(id) == null))
             yield return $"livery {id} is missing, and the first races name it";
         foreach (var store in new[] { "Default", "DailyDeals" })
             foreach (var item in Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
             {
-                foreach (var livery in (item.Details.B?.Li ?? []).Where(id => Content.Livery(id) == null)) yield return $"{item.ItemId} sells livery {livery}, which doesn't exist";
-                foreach (var car in (item.Details.B?.Ve ?? []).Where(id => Content.Vehicle(id) == null)) yield return $"{item.ItemId} sells car {car}, which doesn't exist";
+                foreach (var livery in (item.Details.B?.Li ?? []).Where(id => Content.Livery(id) == null))
+                    yield return $"{item.ItemId} sells livery {livery}, which doesn't exist";
+                foreach (var car in (item.Details.B?.Ve ?? []).Where(id => Content.Vehicle(id) == null))
+                    yield return $"{item.ItemId} sells car {car}, which doesn't exist";
                 if (item.Prices.Count != 1) yield return $"{item.ItemId} has {item.Prices.Count} prices instead of one";
             }
     }

@@ -17,7 +17,8 @@ public class DailyLifeTests
             var claim = new DailyLoginDataClaimRequest { dayIndex = status.currentDailyIndex };
             Assert.True(career.Call<DailyLoginDataClaimResult>("DailyLogin_Claim", claim).claimed);
             Assert.False(career.Call<DailyLoginDataClaimResult>("DailyLogin_Claim", claim).claimed);
-            Assert.True(career.Call<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus") is { readyToClaim: false, claimedDay: true });
+            Assert.True(career.Call<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus")
+                is { readyToClaim: false, claimedDay: true });
             tokens.Add(career.Tokens);
             career.Clock.Move(TimeSpan.FromDays(1));
         }
@@ -29,16 +30,24 @@ public class DailyLifeTests
     {
         using var career = new TestCareer();
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results().RewardsToCollect);
-        career.Arrange(call => { call.Player.Statistics.Set("PrizeMoney", 24000); call.Player.Statistics.Set("PrizeMoneyBronze", 24000); });
+        career.Arrange(call =>
+        {
+            call.Player.Statistics.Set("PrizeMoney", 24000);
+            call.Player.Statistics.Set("PrizeMoneyBronze", 24000);
+        });
         career.Clock.Move(TimeSpan.FromDays(7));
 
         var results = Results();
-        Assert.Equal((EndSeasonRewardsStatus.Available, "Bronze", 3, 61), (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount));
-        var rewards = career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards());
+        Assert.Equal((EndSeasonRewardsStatus.Available, "Bronze", 3, 61),
+            (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount));
+        var rewards = career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards",
+            new RequestCollectEndSeasonLeaderboardRewards());
         Assert.Equal(("Silver", 3000, 25), (rewards.PlayerLeagueTier, rewards.CurrenciesDelta!.MN, rewards.CurrenciesDelta.PT));
-        Assert.Null(career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards()).Currencies);
+        Assert.Null(career.Call<EndSeasonCosmeticRewards>("Season_CollectRewards",
+            new RequestCollectEndSeasonLeaderboardRewards()).Currencies);
 
-        EndSeasonResults Results() => career.Call<EndSeasonResults>("Season_GetResults", new RequestCollectEndSeasonLeaderboardRewards());
+        EndSeasonResults Results() => career.Call<EndSeasonResults>("Season_GetResults",
+            new RequestCollectEndSeasonLeaderboardRewards());
     }
 
     [Fact]
@@ -51,7 +60,8 @@ public class DailyLifeTests
         Assert.All(top, row => Assert.NotEqual("", row.DisplayName));
         var own = career.Ask(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze")).Leaderboard.Single();
         Assert.Equal((career.Login.PlayerId, 1), (own.PlayerId, own.StatValue));
-        Assert.Equal(61, career.Ask(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze", PlayerId: BoardConventions.CountId)).Leaderboard.Single().Position);
+        Assert.Equal(61, career.Ask(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze",
+            PlayerId: BoardConventions.CountId)).Leaderboard.Single().Position);
     }
 
     [Fact]

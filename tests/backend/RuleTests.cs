@@ -59,7 +59,8 @@ public class RuleTests
 
     private static RaceCar Car(string driver, params string[] traits) => new()
     {
-        Driver = Content.Driver(driver)!, DriverTraits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)], Engine = Content.Engine("EC0")!,
+        Driver = Content.Driver(driver)!, DriverTraits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
+        Engine = Content.Engine("EC0")!,
         PartsPerformance = 6, PartsReliability = 210, PitTime = 3,
     };
 
@@ -96,20 +97,25 @@ public class RuleTests
     public void Computer_teams_stay_themselves_and_within_their_championship()
     {
         var championship = Content.Championship(10)!;
-        var teams = Enumerable.Range(1, ComputerTeams.Count).Select(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7)).ToArray();
-        Assert.All(teams, team => Assert.InRange(team.GetPerformance(0), championship.PerformanceMin - 2, championship.PerformanceMax + 2));
-        Assert.All(teams, team => Assert.InRange(team.GetDriverOverall(0), championship.DriverOVRMin - 3, championship.DriverOVRMax + 6));
+        var teams = Enumerable.Range(1, ComputerTeams.Count)
+            .Select(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7)).ToArray();
+        Assert.All(teams, team => Assert.InRange(team.GetPerformance(0), championship.PerformanceMin - 2,
+            championship.PerformanceMax + 2));
+        Assert.All(teams, team => Assert.InRange(team.GetDriverOverall(0), championship.DriverOVRMin - 3,
+            championship.DriverOVRMax + 6));
         Assert.Equal(teams[0].GetRaceStats(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetRaceStats(3).Q1);
 
         // Another player's screen computes the same from the deck.
         var deck = ComputerTeams.Deck(teams[0]);
-        Assert.Equal(teams[0].Cars[0].BaseStat(DriverStats.Race), Content.Driver(deck.Drivers[0].ItemId)!.GetStat(DriverStats.Race) + deck.Drivers[0].Upgrades[3]);
+        Assert.Equal(teams[0].Cars[0].BaseStat(DriverStats.Race),
+            Content.Driver(deck.Drivers[0].ItemId)!.GetStat(DriverStats.Race) + deck.Drivers[0].Upgrades[3]);
     }
 
     [Fact]
     public void A_driver_card_keeps_its_state_through_text_and_survives_bad_values()
     {
-        var card = new DriverCardState { Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7, DealOffer = [50, 1, 2, 3, 4], InHire = true, Renew = false };
+        var card = new DriverCardState { Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7,
+            DealOffer = [50, 1, 2, 3, 4], InHire = true, Renew = false };
         var data = card.Write();
         Assert.Equal(VLTShared.Json.Write(card), VLTShared.Json.Write(DriverCardState.Read(data)));
 

@@ -45,7 +45,8 @@ public class StorageTests
             call.Player.Earn(CurrencyType.Money, 5000);
             call.Player.Save();
             // What a killed process leaves behind.
-            foreach (var file in Directory.GetFiles(career.Folder, Database.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
+            foreach (var file in Directory.GetFiles(career.Folder, Database.FileName + "*"))
+                File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         });
 
         using (var backend = new EmbeddedBackend(new BackendOptions(left) { Clock = career.Clock }))
@@ -68,7 +69,9 @@ public class StorageTests
         career.Server.Database.Query($"PRAGMA max_page_count = {pages}", row => row.GetInt64(0));
         var full = Assert.Throws<AskFailed>(() =>
         {
-            for (var i = 0; i < 200; i++) career.Call("Tutorials_OnTooltipSeen", new RequestOnTooltipSeen { tooltips = [.. Enumerable.Range(1000 * i, 400)] });
+            for (var i = 0; i < 200; i++)
+                career.Call("Tutorials_OnTooltipSeen",
+                    new RequestOnTooltipSeen { tooltips = [.. Enumerable.Range(1000 * i, 400)] });
             for (var i = 0; i < 200; i++) career.Race(1, 2);
         });
         Assert.Equal(BackendErrorCode.StorageFull, full.Error.Code);
@@ -122,9 +125,11 @@ public class StorageTests
         {
             var login = TestCareer.Ask(backend, new LoginRequest("test-device"));
             Assert.Equal("{\"cardimages_1\":2}", login.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
-            Assert.Equal("new", File.ReadAllText(new Uri(TestCareer.Ask(backend, new GetContentAddressRequest("V2/cardimages_1")).Url).LocalPath));
+            Assert.Equal("new", File.ReadAllText(new Uri(TestCareer.Ask(backend,
+                new GetContentAddressRequest("V2/cardimages_1")).Url).LocalPath));
             foreach (var key in new[] { "../" + Database.FileName, "/etc/hostname", "V2", "" })
-                Assert.Equal(BackendErrorCode.ItemNotFound, Assert.Throws<AskFailed>(() => TestCareer.Ask(backend, new GetContentAddressRequest(key))).Error.Code);
+                Assert.Equal(BackendErrorCode.ItemNotFound,
+                    Assert.Throws<AskFailed>(() => TestCareer.Ask(backend, new GetContentAddressRequest(key))).Error.Code);
         }
         Directory.Delete(folder, recursive: true);
     }
@@ -157,14 +162,16 @@ public class StorageTests
         using var other = new HttpBackend(service.Address);
         using var stranger = new HttpBackend(service.Address);
 
-        Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => Wait(stranger, new GetInventoryRequest())).Error.Code);
+        Assert.Equal(BackendErrorCode.NotLoggedIn,
+            Assert.Throws<AskFailed>(() => Wait(stranger, new GetInventoryRequest())).Error.Code);
         var login = Wait(other, new LoginRequest("another-device"));
         Assert.NotEqual(career.Login.PlayerId, login.PlayerId);
         Wait(other, new UpdateDisplayNameRequest("Night Shift"));
         Assert.Equal("Night Shift", career.Ask(new GetPlayerProfileRequest(login.PlayerId)).DisplayName);
 
         // Others see how a player dresses, not what he owns.
-        Assert.Equal(["CosmeticSelection", "LiveryID"], Wait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
+        Assert.Equal(["CosmeticSelection", "LiveryID"],
+            Wait(other, new GetReadOnlyDataRequest(PlayerId: career.Login.PlayerId)).Data.Keys.Order());
         var taken = Assert.Throws<AskFailed>(() => career.Ask(new UpdateDisplayNameRequest("night shift")));
         Assert.Equal(BackendErrorCode.NameTaken, taken.Error.Code);
 

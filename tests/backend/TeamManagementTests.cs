@@ -20,10 +20,12 @@ public class TeamManagementTests
         var place = career.Data<PlayerChampionshipData>("ChampionshipData");
         Assert.Equal((0, true), (place.Series, place.Promoted));
 
-        var joined = career.Call<PlayfabPlayerChampionshipResult>("Championship_JoinChampionship", new RequestJoinChampionship { ChampionshipID = 1 });
+        var joined = career.Call<PlayfabPlayerChampionshipResult>("Championship_JoinChampionship",
+            new RequestJoinChampionship { ChampionshipID = 1 });
         Assert.Equal((1, false, 3), (joined.Data!.Championship, joined.Data.Promoted, joined.Data.Results["C1"].Count));
         Assert.NotNull(joined.CarParts);
-        Assert.Contains("isn't open", career.Refused("Championship_JoinChampionship", new RequestJoinChampionship { ChampionshipID = 4 }));
+        Assert.Contains("isn't open", career.Refused("Championship_JoinChampionship",
+            new RequestJoinChampionship { ChampionshipID = 4 }));
     }
 
     [Fact]
@@ -50,7 +52,8 @@ public class TeamManagementTests
 
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
-        Assert.Contains("isn't the result", career.Refused("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = VLTShared.Json.Write(result) }));
+        Assert.Contains("isn't the result", career.Refused("PostRace_LocalSimPlayerResult",
+            new RequestPostRaceResults { message = VLTShared.Json.Write(result) }));
         Assert.Equal(0, career.Call<PostRaceResultState>("PostRace_GetResultState").State);
     }
 
@@ -61,13 +64,17 @@ public class TeamManagementTests
         career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
         career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
         string[] ids = [career.Login.PlayerId, .. ComputerTeams.Ids(0)];
-        var powers = career.Call<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats", new RequestGetAllMatchPlayerQualifyingStats { players = [.. ids] });
+        var powers = career.Call<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats",
+            new RequestGetAllMatchPlayerQualifyingStats { players = [.. ids] });
         Assert.Equal(20, powers.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
 
-        var request = new PlayfabQualifyingRequest { players = [.. ids.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
+        var request = new PlayfabQualifyingRequest { players = [.. ids
+            .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
         var grid = career.Call<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults", request);
         Assert.Equal(Enumerable.Range(1, 20), grid.Select(car => (int)car.gridPos).Order());
-        Assert.Equal(grid.Select(car => car.gridPos), career.Call<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults", request).Select(car => car.gridPos));
+        Assert.Equal(grid.Select(car => car.gridPos),
+            career.Call<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults", request)
+            .Select(car => car.gridPos));
     }
 
     [Fact]
@@ -85,7 +92,8 @@ public class TeamManagementTests
 
         Assert.Contains("no adverts", career.Refused("Parts_RushPart", new RequestRushPart { WatchAd = true }));
         var rushed = career.Call<PlayfabPartsResult>("Parts_RushPart", new RequestRushPart());
-        Assert.Equal((23, TestCareer.Start.AddMinutes(1.5).ToUnixTimeMilliseconds()), (rushed.PT!.Value, rushed.carParts!.Building[0]!.EndTime));
+        Assert.Equal((23, TestCareer.Start.AddMinutes(1.5).ToUnixTimeMilliseconds()),
+            (rushed.PT!.Value, rushed.carParts!.Building[0]!.EndTime));
 
         career.Clock.Move(TimeSpan.FromMinutes(2));
         part.performance = 500;    // what the request says of it counts for nothing

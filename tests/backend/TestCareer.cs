@@ -66,7 +66,8 @@ public sealed class TestCareer : IDisposable
 
     /// <summary>Calls a server function that must refuse, and answers its reason.</summary>
     public string Refused(string function, object? argument = null) =>
-        Json.Read<ErrorDetails>(Raw(function, argument).FunctionResult!).errorDetails ?? throw new InvalidOperationException($"{function} didn't refuse.");
+        Json.Read<ErrorDetails>(Raw(function, argument).FunctionResult!).errorDetails
+            ?? throw new InvalidOperationException($"{function} didn't refuse.");
 
     public FunctionReply Raw(string function, object? argument = null) =>
         Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase())));
@@ -78,7 +79,8 @@ public sealed class TestCareer : IDisposable
     public int Money => Balances["MN"];
     public int Tokens => Balances["PT"];
 
-    public DriverCardState Driver(string id) => DriverCardState.Read(Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
+    public DriverCardState Driver(string id) =>
+        DriverCardState.Read(Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
 
     /// <summary>Changes the record behind the functions' backs, to set a scene.</summary>
     public void Arrange(Action<ServerCall> change) => Server.Database.Transaction(() =>
@@ -103,7 +105,8 @@ public sealed class TestCareer : IDisposable
         var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
         var teams = Enumerable.Range(0, 10).Select(team => new PlayfabPlayerResults.TeamResults
         {
-            ID = team == 0 ? Login.PlayerId : ComputerTeams.Id(0, team), D1Pos = team == 0 ? first : free.Dequeue(), D2Pos = team == 0 ? second : free.Dequeue(),
+            ID = team == 0 ? Login.PlayerId : ComputerTeams.Id(0, team), D1Pos = team == 0 ? first : free.Dequeue(),
+            D2Pos = team == 0 ? second : free.Dequeue(),
             Q1 = (short)(2 * team + 1), Q2 = (short)(2 * team + 2), R = ComputerTeams.Id(0, 1),
         });
         return new() { GM = 1, Results = [.. teams] };

@@ -56,7 +56,8 @@ public sealed class CareerContent
             foreach (var trait in Read<List<TraitText>>($"bundles/cardbalancedata/{file}"))
                 if (trait.C != null) _traitCosts[TraitIds.GetTraitIDFromDesignString(trait.ID)] = trait.C;
 
-        foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines)) _cards.Add(card.ID, card);
+        foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
+            _cards.Add(card.ID, card);
 
         T Read<T>(string name) => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
     }
@@ -72,7 +73,8 @@ public sealed class CareerContent
     public SeriesData? Series(int id) => Ladder.Series.Find(s => s.ID == id);
     public ChampionshipData? Championship(int id) => Ladder.Championships.Find(c => c.ID == id);
     public int FinalSeries => Ladder.Series.Max(s => s.ID);
-    public PointsDistribution? Points(GameEnums.PointsDistribution type) => Ladder.PointsDistribution.Find(p => p.DistributionType == type);
+    public PointsDistribution? Points(GameEnums.PointsDistribution type) =>
+        Ladder.PointsDistribution.Find(p => p.DistributionType == type);
     public PerRacePayment? Payment(string id) => Ladder.PerRacePayments.Find(p => p.Id == id);
     public ChampionshipRulesetData? Ruleset(int id) => Balance.Rulesets.Find(r => r.id == id);
     public LiveryPropertiesEntry? Livery(int id) => Vehicles.liveryData.Find(l => l.ID == id);

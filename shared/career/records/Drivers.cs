@@ -90,7 +90,8 @@ public sealed class DriverCardState
         {
             Stats = stats.Length == 6 ? stats : new int[6],
             TemporaryTraits =
-                [.. values.Get<List<TemporaryTrait>>(TEMP_TRAITS_KEY, []), .. values.Get<List<TemporaryTrait>>(TEMP_TRAITS_KEY_2, [])],
+                [.. values.Get<List<TemporaryTrait>>(TEMP_TRAITS_KEY, []),
+                    .. values.Get<List<TemporaryTrait>>(TEMP_TRAITS_KEY_2, [])],
             TraitLevel = values.Get(TRAIT_LEVEL_KEY, 0),
             Level = values.Get(LEVEL_KEY, 0),
             XP = values.Get(XP_KEY, 0),

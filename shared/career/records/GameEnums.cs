@@ -67,8 +67,8 @@ public static class ItemCodes
             'E' => GameEnums.Rarity.Epic, 'L' => GameEnums.Rarity.Legendary, _ => GameEnums.Rarity.Common,
         };
 
-    public static bool IsInventoryItemACard(string? itemClass) => GetInventoryItemType(itemClass)
-        is InventoryItemType.Driver or InventoryItemType.Strategy or InventoryItemType.Engine;
+    public static bool IsInventoryItemACard(string? itemClass) =>
+        GetInventoryItemType(itemClass) is InventoryItemType.Driver or InventoryItemType.Strategy or InventoryItemType.Engine;
 
     /// <summary>The letter of a quality from 0 to 5.</summary>
     public static char RarityLetter(int quality) => "CUGREL"[quality];

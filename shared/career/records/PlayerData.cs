@@ -59,8 +59,8 @@ public enum CareerStat { Wins, Podiums, PolePositions, Points, MoneySpent, Pitst
 
 public class PlayerAchievementLevels
 {
-    public AchievementLevel[] achievements =
-        [.. Enumerable.Range(0, (int)CareerStat.Count).Select(stat => new AchievementLevel { stat = (CareerStat)stat })];
+    public AchievementLevel[] achievements = [.. Enumerable.Range(0, (int)CareerStat.Count).Select(stat =>
+        new AchievementLevel { stat = (CareerStat)stat })];
 
     public int GetLevelByStat(CareerStat stat) => Array.Find(achievements, a => a.stat == stat)?.level ?? 0;
 }

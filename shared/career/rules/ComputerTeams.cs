@@ -19,7 +19,8 @@ public sealed class ComputerTeams(CareerContent content)
             && rival is >= 1 and <= Count;
     }
 
-    public static IEnumerable<string> Ids(int championship) => Enumerable.Range(1, Count).Select(rival => Id(championship, rival));
+    public static IEnumerable<string> Ids(int championship) =>
+        Enumerable.Range(1, Count).Select(rival => Id(championship, rival));
 
     /// <summary>The order of strength in a championship, 0 for the weakest; every championship has its own favourites.</summary>
     public static int StrengthRank(int championship, int rival)
@@ -67,18 +68,21 @@ public sealed class ComputerTeams(CareerContent content)
             var strategy = luck.Pick(strategies);
             var engine = luck.Pick(engines);
             // The better a team, the more of its engine it has unlocked.
-            int[] engineTraits = [.. engine.Traits.Where(trait => content.RaceTraits.ContainsKey(trait) && luck.Chance(30 + 25 * strength))];
+            int[] engineTraits = [.. engine.Traits
+                .Where(trait => content.RaceTraits.ContainsKey(trait) && luck.Chance(30 + 25 * strength))];
             var performance = middle + half * (strength + luck.Around(0.25)) + character.Performance;
             var reliability = 72 + step / 2 + 3 * strength + character.Reliability;
             var efficiency = 50 + step;
             return new()
             {
-                Driver = driver, StatDeltas = deltas, DriverTraits = [driver.TraitIds[0]], StrategyTrait = strategy.TraitID, StrategyCard = strategy.ID,
+                Driver = driver, StatDeltas = deltas, DriverTraits = [driver.TraitIds[0]], StrategyTrait = strategy.TraitID,
+                StrategyCard = strategy.ID,
                 Engine = engine, EngineTraits = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
                 // What the engine doesn't give, the parts do.
                 PartsPerformance = (int)Math.Round(performance) - engine.TopSpeedBase,
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
-                FuelEfficiencyLevel = Math.Clamp((efficiency - engine.FuelEfficiencyBase) / Math.Max(1, engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
+                FuelEfficiencyLevel = Math.Clamp((efficiency - engine.FuelEfficiencyBase) / Math.Max(1,
+                    engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
                 PitTime = (float)((endGame ? 2.8 : 6.3 - 0.16 * step) + luck.Around(0.3) + character.PitStop),
             };
         }
@@ -92,7 +96,8 @@ public sealed class ComputerTeams(CareerContent content)
         Engines = [.. team.Cars.Select(car => new EngineSerialized
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
-            EngineTraitSlots = [.. car.EngineTraits.Select(trait => car.Engine.Traits.IndexOf(trait))], EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
+            EngineTraitSlots = [.. car.EngineTraits.Select(trait => car.Engine.Traits.IndexOf(trait))],
+            EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],
     };
 

@@ -7,7 +7,8 @@ public enum DriverTaste { Pay, Staff, Freedom }
 public static class DriverRules
 {
     /// <summary>How much pay, staff, freedom and the better car weigh, by taste.</summary>
-    private static readonly (int Pay, int Staff, int Freedom, int Car)[] Weights = [(45, 20, 25, 10), (30, 35, 25, 10), (30, 15, 45, 10)];
+    private static readonly (int Pay, int Staff, int Freedom, int Car)[] Weights = [(45, 20, 25, 10), (30, 35, 25, 10),
+        (30, 15, 45, 10)];
 
     public static DriverTaste GetTaste(string driver) => (DriverTaste)(int.Parse(driver.AsSpan(2)) % Weights.Length);
 
@@ -25,14 +26,16 @@ public static class DriverRules
     public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
         Discounted(card.Contract?.Cost ?? 0, FirstBonus(content, driver, card, "CONTRACTCOST"));
 
-    private static int Discounted(int cost, int percent) => (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
+    private static int Discounted(int cost, int percent) =>
+        (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
 
     /// <summary>His permanent trait speaks first, then the moods in their order.</summary>
     private static int FirstBonus(CareerContent content, string driver, DriverCardState card, string bonus)
     {
         var permanent = content.Driver(driver)!.TraitIds[card.TraitLevel];
         foreach (var id in card.TemporaryTraits.Select(trait => trait.ID).Prepend(permanent))
-            if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0) return value;
+            if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0)
+                return value;
         return 0;
     }
 

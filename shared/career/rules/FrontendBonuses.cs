@@ -75,11 +75,11 @@ public class FrontendBonuses
     public int GetProjectStaffCost(int staffCost) => Math.Max(staffCost - GetBonus(Type.Projects_Staff_Pct), 0);
     public int ModifyHireStaffCost(int hire_cost) => ModifyCostByPercentage(hire_cost, GetBonus(Type.Staff_Cost_Pct));
 
-    public int ModifyPartRepairCost(int repair_cost) => ModifyCostByPercentage(repair_cost,
-        Sum(Type.Repair_Cost_Pct, Type.Repair_Cost_Pct_2, Type.Engineer_Repair_Cost_Pct));
+    public int ModifyPartRepairCost(int repair_cost) =>
+        ModifyCostByPercentage(repair_cost, Sum(Type.Repair_Cost_Pct, Type.Repair_Cost_Pct_2, Type.Engineer_Repair_Cost_Pct));
 
-    public int ModifyDriverUpgradeCost(int cost) => ModifyCostByPercentage(cost,
-        Sum(Type.Driver_Upgrade_Cost, Type.Driver_Upgrade_Cost_2, Type.Driver_Upgrade_Cost_3));
+    public int ModifyDriverUpgradeCost(int cost) =>
+        ModifyCostByPercentage(cost, Sum(Type.Driver_Upgrade_Cost, Type.Driver_Upgrade_Cost_2, Type.Driver_Upgrade_Cost_3));
 
     public int GetSponsorMoneyBonus() =>
         Sum(Type.Sponsor_Income, Type.Sponsor_Income_2, Type.Sponsor_Income_3, Type.Sponsor_Income_4);

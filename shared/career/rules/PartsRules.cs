@@ -21,11 +21,13 @@ public static class PartsRules
     {
         var row = content.Parts.GetPartBalanceData(type, level)!;
         var performance = row.Perf + (bonuses?.GetPerformanceBonus(type) ?? 0);
-        return new() { partType = type, level = level, performance = performance, maxPerformance = performance, reliability = row.Rel };
+        return new() { partType = type, level = level, performance = performance, maxPerformance = performance,
+            reliability = row.Rel };
     }
 
     /// <summary>What is left of a worn value, by the part's kind and the player's care.</summary>
-    public static float WearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1, content.Fractions["WornPartMultiplier"][(int)type]
+    public static float WearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1,
+        content.Fractions["WornPartMultiplier"][(int)type]
         + (bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage) + bonuses.GetDurabilityBonus(type)) / 100f);
 
     /// <summary>Tokens for what a price in materials lacks.</summary>

@@ -21,13 +21,15 @@ public static class PlayerDeck
     public static int[] Modes(EngineBalanceData engine, EngineCardState card, int car)
     {
         var choices = card.ModeChoices(car);
-        return [.. engine.EngineModes.Select((slot, i) => slot.Ids[i < choices.Count && choices[i] < slot.Ids.Length ? choices[i] : 0])];
+        return [.. engine.EngineModes.Select((slot, i) => slot.Ids[i < choices.Count && choices[i] < slot.Ids.Length
+            ? choices[i] : 0])];
     }
 
     /// <summary>The engine that the player has developed, in the shape of any other.</summary>
     public static void UseCustomEngine(RaceCar car, int index, CustomEngineData engine)
     {
-        car.Engine = new() { ID = car.Engine.ID, IsCustom = true, TopSpeedBase = engine.Perf, ReliabilityBase = engine.Rel, FuelEfficiencyBase = engine.FE };
+        car.Engine = new() { ID = car.Engine.ID, IsCustom = true, TopSpeedBase = engine.Perf, ReliabilityBase = engine.Rel,
+            FuelEfficiencyBase = engine.FE };
         car.EngineModes = [.. (index == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
         car.EngineTraits = [.. engine.TraitsActive.OfType<int>()];
     }

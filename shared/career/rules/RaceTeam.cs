@@ -86,18 +86,21 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     }
 
     /// <summary>Where a car stands within the performance range of a series, 0 to 1.</summary>
-    public float GetPerformance01(int car, int series) => Normalise(GetPerformance(car), content.Performance[series].PerformanceRange);
+    public float GetPerformance01(int car, int series) =>
+        Normalise(GetPerformance(car), content.Performance[series].PerformanceRange);
 
     public static float Normalise(int performance, int[] range) =>
         range[1] == range[0] ? 1 : Math.Clamp((performance - range[0]) / (float)(range[1] - range[0]), 0, 1);
 
     public int GetQualifyingPower(int car, int series) =>
-        (int)MathF.Round(GetPerformance01(car, series) * 100 + GetDriverStat(car, DriverStats.Qualifying), MidpointRounding.ToEven);
+        (int)MathF.Round(GetPerformance01(car, series) * 100 + GetDriverStat(car, DriverStats.Qualifying),
+            MidpointRounding.ToEven);
 
     public TeamRaceStats GetRaceStats(int series) => new()
     {
         Car1Stats = CarStats(0, series), Car2Stats = CarStats(1, series), Car1Traits = RaceTraits(0), Car2Traits = RaceTraits(1),
-        Driver1Stats = DriverStatsOf(0), Driver2Stats = DriverStatsOf(1), Q1 = GetQualifyingPower(0, series), Q2 = GetQualifyingPower(1, series),
+        Driver1Stats = DriverStatsOf(0), Driver2Stats = DriverStatsOf(1), Q1 = GetQualifyingPower(0, series),
+        Q2 = GetQualifyingPower(1, series),
         FieldSpreadInSeconds = content.Performance[series].FieldSpreadInSeconds,
     };
 
@@ -109,7 +112,8 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
 
     private TeamRaceStats.DriverRaceStats DriverStatsOf(int car) => new()
     {
-        OR = GetDriverOverall(car), OV = GetDriverStat(car, DriverStats.Overtaking), DF = GetDriverStat(car, DriverStats.Defending),
+        OR = GetDriverOverall(car), OV = GetDriverStat(car, DriverStats.Overtaking),
+        DF = GetDriverStat(car, DriverStats.Defending),
         SM = GetDriverStat(car, DriverStats.Smoothness), SP = GetDriverStat(car, DriverStats.Race),
         QL = GetDriverStat(car, DriverStats.Qualifying), RS = GetDriverStat(car, DriverStats.Starts),
     };
@@ -123,7 +127,8 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     {
         var sum = 0;
         foreach (var id in TraitIds(Cars[car]))
-            if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && IsActive(trait, car))
+            if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value)
+                && IsActive(trait, car))
                 sum += value;
         return sum;
     }
@@ -135,5 +140,6 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         return trait.EN == null || trait.EN.Contains(Cars[car].Engine.EngineID);
     }
 
-    private static int EnginePerformance(RaceCar car) => car.Engine.TopSpeedBase + car.Engine.TopSpeedPerLevel * car.TopSpeedLevel;
+    private static int EnginePerformance(RaceCar car) =>
+        car.Engine.TopSpeedBase + car.Engine.TopSpeedPerLevel * car.TopSpeedLevel;
 }

@@ -7,7 +7,8 @@ namespace Career;
 public sealed record Rival(string Name, string Primary, string Secondary, string Tertiary, RivalCharacter Character);
 
 /// <summary>What sets a computer team apart, as small shifts of what its strength alone would give.</summary>
-public readonly record struct RivalCharacter(int Performance, int Reliability, float PitStop, int Qualifying, int Race, int Starts, int Smoothness);
+public readonly record struct RivalCharacter(int Performance, int Reliability, float PitStop, int Qualifying, int Race,
+    int Starts, int Smoothness);
 
 public static class Rivals
 {

@@ -3,7 +3,8 @@ namespace Career;
 public static class StaffRules
 {
     /// <summary>People who have nothing to do. Projects, parts, both drivers and the own engine share them.</summary>
-    public static int GetFree(CareerContent content, HeadquartersData headquarters, PartsData parts, IEnumerable<DriverCardState?> drivers, CustomEngine? engine) =>
+    public static int GetFree(CareerContent content, HeadquartersData headquarters, PartsData parts,
+        IEnumerable<DriverCardState?> drivers, CustomEngine? engine) =>
         content.Headquarters.staffData[headquarters.StaffLevel - 1].StaffAmount
         - (headquarters.ProjectInProgress?.StaffAllocated ?? 0)
         - parts.Building.Sum(building => building?.StaffAllocated ?? 0)

@@ -8,7 +8,8 @@ public static class Unlocks
         unlockSeries < series || unlockSeries == series && highestClass < unlockClass;
 
     public static bool IsUnlocked(BalanceData card, int series, int highestClass) => !card.Removed
-        && (card is EngineBalanceData ? card.UnlockSeries <= series : IsUnlocked(card.UnlockSeries, card.UnlockClass, series, highestClass));
+        && (card is EngineBalanceData ? card.UnlockSeries <= series
+            : IsUnlocked(card.UnlockSeries, card.UnlockClass, series, highestClass));
 
     /// <summary>The best class a player has earned: one better than the present one while a promotion waits to be taken.</summary>
     public static int HighestClass(this PlayerChampionshipData place, CareerContent content)

@@ -40,7 +40,8 @@ public sealed class ServerTimeReply { public DateTime Time; }
 // ---- server functions ----
 
 /// <param name="CallId">Given by callers that may send a call again: the same id is answered again, but happens once.</param>
-public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson, string? CallId = null) : BackendRequest<FunctionReply>;
+public sealed record ExecuteFunctionRequest(string Function, string ArgumentJson, string? CallId = null)
+    : BackendRequest<FunctionReply>;
 
 public sealed class FunctionReply
 {

@@ -80,21 +80,26 @@ public sealed class CareerRun : IDisposable
         var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
         Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
         string[] teams = [_id, .. ComputerTeams.Ids(place.Championship)];
-        Must<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats", new RequestGetAllMatchPlayerQualifyingStats { players = [.. teams] });
+        Must<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats",
+            new RequestGetAllMatchPlayerQualifyingStats { players = [.. teams] });
         var decks = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
             new RequestGetAllMatchPlayersSimStats { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] });
         var grid = Must<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults",
-            new PlayfabQualifyingRequest { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] });
+            new PlayfabQualifyingRequest { players = [.. teams
+                .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] });
 
-        var result = SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid, _luck.Next(1 << 30));
+        var result = SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid,
+            _luck.Next(1 << 30));
         Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(result) });
         return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
     }
 
     private void Join(PlayerChampionshipData place)
     {
-        var open = _content.Series(place.Series)!.Championships.Select(id => _content.Championship(id)!).First(championship => place.CanJoin(_content, championship));
-        var reply = Must<PlayfabPlayerChampionshipResult>("Championship_JoinChampionship", new RequestJoinChampionship { ChampionshipID = open.ID });
+        var open = _content.Series(place.Series)!.Championships
+            .Select(id => _content.Championship(id)!).First(championship => place.CanJoin(_content, championship));
+        var reply = Must<PlayfabPlayerChampionshipResult>("Championship_JoinChampionship",
+            new RequestJoinChampionship { ChampionshipID = open.ID });
         if (reply.Interview != null) Must<SelectOutcomeData>("Dilemmas_InterviewOutcome", new RequestDilemmaOutcome());
         Refresh();
     }
@@ -129,14 +134,17 @@ public sealed class CareerRun : IDisposable
         {
             var card = DriverCardState.Read(_items.Find(item => item.ItemId == seat.ItemId)!.CustomData);
             if (card.ContractRaceCount > 1) continue;
-            if (!Try("Driver_RenewContract", new RequestDriverContract { DriverID = seat.ItemId })) Sign(seat.ItemId, seat.ItemId);
+            if (!Try("Driver_RenewContract", new RequestDriverContract { DriverID = seat.ItemId }))
+                Sign(seat.ItemId, seat.ItemId);
         }
 
         // Somebody better, when there is money to spare.
         var deck = Read<TeamSerialized>("Team").Drivers;
         var worst = deck.MinBy(driver => Rating(driver.ItemId))!.ItemId;
-        var best = _items.Where(item => item.ItemClass[0] == 'D' && deck.All(driver => driver.ItemId != item.ItemId)).OrderByDescending(item => Rating(item.ItemId)).FirstOrDefault();
-        if (best != null && Rating(best.ItemId) > Rating(worst) + 1 && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost) Sign(best.ItemId, worst);
+        var best = _items.Where(item => item.ItemClass[0] == 'D' && deck.All(driver => driver.ItemId != item.ItemId))
+            .OrderByDescending(item => Rating(item.ItemId)).FirstOrDefault();
+        if (best != null && Rating(best.ItemId) > Rating(worst) + 1
+            && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost) Sign(best.ItemId, worst);
     }
 
     private int Rating(string id) =>
@@ -148,13 +156,15 @@ public sealed class CareerRun : IDisposable
         for (var pay = 2; pay <= 4; pay++)
         {
             var length = pay == 4 ? 0 : 2;
-            var reply = Call<PlayfabContractResult>("Driver_OfferContract", new RequestOfferDriverContract { DriverID = driver, Option0 = 1, Option1 = pay, Option3 = length });
+            var reply = Call<PlayfabContractResult>("Driver_OfferContract",
+                new RequestOfferDriverContract { DriverID = driver, Option0 = 1, Option1 = pay, Option3 = length });
             if (reply?.driverContract.Success != true) continue;
             if (!Try("Driver_HireDriver", new RequestHireDriver { DriverID = driver, DriverToReplaceID = leaving })) return;
             Refresh();
             var deck = Read<TeamSerialized>("Team");
             deck.RefreshCachedIds();
-            Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache });
+            Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache,
+                Strategies = deck.strategyIdCache, Engines = deck.engineIdCache });
             Count("signing");
             return;
         }
@@ -162,15 +172,19 @@ public sealed class CareerRun : IDisposable
 
     private void Headquarters()
     {
-        var profiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData { FirstName = "Kim", LastName = $"Vale {i}", Age = 40 }).ToArray();
-        var headquarters = Must<HeadquartersResponse>("HQ_CheckForHQUpdate", new RequestCheckForHQUpdate { EngineerCreationData = Json.Write(profiles) }).HQData!;
+        var profiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData { FirstName = "Kim",
+            LastName = $"Vale {i}", Age = 40 }).ToArray();
+        var headquarters = Must<HeadquartersResponse>("HQ_CheckForHQUpdate",
+            new RequestCheckForHQUpdate { EngineerCreationData = Json.Write(profiles) }).HQData!;
         if (headquarters.Engineer!.contractRaces < 2 && !Try("Engineer_RenewEngineer"))
             for (var slot = 0; slot < headquarters.Applicants.Length; slot++)
-                if (headquarters.Applicants[slot] != null && Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slot })) break;
+                if (headquarters.Applicants[slot] != null
+                    && Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slot })) break;
         if (Spare(0.2)) Try("HQ_UpgradeHQLevel");
         if (Spare(0.1)) Try("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
         if (headquarters.ProjectInProgress == null && Spare(0.15)
-            && _content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id) && project.hqLvl <= headquarters.HQLevel) is { } next)
+            && _content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)
+                && project.hqLvl <= headquarters.HQLevel) is { } next)
             if (Try("Projects_StartProject", new RequestStartProject { ProjectID = next.id })) Count("project");
     }
 
@@ -185,8 +199,11 @@ public sealed class CareerRun : IDisposable
     {
         Refresh();
         var sponsor = Read<SponsorPlayerData>("PlayerSponsorData");
-        if (sponsor.state == SponsorState.Choosing && Try("Sponsor_GetOptions")) Try("Sponsor_SelectOption", new RequestSponsorSelectOption());
-        else if (sponsor.state == SponsorState.InProgress && sponsor.raceComplete && sponsor.endTime <= Calendar.Milliseconds(_clock.UtcNow)) Must<SponsorCollectionResponse>("Sponsor_Collect", new RequestRushProject());
+        if (sponsor.state == SponsorState.Choosing && Try("Sponsor_GetOptions"))
+            Try("Sponsor_SelectOption", new RequestSponsorSelectOption());
+        else if (sponsor.state == SponsorState.InProgress && sponsor.raceComplete
+            && sponsor.endTime <= Calendar.Milliseconds(_clock.UtcNow)) Must<SponsorCollectionResponse>("Sponsor_Collect",
+            new RequestRushProject());
     }
 
     private void Parts(PlayerChampionshipData place)
@@ -205,20 +222,24 @@ public sealed class CareerRun : IDisposable
             }
             var materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
             var department = parts.PartBuilder[type];
-            while (_content.Parts.GetPartBalanceData((PartType)type, department.Level + 1) is { } next && place.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
-                && CanBuyMissing(next.DevItemCost, materials) && Try("Parts_LevelUpPart", new RequestLevelUpPart { PartId = type, NumberOfLevels = 1 }))
+            while (_content.Parts.GetPartBalanceData((PartType)type, department.Level + 1) is { } next
+                && place.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
+                && CanBuyMissing(next.DevItemCost, materials)
+                    && Try("Parts_LevelUpPart", new RequestLevelUpPart { PartId = type, NumberOfLevels = 1 }))
             {
                 department.Level++;
                 Refresh();
                 materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
             }
             var weakest = Math.Min(parts.CarParts.Car1[type].performance, parts.CarParts.Car2[type].performance);
-            if (_content.Parts.GetPartBalanceData((PartType)type, department.Level)!.Perf > weakest + 1) Try("Parts_BuildPart", new RequestBuildPart { PartId = type });
+            if (_content.Parts.GetPartBalanceData((PartType)type, department.Level)!.Perf > weakest + 1)
+                Try("Parts_BuildPart", new RequestBuildPart { PartId = type });
         }
     }
 
     /// <summary>Tokens are there to be spent, but not all at once.</summary>
-    private bool CanBuyMissing(int[] price, int[] materials) => PartsRules.TokensForMissing(_content, price, materials) <= Math.Max(0, (_balances["PT"] - 20) / 3);
+    private bool CanBuyMissing(int[] price, int[] materials) =>
+        PartsRules.TokensForMissing(_content, price, materials) <= Math.Max(0, (_balances["PT"] - 20) / 3);
 
     private void Levels()
     {
@@ -234,23 +255,28 @@ public sealed class CareerRun : IDisposable
                 var stat = Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }
-            if (Try("Driver_UpgradeDriver", new RequestUpgradeDriver { cardID = card.ItemInstanceId, stats = points })) Count("level");
+            if (Try("Driver_UpgradeDriver", new RequestUpgradeDriver { cardID = card.ItemInstanceId, stats = points }))
+                Count("level");
         }
     }
 
     private void Engines()
     {
         Refresh();
-        var best = _items.Where(item => item.ItemClass[0] == 'E').MaxBy(item => _content.Engine(item.ItemId)! is { IsCustom: false } engine ? engine.TopSpeedMax : OwnPerformance())!;
+        var best = _items.Where(item => item.ItemClass[0] == 'E').MaxBy(item =>
+            _content.Engine(item.ItemId)! is { IsCustom: false } engine ? engine.TopSpeedMax : OwnPerformance())!;
         var deck = Read<TeamSerialized>("Team");
         deck.RefreshCachedIds();
         if (deck.engineIdCache.Exists(engine => engine != best.ItemId))
-            Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = [best.ItemId, best.ItemId] });
+            Must<object>("Team_SubmitTeam", new RequestSubmitTeam { Drivers = deck.driverIdCache,
+                Strategies = deck.strategyIdCache, Engines = [best.ItemId, best.ItemId] });
         var data = _content.Engine(best.ItemId)!;
         if (data.IsCustom) return;
         var state = EngineCardState.Read(best.CustomData);
-        if (state.TSLevel < data.TSCost.Count && CanBuyMissing(data.TSCost[state.TSLevel].DI, Read<DevelopmentCurency>("DevelopmentCurrency").DevItems))
-            if (Try("Engines_UpgradeEngineTopSpeed", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId })) Count("engine");
+        if (state.TSLevel < data.TSCost.Count && CanBuyMissing(data.TSCost[state.TSLevel].DI,
+            Read<DevelopmentCurency>("DevelopmentCurrency").DevItems))
+            if (Try("Engines_UpgradeEngineTopSpeed", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId }))
+                Count("engine");
     }
 
     private int OwnPerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
@@ -264,7 +290,8 @@ public sealed class CareerRun : IDisposable
             for (var column = 0; column < 9; column++)
             {
                 if (engine.Completed.Exists(done => done.Col == column)) continue;
-                if (Spare(0.2) && Try("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column })) Count("own engine");
+                if (Spare(0.2) && Try("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column }))
+                    Count("own engine");
                 return;
             }
         }
@@ -293,7 +320,8 @@ public sealed class CareerRun : IDisposable
 
     private T? Call<T>(string function, object? argument = null) where T : class
     {
-        var reply = Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase())));
+        var reply = Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix,
+            Json.Write(argument ?? new RequestBase())));
         if (reply.Error != null) throw new InvalidOperationException($"{function} broke: {reply.Error.Message}");
         _refusal = reply.FunctionResult!.StartsWith('{') ? Json.Read<ErrorDetails>(reply.FunctionResult).errorDetails : null;
         return _refusal == null ? Json.Read<T>(reply.FunctionResult) : null;

@@ -8,16 +8,21 @@ public static class SimulatedRace
 {
     /// <param name="teams">Ids and figures, in the order of the teams.</param>
     /// <param name="grid">Two cars a team, with their places.</param>
-    public static PlayfabPlayerResults Run(CareerContent content, ChampionshipData championship, int race, List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
+    public static PlayfabPlayerResults Run(CareerContent content, ChampionshipData championship, int race,
+        List<PlayFabTeamStats.JsonEntry> teams, List<PlayfabQualifyingPlayerResult> grid, int seed)
     {
         var (circuit, layout) = (championship.Races[race].circuit, championship.Races[race].layout);
         var rules = content.Ruleset(championship.Ruleset);
-        var design = SimContent.CreateConfig(new((Circuit.ECircuit)circuit, layout, (RaceSessionLength)championship.RaceLength) { RuleSet = rules?.compoundSet == 0 ? "TwoCompounds" : SimContent.StandardRules });
+        var design = SimContent.CreateConfig(new((Circuit.ECircuit)circuit, layout,
+            (RaceSessionLength)championship.RaceLength) { RuleSet = rules?.compoundSet == 0
+            ? "TwoCompounds" : SimContent.StandardRules });
         var config = new MSG_Wrapper_SetupTeamsConfig
         {
-            playersJsonData = Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry { id = team.id, B = true, RaceDeck = team.RaceDeck })),
+            playersJsonData = Json.Write(teams.Select(team =>
+                new PlayFabTeamStats.JsonEntry { id = team.id, B = true, RaceDeck = team.RaceDeck })),
             playersSkillLevel = new short[teams.Count],
-            playerData = [.. teams.Select((team, i) => new RSPPlayerData { playerPlayfabID = team.id, isBot = true, playerTeamIndex = (short)i, rivalTeamIndex = (short)(i ^ 1) })],
+            playerData = [.. teams.Select((team, i) => new RSPPlayerData { playerPlayfabID = team.id, isBot = true,
+                playerTeamIndex = (short)i, rivalTeamIndex = (short)(i ^ 1) })],
             qualifyingResults = [.. teams.Select((team, i) => new RSPPlayerQualifyingData
             {
                 playerPlayfabID = team.id, playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
