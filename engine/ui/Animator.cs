@@ -205,8 +205,9 @@ public sealed class Animator : Component
     /// <summary>Shows the pose between the last two logic frames.</summary>
     internal void PoseBetween(float blend)
     {
-        if (_motion is not { Seconds: > 0 } || Speed == 0 || (_time > 1.5f && !_motion.Loops)) return;
+        if (_motion is not { Seconds: > 0 } || Speed == 0) return;
         var step = Clock.SmoothDelta * Speed / _motion.Seconds;
+        if (_time - 2 * step >= 1 && !_motion.Loops) return;
         Pose(Math.Max(0, _time - step * (1 - blend)));
     }
 }

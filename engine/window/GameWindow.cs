@@ -25,6 +25,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private readonly GRContext _context;
     private SKSurface? _surface;
     private GRBackendRenderTarget? _target;
+    private long _lastStep = Stopwatch.GetTimestamp();
     private float _waiting;
     private bool _focused = true;
     private volatile bool _asked;
@@ -108,7 +109,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         Watch();
         ReadInput();
 
-        var passed = seconds ?? Math.Min(Raylib.GetFrameTime(), 0.5f);
+        var now = Stopwatch.GetTimestamp();
+        var passed = seconds ?? (float)Math.Min(Stopwatch.GetElapsedTime(_lastStep, now).TotalSeconds, 0.5);
+        _lastStep = now;
         _waiting += passed;
         if (seconds != null || _waiting >= LogicFrame * 0.98f)
         {
@@ -129,9 +132,34 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             Raylib.WaitTime(LogicFrame / 2);
             return;
         }
+        if (seconds == null && IsStill())
+        {
+            // Nothing to draw anew: the window keeps its picture, and the machine rests.
+            Raylib.WaitTime(1 / 120.0);
+            Raylib.PollInputEvents();
+            return;
+        }
         Raylib.BeginDrawing();
         Draw();
         Raylib.EndDrawing();
+    }
+
+    private long _shown = -1, _shownIn;
+    private int _shownWidth, _shownTimes;
+
+    /// <summary>
+    /// The interface has not changed since two whole logic frames, so that smoothed motion has arrived, and no camera
+    /// draws a scene. Both buffers of the window have the picture by then.
+    /// </summary>
+    private bool IsStill()
+    {
+        var (picture, frame, width) = (_world.Canvases.Picture, _world.Clock.Frame, _world.Width * 10_000 + _world.Height);
+        if (picture != _shown || width != _shownWidth || _world.Stage.Cameras.Count > 0)
+        {
+            (_shown, _shownIn, _shownWidth, _shownTimes) = (picture, frame, width, 0);
+            return false;
+        }
+        return frame > _shownIn + 2 && ++_shownTimes > 3 && _shownTimes % 120 != 0;
     }
 
     private void Draw()
@@ -146,7 +174,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _world.Loop.PoseBetween(_world.Clock.Blend);
         _world.Draw(surface.Canvas);
         _context.Flush();
-
         InterfaceTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
