@@ -12,8 +12,10 @@ public static class Fonts
     private static readonly ConcurrentDictionary<(int Weight, int Width), SKTypeface> Cuts = new();
 
     // A full path: Skia finds no file by a relative one.
+    internal static readonly string File = Path.Combine(AppContext.BaseDirectory, "fonts", "Roboto.ttf");
+
     private static readonly Lazy<SKTypeface> Roboto = new(() =>
-        SKTypeface.FromFile(Path.Combine(AppContext.BaseDirectory, "fonts", "Roboto.ttf"))
+        SKTypeface.FromFile(File)
         ?? throw new FileNotFoundException("The typeface is missing beside the program: fonts/Roboto.ttf."));
 
     public static SKTypeface Cut(int weight, int width = 100) =>
@@ -39,6 +41,13 @@ public static class Fonts
     public static float Measure(string text, TextStyle style)
     {
         using var font = Font(style);
-        return font.MeasureText(text);
+        return font.MeasureText(text) + Kerning.Of(style.Weight, style.Width).Of(text, style.Size);
+    }
+
+    /// <summary>One plain line ready for <c>canvas.DrawText(blob, x, baseline, paint)</c>; none for an empty text.</summary>
+    public static SKTextBlob? Set(string text, TextStyle style)
+    {
+        using var font = Font(style);
+        return Kerning.Of(style.Weight, style.Width).Set(text, font);
     }
 }

@@ -264,6 +264,8 @@ public class Label : Graphic, IMeasured
 
         // ---- Lines ----
 
+        private int Weight(in Run run) => run.Bold ? Math.Max(700, _style.Weight) : _style.Weight;
+
         private void Break(List<Run> runs, float width, int maxLines, bool wrap)
         {
             var x = 0f;
@@ -283,11 +285,12 @@ public class Label : Graphic, IMeasured
                     _lineWidths[line] = x;
                     continue;
                 }
-                using var font = Fonts.Font(_style, run.Scale, run.Bold ? Math.Max(700, _style.Weight) : null);
+                using var font = Fonts.Font(_style, run.Scale, Weight(run));
+                var kerning = Kerning.Of(Weight(run), _style.Width);
                 foreach (var range in run.Text.AsSpan().Split('\n'))
                 {
                     if (range.Start.Value > 0) NewLine();
-                    Add(run.Text.AsSpan(range), font, run);
+                    Add(run.Text.AsSpan(range), font, kerning, run);
                 }
             }
 
@@ -314,11 +317,11 @@ public class Label : Graphic, IMeasured
                 _lineWidths.Add(0);
             }
 
-            void Add(ReadOnlySpan<char> text, SKFont font, Run run)
+            void Add(ReadOnlySpan<char> text, SKFont font, Kerning kerning, Run run)
             {
                 while (text.Length > 0)
                 {
-                    var fits = wrap ? Fitting(text, font, width - x, atStart: x == 0) : text.Length;
+                    var fits = wrap ? Fitting(text, font, kerning, width - x, atStart: x == 0) : text.Length;
                     if (fits == 0)
                     {
                         NewLine();
@@ -328,21 +331,21 @@ public class Label : Graphic, IMeasured
                     var part = text[..fits];
                     text = text[fits..];
                     if (text.Length > 0) part = part.TrimEnd(' ');
-                    Put(part.ToString(), font, run);
+                    Put(part.ToString(), font, kerning, run);
                     if (text.Length == 0) return;
                     NewLine();
                     text = text.TrimStart(' ');
                 }
             }
 
-            void Put(string part, SKFont font, Run run)
+            void Put(string part, SKFont font, Kerning kerning, Run run)
             {
                 if (part.Length == 0) return;
-                var wide = font.MeasureText(part);
+                var wide = font.MeasureText(part) + kerning.Of(part, font.Size);
                 _pieces.Add(new Piece
                 {
                     Line = line, X = x, Width = wide, Size = font.Size, Color = run.Color, Link = run.Link,
-                    Blob = SKTextBlob.Create(part, font),
+                    Blob = kerning.Set(part, font),
                 });
                 _texts[_pieces.Count - 1] = (part, run);
                 x += wide;
@@ -353,14 +356,14 @@ public class Label : Graphic, IMeasured
         private readonly Dictionary<int, (string Text, Run Run)> _texts = [];
 
         /// <summary>How many characters fit, up to a space; a word wider than a whole line is broken.</summary>
-        private static int Fitting(ReadOnlySpan<char> text, SKFont font, float width, bool atStart)
+        private static int Fitting(ReadOnlySpan<char> text, SKFont font, Kerning kerning, float width, bool atStart)
         {
-            if (font.MeasureText(text) <= width) return text.Length;
+            if (font.MeasureText(text) + kerning.Of(text, font.Size) <= width) return text.Length;
             var best = 0;
             for (var i = 1; i <= text.Length; i++)
             {
                 if (i < text.Length && text[i] != ' ') continue;
-                if (font.MeasureText(text[..i]) > width) break;
+                if (font.MeasureText(text[..i]) + kerning.Of(text[..i], font.Size) > width) break;
                 best = i;
             }
             if (best > 0 || !atStart) return best;
@@ -387,7 +390,8 @@ public class Label : Graphic, IMeasured
                 if (piece.Line != line) continue;
                 if (_texts.TryGetValue(i, out var source))
                 {
-                    using var font = Fonts.Font(_style, source.Run.Scale, source.Run.Bold ? Math.Max(700, _style.Weight) : null);
+                    using var font = Fonts.Font(_style, source.Run.Scale, Weight(source.Run));
+                    var kerning = Kerning.Of(Weight(source.Run), _style.Width);
                     var dots = font.MeasureText("…");
                     if (piece.X + dots <= width)
                     {
@@ -395,8 +399,8 @@ public class Label : Graphic, IMeasured
                         var count = piece.Width <= room && always ? source.Text.Length : font.BreakText(source.Text, room);
                         var shown = source.Text.AsSpan(0, count).TrimEnd(" .,").ToString() + "…";
                         piece.Blob?.Dispose();
-                        piece.Blob = SKTextBlob.Create(shown, font);
-                        piece.Width = font.MeasureText(shown);
+                        piece.Blob = kerning.Set(shown, font);
+                        piece.Width = font.MeasureText(shown) + kerning.Of(shown, font.Size);
                         _pieces[i] = piece;
                         _lineWidths[line] = piece.X + piece.Width;
                         return;

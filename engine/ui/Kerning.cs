@@ -1,0 +1,87 @@
+using System.Collections.Concurrent;
+using HarfBuzzSharp;
+using SkiaSharp;
+
+namespace Engine;
+
+/// <summary>
+/// How much closer two letters stand in each cut of the typeface: "To" and "AV" look torn apart without it. Skia only
+/// knows the width of single letters.
+/// </summary>
+internal sealed class Kerning
+{
+    private const int Units = 2048;
+
+    private static readonly ConcurrentDictionary<(int Weight, int Width), Kerning> Cuts = new();
+    private static readonly Lazy<Face> Face = new(() => new Face(Blob.FromFile(Fonts.File), 0));
+
+    private readonly ConcurrentDictionary<uint, float> _pairs = new();
+    private readonly Font _font;
+    private readonly HarfBuzzSharp.Buffer _buffer = new();
+
+    private Kerning(int weight, int width)
+    {
+        _font = new Font(Face.Value);
+        _font.SetScale(Units, Units);
+        _font.SetVariations([new() { Tag = Tag.Parse("wght"), Value = weight }, new() { Tag = Tag.Parse("wdth"), Value = width }]);
+    }
+
+    public static Kerning Of(int weight, int width) => Cuts.GetOrAdd((weight, width), static cut => new Kerning(cut.Weight, cut.Width));
+
+    /// <summary>For a size of 1; nearly always 0 or less.</summary>
+    public float Between(char a, char b)
+    {
+        // Figures stand in columns.
+        if (a <= ' ' || b <= ' ' || (char.IsAsciiDigit(a) && char.IsAsciiDigit(b))) return 0;
+        return _pairs.GetOrAdd((uint)a << 16 | b, static (pair, self) => self.Ask((char)(pair >> 16), (char)pair), this);
+    }
+
+    private float Ask(char a, char b)
+    {
+        lock (_buffer)
+        {
+            return (Width([a, b]) - Width([a]) - Width([b])) / (float)Units;
+        }
+    }
+
+    private int Width(ReadOnlySpan<char> text)
+    {
+        _buffer.ClearContents();
+        _buffer.AddUtf16(text);
+        _buffer.GuessSegmentProperties();
+        _font.Shape(_buffer, new Feature(Tag.Parse("liga"), 0));
+        var width = 0;
+        foreach (var glyph in _buffer.GetGlyphPositionSpan()) width += glyph.XAdvance;
+        return width;
+    }
+
+    /// <summary>Together for a whole text.</summary>
+    public float Of(ReadOnlySpan<char> text, float size)
+    {
+        var sum = 0f;
+        for (var i = 1; i < text.Length; i++) sum += Between(text[i - 1], text[i]);
+        return sum * size;
+    }
+
+    /// <summary>The text ready to draw, its letters in their places.</summary>
+    public SKTextBlob? Set(string text, SKFont font)
+    {
+        if (text.Length == 0) return null;
+        var glyphs = font.GetGlyphs(text);
+
+        // A letter of two characters has no pairs here; such texts are set plainly.
+        if (glyphs.Length != text.Length || Of(text, 1) == 0) return SKTextBlob.Create(text, font);
+        var widths = font.GetGlyphWidths(glyphs);
+        using var builder = new SKTextBlobBuilder();
+        var run = builder.AllocateHorizontalRun(font, glyphs.Length, 0);
+        glyphs.CopyTo(run.Glyphs);
+        var x = 0f;
+        for (var i = 0; i < glyphs.Length; i++)
+        {
+            if (i > 0) x += Between(text[i - 1], text[i]) * font.Size;
+            run.Positions[i] = x;
+            x += widths[i];
+        }
+        return builder.Build();
+    }
+}
