@@ -113,6 +113,7 @@ public sealed partial class World : IDisposable
     internal bool MayClose => ClosingWork.TrueForAll(static ended => ended());
 
     internal int QualityLevel = 1;
+    internal readonly Thrift Thrift = new();
     internal ISceneRenderer? Renderer;
     internal GRContext? Graphics;
     internal readonly Stage Stage = new();

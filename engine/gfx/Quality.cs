@@ -9,10 +9,17 @@ public static class Quality
         set => World.Current.QualityLevel = Math.Clamp(value, 0, 3);
     }
 
+    /// <summary>
+    /// What is left out because frames have been slow: 1 mirrored things, 2 the finest shapes, 3 half of the trees' reach,
+    /// 4 sun shadows. The soft patches under the cars stay and carry the picture alone.
+    /// </summary>
+    public static int Thrift => World.Current.Thrift.Level;
+
     internal static int ShadowMap => Level switch { 0 => 1024, 3 => 4096, _ => 2048 };
     internal static (int Width, int Height) Mirror(int width, int height) => Level switch
     {
         0 => (0, 0),
+        _ when Thrift >= 1 => (0, 0),
         1 => (512, 288),
         _ => (width / 2, height / 2),
     };
@@ -21,5 +28,33 @@ public static class Quality
     internal static float Scale(int height) => Level switch { 0 => Math.Min(1, 720f / height), 3 => 1.5f, _ => 1 };
 
     /// <summary>How far instanced things reach, against medium.</summary>
-    internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 };
+    internal static float Reach => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (Thrift >= 3 ? 0.5f : 1);
+}
+
+/// <summary>Watches how long frames take and decides what the 3D picture can do without.</summary>
+internal sealed class Thrift
+{
+    private float _slow, _fast;
+
+    public int Level { get; private set; }
+
+    public void Count(float seconds)
+    {
+        _slow = seconds > 0.036f ? _slow + seconds : 0;
+        _fast = seconds < 0.018f ? _fast + seconds : 0;
+        if (_slow > 0.3f && Level < 4) Step(1);
+        else if (_fast > 4 && Level > 0) Step(-1);
+    }
+
+    public void Reset()
+    {
+        Level = 0;
+        _slow = _fast = 0;
+    }
+
+    private void Step(int by)
+    {
+        Level += by;
+        _slow = _fast = 0;
+    }
 }

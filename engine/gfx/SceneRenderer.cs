@@ -176,7 +176,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         if (_air.Wetness > 0.01f) keywords.Add("WET");
 
         // 1. Sun shadows
-        var shadows = camera.Shadows && _air.Shadows > 0.02f && _air.Sun != default;
+        var shadows = camera.Shadows && Quality.Thrift < 4 && _air.Shadows > 0.02f && _air.Sun != default;
         if (shadows)
         {
             AimShadow(camera, eye, ahead);
@@ -409,11 +409,11 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         static float Row(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>In the shadow and in the mirror the second shape is fine enough.</summary>
+    /// <summary>In the shadow and in the mirror the next coarser shape is fine enough.</summary>
     private int Level(MeshLevel[] levels, float pixels)
     {
         for (var i = 0; i < levels.Length; i++)
-            if (pixels >= levels[i].FromPixels) return _kind == Kind.Picture ? i : Math.Min(Math.Max(i, 1), levels.Length - 1);
+            if (pixels >= levels[i].FromPixels) return _kind == Kind.Picture && Quality.Thrift < 2 ? i : Math.Min(i + 1, levels.Length - 1);
         return -1;
     }
 

@@ -40,7 +40,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     {
         _world = world;
         var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver offers no OpenGL.");
-        _context = GRContext.CreateGl(glInterface) ?? throw new NoDisplayException("The graphics driver's OpenGL is too old.");
+
+        // Without a graphics card the stencil costs more than the masks that take its place.
+        _context = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true }) ?? throw new NoDisplayException("The graphics driver's OpenGL is too old.");
         world.Headless = false;
         world.Graphics = _context;
         world.Renderer = new SceneRenderer();
@@ -139,6 +141,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
             Raylib.PollInputEvents();
             return;
         }
+        if (seconds == null && _world.Stage.Cameras.Count > 0) _world.Thrift.Count(passed);
+        else _world.Thrift.Reset();
         Raylib.BeginDrawing();
         Draw();
         Raylib.EndDrawing();

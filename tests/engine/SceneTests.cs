@@ -59,6 +59,20 @@ public class SceneTests
         }
         Scenes.Active.Atmosphere = Atmosphere.Day;
         window.Step(1 / 30f);
+
+        // Every keyword that a material may set has to compile with those of every pass.
+        foreach (var (shader, keywords) in new[]
+        {
+            ("Surface", "TEXTURED CUTOUT BLENDED LIT_FROM_INSIDE SWAYS"), ("CarPaint", "BAKED MASKED FAR"), ("Road", "FLAT_COLOR"),
+            ("Ground", "BARE"), ("Mark", "SOFT"), ("Water", ""), ("StudioFloor", ""), ("Spot", "GLOWS INSTANCED"),
+        })
+            foreach (var pass in new[] { "", "SHADOWED", "SHADOWED WET POINT_LIGHTS", "MIRROR POINT_LIGHTS" })
+            {
+                var sets = keywords.Split(' ').Append("").Append(shader == "CarPaint" ? "BAKED FAR" : keywords).Distinct();
+                foreach (var set in sets)
+                    foreach (var many in shader == "Spot" ? [""] : new[] { "", "INSTANCED" })
+                        if (shader != "Spot" || set.Contains("INSTANCED")) Shader.Named(shader).Variant($"{pass} {set} {many}");
+            }
         Assert.Empty(warnings);
 
         using var picture = camera.Target.Read()!;

@@ -129,10 +129,57 @@ internal static class RaceStage
         var ground = new Node("Ground", root).Add<MeshRenderer>();
         ground.Mesh = builder.Build("ground");
         ground.Material = new Material("Ground") { Order = 50 };
-        ground.Material.Keyword("BARE", true);
+        ground.Material.Set("_GroundMap", GroundMap());
+        ground.Material.Set("_GroundArea", new Vector3(-650, -500, 1000));
         ground.CastsShadows = ground.Mirrored = false;
 
         static float Spread(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
+    }
+
+    /// <summary>Where gravel and asphalt lie, how light the grass is, and the shade of the trees.</summary>
+    private static Texture GroundMap()
+    {
+        const int size = 1024;
+        var pixels = new byte[size * size * 4];
+        Parallel.For(0, size, y =>
+        {
+            for (var x = 0; x < size; x++)
+            {
+                var at = new Vector2(-650 + x * 1000f / size + 150, -500 + y * 1000f / size);
+                var across = at.Length() - 150;
+                var gravel = MathF.Min(across - 11, 27 - across);
+                var asphalt = 11 - MathF.Abs(across);
+                var band = MathF.Abs(across) < 34 && (int)MathF.Floor(across / 6.5f) % 2 == 0 ? 0.62f : 0.42f;
+                var pixel = (y * size + x) * 4;
+                pixels[pixel] = Distance(gravel);
+                pixels[pixel + 1] = Distance(asphalt);
+                pixels[pixel + 2] = (byte)(band * 255);
+                pixels[pixel + 3] = (byte)(across is > 38 or < -32 ? 120 : 255);
+            }
+        });
+        return Texture.FromBytes(size, size, pixels);
+
+        static byte Distance(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);
+    }
+
+    /// <summary>Head lamps with their light on the road, and the water that wheels throw up.</summary>
+    public static void AddLamps(Node root, List<Node> cars, bool spray)
+    {
+        var spots = new Node("Spots", root).Add<SpotRenderer>();
+        var pools = new Node("Pools", root).Add<SpotRenderer>();
+        (spots.Glows, pools.Glows, pools.Flat) = (!spray, true, true);
+        foreach (var car in cars)
+        {
+            Vector3 At(float x, float y, float z) => Vector3.Transform(new(x, y, z), car.Transform.World);
+            if (spray)
+                for (var i = 0; i < 5; i++)
+                    spots.Add(At(0, .5f + i * .25f, -2.6f - i * 4), 2 + i * 1.5f, new(.55f, .6f, .65f, .34f - i * .055f));
+            else
+            {
+                foreach (var x in new[] { -.7f, .7f }) spots.Add(At(x, .5f, 2.35f), 1.1f, new(1, .95f, .8f, .9f));
+                pools.Add(At(0, .03f, 7), 9, new(1, .8f, .5f, .28f));
+            }
+        }
     }
 
     private static void Road(Node root)
@@ -202,7 +249,6 @@ internal static class RaceStage
         var trees = new Node("Trees", root).Add<InstancedRenderer>();
         trees.Instances = [.. places];
         trees.Levels = [new(Tree(10, 5), material, 120), new(Tree(6, 3), material, 30), new(Tree(4, 2), material, 6)];
-        trees.CastsShadows = true;
         trees.Mirrored = true;
     }
 

@@ -38,7 +38,7 @@ void main()
 
     vec2 p = d.xz / (d.y + 0.09);
     vec2 bend = texture(noiseMap, p * 0.019 + drift).rg - 0.5;
-    p = p * vec2(0.036, 0.052) + bend * 0.12 + drift;
+    p = p * vec2(0.036, 0.052) + bend * 0.07 + drift;
     float body = layers(p);
     float sunny = layers(p + normalize(sunDir.xz + 1e-4) * 0.011);
     float edge = 0.60 - 0.28 * clouds;
