@@ -79,7 +79,11 @@ public class PathSpline
         var stop = StopIndex(endID);
         var best = previousPointID == -1 ? startID : previousPointID;
         var bestDistance = float.MaxValue;
-        for (var a = startID; a != stop; a = Next(a))
+        // The walk would come past the sample found last time; a car that has moved on needn't begin before it.
+        var first = previousPointID > startID && previousPointID < endID && HasMovedOn(point, previousPointID)
+            ? previousPointID
+            : startID;
+        for (var a = first; a != stop; a = Next(a))
         {
             var distance = SquaredDistance(point, samples[a].position);
             if (distance >= bestDistance) break;
@@ -126,6 +130,10 @@ public class PathSpline
         }
         return result;
     }
+
+    private bool HasMovedOn(SimVector3 point, int sample) =>
+        SquaredDistance(point, mSplinePositions[sample].position)
+        < SquaredDistance(point, mSplinePositions[sample - 1].position);
 
     private int StopIndex(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
 
