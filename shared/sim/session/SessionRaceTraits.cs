@@ -99,6 +99,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     // Kept apart from the driver's own modifiers, which every refresh clears: only the team-mate rewrites these.
     private readonly float[] _fromTeamMate = new float[DriverStats.statCount];
     private bool _hasStatModifiers;
+    private int _stateOfLastRefresh = -1;
+    private bool _isNewFromTeamMate;
 
     private int[] traitIDs
     {
@@ -118,7 +120,20 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         PostStart();
     }
 
-    public void SimulationUpdate() => UpdateActiveBonuses();
+    public void SimulationUpdate()
+    {
+        if (mTraitCache.Count == 0 && !_hasStatModifiers && !_isNewFromTeamMate) return;
+
+        // What the traits give only changes with their conditions, the energy mode and the team-mate's gifts.
+        var state = (int)mVehicle.ERSController.mode;
+        for (var i = 0; i < mTraitCache.Count; i++)
+            if (((RaceTrait)mTraitCache[i]).IsAllConditionsMet(mVehicle)) state |= 1 << (i + 8);
+        if (state == _stateOfLastRefresh && !_isNewFromTeamMate && mTraitCache.Count < 24) return;
+
+        UpdateActiveBonuses();
+        _stateOfLastRefresh = state;
+        _isNewFromTeamMate = false;
+    }
 
     public override void UpdateActiveBonuses()
     {
@@ -163,8 +178,15 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         {
             // The second car of a team does not exist yet when the first one starts.
             _teamMate ??= RaceManager.instance.vehicleManager.GetVehicleTeamMate(mVehicle);
-            if (_teamMate != null) _teamMate.raceTraits._fromTeamMate[(int)mates] = value;
+            _teamMate?.raceTraits.TakeFromTeamMate(mates, value);
         }
+    }
+
+    private void TakeFromTeamMate(DriverStats.Type inStat, float inValue)
+    {
+        if (_fromTeamMate[(int)inStat] == inValue) return;
+        _fromTeamMate[(int)inStat] = inValue;
+        _isNewFromTeamMate = true;
     }
 
     private static DriverStats.Type? GetDriverStat(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus inFirst) =>

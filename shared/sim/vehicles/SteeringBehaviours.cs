@@ -93,12 +93,16 @@ public class AvoidanceSteeringBehaviour : SteeringBehaviour
             && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap)
             return;
 
+        Vehicle? last = null;
         for (var i = 0; i < count; i++)
         {
             var obstacle = mPathController.GetNearbyObstacle(i);
-            if (ShouldWriteAvoidanceToMap(obstacle))
-                SteeringManager.WriteContextMapSlots(interestMap, dangerMap, mVehicle, obstacle);
+            if (!ShouldWriteAvoidanceToMap(obstacle)) continue;
+            SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
+            last = obstacle;
         }
+        // Each would write over the interest of the one before.
+        if (last != null) SteeringManager.WriteOpenSide(interestMap, mVehicle, last);
     }
 
     public bool ShouldWriteAvoidanceToMap(Vehicle obstacle)

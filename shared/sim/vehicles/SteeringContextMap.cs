@@ -10,6 +10,9 @@ public class SteeringContextMap
 
     private const float kSlotSpacing = 2f / (slotCount - 1);
 
+    /// <summary>The slots' places from 0 at the left edge to 1 at the right one.</summary>
+    private static readonly float[] kSlots01 = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
+
     internal readonly float[] mSlot = new float[slotCount];
     private readonly float[] mSmoothingCache = new float[slotCount];
 
@@ -30,17 +33,19 @@ public class SteeringContextMap
     public void WritePathWideSlots(float position, float peak)
     {
         var top = (position + 1f) / 2f;
-        for (var i = 0; i < slotCount; i++)
+        var slots = mSlot;
+        var slots01 = kSlots01;
+        for (var i = 0; i < slots.Length && i < slots01.Length; i++)
         {
-            var slot = (slotPositionPathSpace[i] + 1f) / 2f;
+            var slot = slots01[i];
             if (top > slot)
             {
-                mSlot[i] = SimMathf.Clamp01(slot / top) * peak;
+                slots[i] = SimMathf.Clamp01(slot / top) * peak;
             }
             else
             {
                 var fraction = top >= 1f ? 0f : SimMathf.Clamp01((slot - top) / (1f - top));
-                mSlot[i] = (1f - fraction) * peak;
+                slots[i] = (1f - fraction) * peak;
             }
         }
     }
@@ -51,7 +56,7 @@ public class SteeringContextMap
         var centre = (position + 1f) / 2f;
         for (var i = 0; i < slotCount; i++)
         {
-            var distance = Math.Abs((slotPositionPathSpace[i] + 1f) / 2f - centre);
+            var distance = Math.Abs(kSlots01[i] - centre);
             if (distance <= radius) WriteToSlot(i, value);
             else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
         }

@@ -101,10 +101,10 @@ public class SteeringManager
 
     public int FindSlotOfHighestInterest()
     {
-        CalculateDangerMasks();
+        var ownSlot = FindOwnSlot();
+        CalculateDangerMasks(ownSlot);
         CalculateSteeringMap();
 
-        var ownSlot = FindOwnSlot();
         var best = -1;
         var bestValue = float.MinValue;
         for (var slot = 0; slot < SteeringContextMap.slotCount; slot++)
@@ -122,9 +122,10 @@ public class SteeringManager
     }
 
     /// <summary>Danger blocks all that lies beyond it, unless the car is in the middle of it.</summary>
-    public void CalculateDangerMasks()
+    public void CalculateDangerMasks() => CalculateDangerMasks(FindOwnSlot());
+
+    private void CalculateDangerMasks(int ownSlot)
     {
-        var ownSlot = FindOwnSlot();
         var isInDanger = mDangerMap.mSlot[ownSlot] >= mDangerMaskLevel;
         mMaskedDangerSlots[ownSlot] = isInDanger;
 
@@ -156,10 +157,14 @@ public class SteeringManager
     public static void WriteContextMapSlots(
         SteeringContextMap interestMap, SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
     {
-        var position = obstacle.mPathController.GetCurrentPath().pathSpace;
-        var width = obstacle.GetPathSpaceWidth();
+        WriteDanger(dangerMap, vehicle, obstacle);
+        WriteOpenSide(interestMap, vehicle, obstacle);
+    }
 
-        var danger = position;
+    internal static void WriteDanger(SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
+    {
+        var width = obstacle.GetPathSpaceWidth();
+        var danger = obstacle.mPathController.GetCurrentPath().pathSpace;
         if (vehicle.mPathController.currentPathType == PathController.PathType.Track
             && obstacle.mPathController.IsPotentialObstacleToMainTrackPath())
         {
@@ -168,14 +173,19 @@ public class SteeringManager
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
         dangerMap.WriteToSlots(danger, 1f, width, 0.1f);
+    }
 
-        float openSide;
+    internal static void WriteOpenSide(SteeringContextMap interestMap, Vehicle vehicle, Vehicle obstacle)
+    {
+        var position = obstacle.mPathController.GetCurrentPath().pathSpace;
+        var openSide = position < 0f ? 0.5f : -0.5f;
         if (vehicle is RacingVehicle && obstacle is RacingVehicle
             && vehicle.mBehaviourManager.currentBehaviour!.UseAggressiveOvertaking()
             && obstacle.mBehaviourManager.currentBehaviour!.UseAggressiveOvertaking())
+        {
+            var width = obstacle.GetPathSpaceWidth();
             openSide = position < 0f ? position + 1.5f * width : position - 1.5f * width;
-        else
-            openSide = position < 0f ? 0.5f : -0.5f;
+        }
         interestMap.WritePathWideSlots(openSide, SteeringConstants.overtakeSlotValue);
     }
 
