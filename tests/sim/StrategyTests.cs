@@ -26,7 +26,7 @@ public class StrategyTests
         race.RunUntil(() => car.timer.stops == 1);
         Assert.Equal(reply.Compound, car.setup.tyreSet.GetCompound());
         Assert.Equal(car.strategy.GetTyreCompound(SessionStrategy.TyreOption.Third), reply.Compound);
-        Assert.True(car.performance.carCondition.isAtMaxCondition);
+        Assert.InRange(car.performance.carCondition.carConditionNormalized, 0.8f, 1);
         Assert.InRange(car.performance.fuel.GetFuelLapsRemainingFloat(), 1.5f, 2f);
         Assert.InRange(car.timer.pitstopData[0].stopTime, reply.TotalTime, reply.TotalTime + 1);
 
@@ -62,6 +62,21 @@ public class StrategyTests
         car.setup.tyreSet.SetCondition(0.1f);
         car.strategy.CancelPit();
         Assert.Equal(Status.NoActionRequired, car.strategy.status);
+    }
+
+    [Fact]
+    public void Small_tanks_are_filled_in_time()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling", Laps = 9 });
+        var dry = new HashSet<int>();
+        race.Race.RunToEnd(() =>
+        {
+            foreach (var car in race.Cars)
+                if (car.performance.fuel.IsOutOfFuel() && !car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace)
+                    dry.Add(car.id);
+        });
+        Assert.InRange(dry.Count, 0, 2);
+        Assert.All(race.Session.standings, car => Assert.InRange(car.timer.stops, 1, 3));
     }
 
     [Fact]

@@ -176,8 +176,21 @@ public partial class SessionStrategy
             PlanPitstop();
     }
 
-    public bool DoesVehicleNeedToPit() =>
-        !mVehicle.behaviourManager.isOutOfRace && mVehicle.timer.hasCrossedStartLine && mPitPlan.IsReadyToPit();
+    public bool DoesVehicleNeedToPit()
+    {
+        if (mVehicle.behaviourManager.isOutOfRace || !mVehicle.timer.hasCrossedStartLine) return false;
+        return mPitPlan.IsReadyToPit() || IsFuelShortOfNextLap();
+    }
+
+    private int lapsAfterThisOne => mSession.lapCount - mVehicle.timer.lap - 1;
+
+    /// <summary>The pit plan knows tyres alone; small tanks do not wait for them.</summary>
+    private bool IsFuelShortOfNextLap()
+    {
+        var fuel = mVehicle.performance.fuel;
+        return mSession.raceRules.IsRuleActive(RaceRules.RuleType.Refuelling) && lapsAfterThisOne > 0 &&
+               fuel.GetFuelLapsRemainingAtPit() < fuel.GetFuelBurnRate(fuel.GetBestEngineModeForFuelRecovery());
+    }
 
     public void PlanPitstop()
     {
@@ -202,6 +215,7 @@ public partial class SessionStrategy
         switch (inOrder)
         {
             case PitOrder.Tyres: SetAITargetTyres(); break;
+            case PitOrder.Refuel: mVehicle.setup.SetTargetFuelLevel(1.15f * lapsAfterThisOne + 0.3f); break;
             case PitOrder.FixCondition: mVehicle.setup.SetTargetCarRepair(true); break;
             case PitOrder.CancelPit: CancelPit(); break;
         }
