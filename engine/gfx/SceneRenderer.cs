@@ -575,7 +575,6 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         program.Set("lamps", air.Lamps);
         program.Set("wetness", air.Wetness);
         program.Set("skyScale", _skyScale);
-        program.Set("pixelsPerUnit", _pixelsPerUnit);
         program.Set("screenSize", new Vector2(_size.Width, _size.Height));
         program.Set("skyMap", SkyUnit);
         program.Set("shadowMap", ShadowUnit);

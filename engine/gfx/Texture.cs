@@ -201,9 +201,6 @@ public sealed class RenderTexture : Texture
         Filter(mipmaps: true, Repeats);
     }
 
-    /// <summary>Empties it, for whoever draws only a part of it.</summary>
-    public void Forget() => HasPicture = false;
-
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
         if (!HasPicture || GlId == 0 || World.Current.Graphics is not { } context || canvas.Context != context) return;

@@ -1,7 +1,7 @@
 // Values of the whole picture. Colours are linear; stored ones are square roots.
 uniform mat4 viewProjection;
 uniform vec3 eye, sunDir, sunColor, zenith, horizon, groundLight, hazeColor, hazeSun;
-uniform float hazeDensity, exposure, lamps, wetness, seconds, skyScale, pixelsPerUnit;
+uniform float hazeDensity, exposure, lamps, wetness, seconds, skyScale;
 uniform vec2 screenSize;
 
 vec3 tone(vec3 c)
