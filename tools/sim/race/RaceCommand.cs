@@ -15,15 +15,19 @@ public sealed class RaceCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var setup = arguments.ReadRace();
+        var setup = arguments.ReadRace(out var mode);
         var seed = arguments.Number("seed", 1);
         var printsLapTimes = arguments.Flag("lap-times");
         arguments.RequireAllRead();
 
         var clock = Stopwatch.StartNew();
-        var race = new HeadlessRace(setup, new FieldOfTeams(), seed);
+        var race = RaceMode.Start(setup, mode, seed);
         var recorder = new RaceRecorder(race);
-        race.RunToEnd(recorder.Look);
+        race.RunToEnd(() =>
+        {
+            RaceMode.CastVotes(race);
+            recorder.Look();
+        });
         clock.Stop();
 
         using var _ = race.Context.Enter();

@@ -10,20 +10,25 @@ public static class RaceOptions
         --laps N                   10 when neither laps nor length are given
         --length Short|Medium|Long as many laps as such a race has there
         --weather NAME|N           a weather curve; dry when none is given
-        --mode NAME                Standard, Elimination, TwoTeams, Electric and other rule sets
+        --mode NAME                a rule set such as Elimination, TwoTeams or Refuelling, or a race that is sure to show
+                                   AttackMode, FanBoost, Energy, SafetyCar or Rain
         """;
 
-    public static RaceSetup ReadRace(this Arguments arguments)
+    public static RaceSetup ReadRace(this Arguments arguments) => arguments.ReadRace(out _);
+
+    public static RaceSetup ReadRace(this Arguments arguments, out string mode)
     {
         var length = arguments.Text("length") is { } text ? ParseLength(text) : (RaceSessionLength?)null;
         var laps = arguments.Number("laps") ?? (length == null ? 10 : null);
         if (laps is < 1 or > 100) throw new CommandError("--laps takes 1 to 100.");
 
+        mode = arguments.Text("mode") ?? SimContent.StandardRules;
+        var special = RaceMode.All.GetValueOrDefault(mode);
         return new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length ?? RaceSessionLength.Medium)
         {
             Laps = laps,
-            WeatherCurve = arguments.Text("weather") is { } weather ? FindWeather(weather) : -1,
-            RuleSet = arguments.Text("mode") is { } mode ? FindRules(mode) : SimContent.StandardRules,
+            WeatherCurve = (arguments.Text("weather") ?? special?.Weather) is { } weather ? FindWeather(weather) : -1,
+            RuleSet = special?.RuleSet ?? FindRules(mode),
         };
     }
 
@@ -54,5 +59,6 @@ public static class RaceOptions
     public static string FindRules(string text) =>
         SimContent.RuleSets.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
         ?? throw new CommandError($"There is no mode '{text}'. Choose one of:\n{
-            string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}");
+            string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}\n{
+            string.Join('\n', RaceMode.All.Select(special => $"  {special.Key,-14}{special.Value.Text}"))}");
 }

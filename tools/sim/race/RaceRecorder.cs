@@ -11,6 +11,7 @@ public sealed class RaceRecorder
     private const float kSecondsToKeep = 6;
     private readonly (bool IsAhead, float Seconds)[] _pairs = new (bool, float)[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
     private float _lastLook;
+    private readonly HashSet<(int Car, string Boost)> _boosted = [];
     private readonly bool[] _isOut = new bool[VehicleManager.maxVehicleCount];
     private SessionManager.Flag _flag = SessionManager.Flag.Green;
     private RacingVehicle? _leader;
@@ -36,6 +37,9 @@ public sealed class RaceRecorder
     public int[] PassesByCar { get; } = new int[VehicleManager.maxVehicleCount];
 
     public int SafetyCars { get; private set; }
+
+    /// <summary>How often cars were boosted, by the kind of boost.</summary>
+    public SortedDictionary<string, int> Boosts { get; } = [];
 
     public int LeadChanges { get; private set; }
 
@@ -68,6 +72,7 @@ public sealed class RaceRecorder
             }
         }
 
+        CountBoosts();
         CountPasses();
         if (session.GetLeader() is { } leader && leader != _leader)
         {
@@ -76,6 +81,24 @@ public sealed class RaceRecorder
             {
                 LeadChanges++;
                 Note($"{Name(leader)} takes the lead");
+            }
+        }
+    }
+
+    private void CountBoosts()
+    {
+        foreach (var car in Cars)
+        {
+            var energy = car.ERSController;
+            Count("attack mode", car.attackModeController.mode == AttackModeController.Mode.Active);
+            Count("fan boost", car.fanBoostController.isActive);
+            Count("voted boost", car.teamModeBoostController.isActive);
+            Count("stored energy", energy.isActive && !energy.IsInDefaultMode());
+
+            void Count(string boost, bool isBoosted)
+            {
+                if (!isBoosted) _boosted.Remove((car.id, boost));
+                else if (_boosted.Add((car.id, boost))) Boosts[boost] = Boosts.GetValueOrDefault(boost) + 1;
             }
         }
     }

@@ -1,0 +1,55 @@
+using System.Text;
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>Races that are sure to show one thing. <c>--mode</c> takes their names beside those of the rule sets.</summary>
+public sealed record RaceMode(string Text, string RuleSet, string? Weather = null, bool HasSafetyCar = false, bool HasEnergy = false)
+{
+    /// <summary>"Full recovery" of content/simulation/RaceTraits.json.</summary>
+    private const int EnergyTrait = 210103;
+
+    public static readonly IReadOnlyDictionary<string, RaceMode> All =
+        new Dictionary<string, RaceMode>(StringComparer.OrdinalIgnoreCase)
+        {
+            ["AttackMode"] = new("Cars leave their line to fetch a boost (as Electric)", "Electric"),
+            ["FanBoost"] = new("Every car has one boost from its fans (as Electric)", "Electric"),
+            ["Energy"] = new("Every car stores energy and spends it", SimContent.StandardRules, HasEnergy: true),
+            ["SafetyCar"] = new("Debris that is sure to bring out the virtual safety car", SimContent.StandardRules, HasSafetyCar: true),
+            ["Rain"] = new("A late shower", SimContent.StandardRules, Weather: "Late shower"),
+        };
+
+    public static HeadlessRace Start(RaceSetup setup, string mode, int seed)
+    {
+        var design = SimContent.CreateConfig(setup);
+        var teams = new TeamGenerator(seed).Create(new FieldOfTeams());
+        if (All.TryGetValue(mode, out var special))
+        {
+            if (special.HasSafetyCar)
+                design.simulationDesignData.eventDesignData = Encoding.UTF8.GetBytes(
+                    "<DesignData><VSC><OneVSCTriggerChance>1</OneVSCTriggerChance></VSC></DesignData>");
+            if (special.HasEnergy) teams.playersJsonData = GiveEnergy(teams.playersJsonData);
+        }
+        return new HeadlessRace(design, teams, seed);
+    }
+
+    private static string GiveEnergy(string teams) => Json.Write(Array.ConvertAll(
+        Json.Read<PlayFabTeamStats.JsonEntry[]>(teams), team =>
+        {
+            var deck = Json.Read<TeamRaceStats>(team.RaceDeck);
+            deck.Car1Traits = deck.Car2Traits = [EnergyTrait];
+            team.RaceDeck = Json.Write(deck);
+            return team;
+        }));
+
+    /// <summary>In a race of two sides every team votes as soon as it may, for the first car on its list.</summary>
+    public static void CastVotes(HeadlessRace race)
+    {
+        foreach (var vote in race.Session.raceDirector.teamModeDirector.votes)
+        {
+            if (vote.vote >= 0 || race.Session.lap < vote.triggerVoteLapStart) continue;
+            using var _ = race.Context.Enter();
+            race.Session.raceDirector.teamModeDirector.Vote(vote.voteID, vote.voter, vote.voteOptions[0]);
+        }
+    }
+}
