@@ -86,6 +86,7 @@ public class SpecialModeTests
         using var race = new TestRace(
             players: 1, traits: $$"""[{ "ID": 1, "BonusesBools": { "{{bonus}}": true } }]""",
             edit: (_, team) => team.Car1Traits = [1]);
+        race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);    // its flags end the spending
         var car = race.Car(0);
         var ers = car.ERSController;
         ers.SetERSMode(mode);

@@ -215,7 +215,7 @@ public partial class SessionStrategy
         switch (inOrder)
         {
             case PitOrder.Tyres: SetAITargetTyres(); break;
-            case PitOrder.Refuel: mVehicle.setup.SetTargetFuelLevel(1.15f * lapsAfterThisOne + 0.3f); break;
+            case PitOrder.Refuel: mVehicle.setup.SetTargetFuelLevel(1.15f * lapsAfterThisOne + 0.7f); break;
             case PitOrder.FixCondition: mVehicle.setup.SetTargetCarRepair(true); break;
             case PitOrder.CancelPit: CancelPit(); break;
         }

@@ -14,8 +14,7 @@ public static class RaceOptions
                                    AttackMode, FanBoost, Energy, SafetyCar or Rain
         """;
 
-    public static RaceSetup ReadRace(this Arguments arguments) => arguments.ReadRace(out _);
-
+    /// <param name="mode">A rule set or a <see cref="RaceMode"/>.</param>
     public static RaceSetup ReadRace(this Arguments arguments, out string mode)
     {
         var length = arguments.Text("length") is { } text ? ParseLength(text) : (RaceSessionLength?)null;
