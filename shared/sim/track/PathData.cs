@@ -49,6 +49,12 @@ public partial class PathData
         public int racingLineStart, racingLineEnd;
         public float racingLineAngle;
         public int centerLineStart, centerLineEnd;
+
+        /// <summary>
+        /// How far cars can go to both sides of the racing line and stay on the road, in path space: less than 1 where the
+        /// line runs near the edge.
+        /// </summary>
+        public float leftEdge = -1, rightEdge = 1;
         public float distanceToCorner;
         public bool isSpeedTrap, isSparkGate, isLockUpGate;
     }
@@ -65,6 +71,9 @@ public partial class PathData
     /// <summary>Gates stand about this far apart, in metres.</summary>
     private const float GateSpacing = 15;
     private const int FewestSamples = 8;
+
+    /// <summary>So far from the middle of the track the middle of a car may be, in metres.</summary>
+    private const float RoadEdge = 6.5f;
 
     public AttackMode[] mAttackModeData = [];
     public bool mIsCrashLane;
@@ -376,6 +385,11 @@ public partial class PathData
             gate.normal = sample.forward;
             gate.tangent = sample.right;
             gate.startDistance = sample.pathDistance;
+            if (!loop) continue;
+
+            var offset = SimVector3.Dot(sample.position - gate.position, gate.unblendedTangent);
+            gate.leftEdge = SimMathf.Clamp((-RoadEdge - offset) / mPathWidth, -1, 0);
+            gate.rightEdge = SimMathf.Clamp((RoadEdge - offset) / mPathWidth, 0, 1);
         }
 
         foreach (var gate in mGates)

@@ -135,7 +135,10 @@ public class PIDController
 {
     private const float kProportional = 20f;
     private const float kIntegral = 20f;
-    private const float kDerivative = 10f;
+
+    // Any stronger, and cars flip their heading every step, dodge each other's flips and end up in the fields.
+    private const float kDerivative = 2f;
+
     private const float kIntegralTermClamp = 90f;
 
     internal float mPreviousError;

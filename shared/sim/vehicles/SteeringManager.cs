@@ -196,6 +196,8 @@ public class SteeringManager
     {
         const float step = GameTimer.baseSimulationDeltaTime;
         var path = mVehicle.mPathController.GetCurrentPath();
+        var gate = path.data.gates[path.previousGateId];
+        target = Math.Clamp(target, gate.leftEdge, gate.rightEdge);
         var error = (target - path.pathSpace) * path.data.width * 2f;
         var correction = Math.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
 
