@@ -30,6 +30,21 @@ public static class CommandLine
 
         switch (command)
         {
+            case [] or ["--gallery"]:
+                try
+                {
+                    using var run = new InterfaceRun(width, height, language, seed, profile, live: true);
+                    using var window = GameWindow.Open(run.World, "Undercut");
+                    if (command.Count == 0) run.Open(nameof(UIScreenType.HomeScreen));
+                    else Gallery.Open(tabs: true);
+                    window.Run();
+                    return 0;
+                }
+                catch (NoDisplayException missing)
+                {
+                    Console.Error.WriteLine(missing.Message);
+                    return 3;
+                }
             case ["--shot", var name, var file]:
                 using (var run = Start())
                 {

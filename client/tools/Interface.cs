@@ -5,10 +5,10 @@ public sealed class InterfaceRun : IDisposable
 {
     public readonly World World;
 
-    public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null)
+    public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool live = false)
     {
         var clock = new GameClock();
-        clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
+        if (!live) clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
         World = new World(new WorldOptions { Width = width, Height = height, DataFolder = folder, ContentFolder = ContentFolder.Root, Seed = seed });
         Services.Current = new Services(clock, seed);
         Localisation.Start();
@@ -36,6 +36,7 @@ public sealed class InterfaceRun : IDisposable
             SampleDialogs.Show(dialog);
         }
         else if (name == "formats") FormatsPage.Open();
+        else if (Array.IndexOf(Gallery.Names, name) is >= 0 and var page) Gallery.Open(page);
         else throw new ArgumentException($"There is no screen or dialog {name}.");
         World.Frames(40);
     }

@@ -187,6 +187,16 @@ public readonly struct Placed(Node node)
     public Placed AlongLeft(float width, float x = 0, float top = 0, float bottom = 0) { Node.Rect.AlongLeft(width, x, top, bottom); return this; }
     public Placed AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.AlongRight(width, right, top, bottom); return this; }
 
+    /// <summary>Between shares of the parent, y up. With a height it hangs round the line between them, moved up.</summary>
+    public Placed Share(float left, float foot, float right, float top, float height = 0, float up = 0, float padLeft = 0, float padRight = 0)
+    {
+        var rect = Node.Rect;
+        (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(left, foot), new(right, top), new(.5f, .5f));
+        rect.Position = new((padLeft - padRight) / 2, up);
+        rect.SizeDelta = new(-padLeft - padRight, height);
+        return this;
+    }
+
     // Looks.
 
     public Placed On(Surface surface) { Node.Add<SurfaceLook>().Kind = surface; return this; }

@@ -149,20 +149,24 @@ public sealed class DriverCard : UIElement
         {
             upper.Put("Sky", out sky).Fill();
             (sky.Head, sky.SunY) = (true, .62f);
-            upper.Box(frame => frame.Put("Portrait", out portrait).AlongFoot(200, -6, 9, 9)).Clipped();
+            upper.Box(frame =>
+            {
+                frame.Put("Portrait", out portrait);
+                portrait.Node.Rect.AlongBottom(184, -4, 8, 8);
+            }).Clipped();
             upper.Put<Graphic>("Fade", out var fade).AlongFoot(46);
             fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("161927").WithAlpha(0), Theme.Hex("161927")));
-        }).Along(200);
+        }).Share(0, .35f, 1, 1);
         portrait.Crop = Crop.Bust;
         ui.Title(out rating).At(12, 10, 90, 40);
         ui.Flag(out flag, 26).Right(12, 14, 26, 18.2f);
-        ui.Heading(out lastName).At(12, 188, 200, 26);
+        ui.Heading(out lastName).Share(0, .35f, 1, .35f, 26, 1, 12, 12);
         lastName.Plain = true;
         ui.Row(row =>
         {
             row.Small(out quality).Grow();
             row.Small(out level);
-        }).Along(18, 214, 12, 12);
+        }).Share(0, .35f, 1, .35f, 18, -21, 12, 12);
         stats = new Label[6];
         ui.Grid(grid =>
         {
@@ -175,7 +179,7 @@ public sealed class DriverCard : UIElement
                     stat.Text(out stats[at], "", Cut.NameS);
                 }, 6);
             }
-        }, 66, 24, 3, 0).At(12, 252, 200, 52);
+        }, 60, 24, 3, 0, true).AlongFoot(48, 9, 12, 6);
         ui.Put<Graphic>("Edge", out var edge).Fill();
         edge.CatchesTouches = false;
         edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.4f), 1, Theme.PanelCorner);

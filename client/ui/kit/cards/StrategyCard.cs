@@ -12,17 +12,18 @@ public sealed class StrategyCard : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(224, 240);
+        ui.Node.Rect.Size = new(236, 324);
         ui.Node.Add<SurfaceLook>();
-        ui.Put("Picture", out picture).Along(112);
-        ui.Heading(out title).Along(26, 120, 14, 10);
-        ui.Body(out text).Along(46, 148, 14, 10);
+        ui.Put("Picture", out picture).Along(150);
+        ui.Heading(out title).Along(26, 162, 16, 12);
+        ui.Body(out text).Along(46, 192, 16, 12);
         text.MaxLines = 2;
+        ui.Line().AlongFoot(1, 56, 16, 16);
         ui.Row(row =>
         {
-            row.Icon("info", 14, Ink.Faint);
-            row.Small(out hint).Grow();
-        }).AlongFoot(18, 12, 14, 10);
+            row.Icon("info", 18, Ink.Faint);
+            row.Words(out hint).Grow();
+        }).AlongFoot(26, 16, 16, 12);
     }
 
     public void Setup(StrategyFace strategy)

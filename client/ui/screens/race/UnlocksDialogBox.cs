@@ -26,7 +26,7 @@ public class UnlocksDialogBox : UIDialogBox
             list.Column(column =>
             {
                 column.Heading(out strategiesTitle);
-                column.Grid(grid => strategies = grid.Many<StrategyCard>(8), 224, 240, 2, 16).Fit();
+                column.Grid(grid => strategies = grid.Many<StrategyCard>(8), 236, 324, 2, 16).Fit();
             }, 12).As(out strategiesObject);
         }, 24).Grow();
     });

@@ -1,0 +1,296 @@
+using SkiaSharp;
+
+/// <summary>Every component in every state, on pages to leaf through; alive in a window, still in a picture.</summary>
+public sealed class Gallery : UIElement
+{
+    public static readonly string[] Names = ["controls", "cards", "identity"];
+
+    private readonly Node[] _pages = new Node[Names.Length];
+    private Node _tabs = null!;
+
+    public static Gallery Open(int page = 0, bool tabs = false)
+    {
+        var root = new Node("Gallery", null, active: false);
+        var canvas = root.Add<Canvas>();
+        canvas.SortingOrder = 100;
+        var gallery = root.Add(new Gallery());
+        gallery.LayOut(new Ui(root));
+        root.SetActive(true);
+        gallery.Show(page);
+        gallery._tabs.SetActive(tabs);
+        return gallery;
+    }
+
+    public void Show(int page) => GameUtility.SetActive(_pages, true, page);
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put<Graphic>("Ground", out var ground).Fill();
+        ground.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("1A1C30"), Theme.Hex("0F111B")));
+        _pages[0] = ui.Box(Controls, "Controls").Node;
+        _pages[1] = ui.Box(Cards, "Cards").Node;
+        _pages[2] = ui.Box(Identity, "Identity").Node;
+        _tabs = ui.Tabs(tabs =>
+        {
+            for (var i = 0; i < Names.Length; i++)
+            {
+                var page = i;
+                tabs.Tab(out var toggle, char.ToUpper(Names[i][0]) + Names[i][1..]);
+                toggle.Changed.Wire(on =>
+                {
+                    if (on) Show(page);
+                });
+            }
+        }).FootRight(24, 6, 420, 40).Node;
+    }
+
+    // ---- Controls ----
+
+    private static void Controls(Ui page)
+    {
+        page.Heading("Buttons").At(24, 20, 200, 26);
+        string[] states = ["Rest", "Hover", "Pressed", "Disabled"];
+        string[] kinds = ["Primary", "Secondary", "Danger", "Quiet", "Icon"];
+        for (var column = 0; column < 4; column++)
+        {
+            var x = 120 + column * 129;
+            page.Small(states[column], Ink.Faint).At(x, 60, 100, 18);
+            for (var row = 0; row < 5; row++)
+            {
+                if (column == 0) page.Small(kinds[row], Ink.Faint).At(24, 106 + row * 58, 90, 18);
+                var y = 91 + row * 58;
+                var placed = row switch
+                {
+                    0 => page.Main(out _, "Race").At(x, y, 117, 48), 1 => page.Button(out _, "Compare").At(x, y, 117, 48),
+                    2 => page.Danger(out _, "Retire").At(x, y, 117, 48), 3 => page.Quiet(out _, "Skip").At(x, y, 117, 48),
+                    _ => page.IconButton(out _, "camera").At(x, y, 48, 48),
+                };
+                var control = placed.Node.Get<Button>()!;
+                if (column == 3) control.Interactable = false;
+                else if (column > 0) control.Node.Add<Held>().State = column;
+            }
+        }
+
+        page.Heading("Paying").At(24, 382, 200, 26);
+        Price(page, 24, 236, "Enter race", UIConstants.CASH_ICON + " 45,000", "Affordable, the one main action", true);
+        Price(page, 276, 150, "", UIConstants.TOKEN_ICON + " 140", "Affordable");
+        Price(page, 442, 150, "", UIConstants.TOKEN_ICON + " <color=#F45353>420</color>", "Too dear: still opens the shop");
+
+        page.Heading("Tabs, toggles, steppers").At(24, 510, 400, 26);
+        page.Tabs(tabs =>
+        {
+            tabs.Tab(out _, "Offers");
+            tabs.Tab(out var hovered, "Hovered");
+            hovered.Node.Add<Held>().State = 1;
+            tabs.Tab(out var cars, "Cars").With(out HorizontalGroup _);
+            new Ui(cars.Node).Badge(out var badge).Size(20, 20);
+            (badge.Count, badge.OnTab) = (2, true);
+            tabs.Tab(out var locked, "Tier 4", "lock");
+            locked.Interactable = false;
+        }).At(32, 548, 560, 40);
+        page.Switch(out var music).At(20, 610, 64, 40);
+        music.SetQuietly(true);
+        page.Words("Music", Ink.Bone).At(96, 618, 90, 23);
+        page.Switch(out _).At(162, 610, 64, 40);
+        page.Words("Vibration", Ink.Bone).At(238, 618, 90, 23);
+        page.Stepper(out var stepper).At(330, 606, 160, 48);
+        stepper.Setup([4, 5, 6, 7], null, null, 2);
+        page.Input(out var input).At(514, 606, 110, 48);
+        input.Text = "Corvane";
+        page.Slider(out var slider).At(24, 664, 600, 40);
+        slider.Normalized = .58f;
+
+        page.Heading("Stat bars").At(664, 20, 200, 26);
+        page.Column(column =>
+        {
+            Stat(column, "overtake", "Overtaking", 84, 3, "84");
+            Stat(column, "stopwatch", "Qualifying", 74, -2, "74");
+            Stat(column, "spanner", "Reliability", 62, 0, "62%");
+            column.Segments(out var races, 8);
+            races.Filled = 6;
+            column.Small("Races left on a contract", Ink.Faint);
+        }, 9).At(664, 58, 280, 180);
+        page.Segments(out var patience, 4, true).At(664, 243, 60, 16);
+        patience.Filled = 3;
+        page.Small("Patience", Ink.Faint).At(728, 242, 100, 18);
+
+        page.Heading("Amounts and time").At(984, 20, 260, 26);
+        string[] amounts =
+        [
+            UIConstants.CASH_ICON + " 12,480,000", UIConstants.TOKEN_ICON + " 340", UIConstants.CASH_ICON + " <color=#83D457>+458,000</color>",
+            UIConstants.CASH_ICON + " <color=#F45353>-45,000</color>", UIConstants.STAFF_ICON + " 4", UIConstants.TOURNAMENT_TOKEN_ICON + " 1,250",
+            UIConstants.INSTANT_RESEARCH_TOKEN_ICON + " 5", UIConstants.RESEARCH_POINTS_ICON + " 86",
+        ];
+        for (var i = 0; i < amounts.Length; i++) page.Name(amounts[i]).At(984 + i % 2 * 145, 58 + i / 2 * 35, 150, 22);
+        page.Clock(out _, "04:12").At(984, 202, 120, 40);
+        page.Small("Until a race", Ink.Faint).At(984, 245, 110, 18);
+        page.Icon("clock", 16).At(1101, 223, 16, 16);
+        page.Name("3h 20m").At(1126, 220, 90, 22);
+        page.Small("Everything else", Ink.Faint).At(1101, 245, 130, 18);
+
+        page.Heading("Plates and badges").At(664, 292, 260, 26);
+        for (var i = 0; i < 9; i++)
+        {
+            page.Put<ClassBadge>("Class", out var badge).At(661 + i * 42, 330, 42, 30);
+            badge.Class = i;
+        }
+        page.Small("Championship classes A to I", Ink.Faint).At(664, 369, 300, 18);
+        page.Row(row =>
+        {
+            row.Plate(out _, "4", Theme.Bone, true).Size(46, 36);
+            row.Plate(out _, "7", Theme.Hex("138A84"), true).Size(46, 36);
+            row.Plate(out _, "+12");
+            row.Plate(out _, "12% less");
+            row.Plate(out _, "Car 01", Theme.Ink4);
+            row.Badge(out var count);
+            count.Count = 2;
+            row.Badge(out var dot);
+            dot.Waiting = true;
+            row.Icon("check", 16, Ink.Good);
+            row.Name("Kept", Ink.Good);
+            row.Icon("lock", 16, Ink.Soft);
+            row.Name("Tier 4", Ink.Soft);
+        }, 14).At(668, 404, 600, 36);
+
+        page.Heading("Race control").At(664, 466, 260, 26);
+        RaceControl(page, 504, Theme.Caution, "flag", "Yellow flag", "Turn 7. No overtaking.");
+        RaceControl(page, 554, Theme.Caution, "safetycar", "Safety car", "In this lap. Pit stops cost less time.", true);
+        RaceControl(page, 604, Theme.Good, "flag", "Green flag", "Racing again.");
+        RaceControl(page, 654, Theme.Bone, "chequered", "Finish", "Sabandi wins. 14 cars still racing.");
+    }
+
+    private static void Price(Ui page, float x, float width, string text, string price, string hint, bool main = false)
+    {
+        page.Pay(out _, text, main).At(x, 420, width, 48).Part<Label>(out var label, "Price");
+        label.Text = price;
+        label.TintSprites = main;
+        page.Small(hint, Ink.Faint).At(x, 476, 200, 18);
+    }
+
+    private static void Stat(Ui column, string icon, string name, int value, int change, string text)
+    {
+        column.Add(out UIFrontendStatBar bar).Tall(33);
+        bar.instantSet = true;
+        bar.statTitle.Text = name;
+        bar.statTitle.Color = Theme.Bone;
+        bar.Setup(value, 0, 100);
+        bar.ShowChange(change);
+        bar.Text = text;
+        _ = icon;
+    }
+
+    private static void RaceControl(Ui page, float y, SKColor colour, string icon, string title, string text, bool striped = false)
+    {
+        page.Add(out RaceControlBox box).At(664, y, 592, 42);
+        box.Setup(colour, icon, title, text, striped);
+    }
+
+    // ---- Cards ----
+
+    private static void Cards(Ui page)
+    {
+        int[] order = [0, 1, 2, 3, 4, 5];
+        page.Row(row =>
+        {
+            foreach (var i in order)
+            {
+                row.Add(out DriverCard card).Size(196, 300);
+                card.Setup(DriverFace.Of(Samples.Drivers[i], 9 - i - (i > 0 ? 1 : 0)));
+            }
+        }, 11).At(24, 24, 1240, 300);
+        page.Small("Driver card in six qualities. The sky behind the head climbs from night to sunset as quality rises.", Ink.Faint).At(24, 334, 900, 18);
+        page.Row(row =>
+        {
+            row.Add(out StrategyCard strategy);
+            strategy.Setup(Samples.Strategies[0]);
+            row.Add(out EngineCard engine);
+            engine.Setup("Brimway V6", "Italy", 338, 352, Theme.Hex("FF7A45"),
+                [new("speed", "Top speed", "Level 4"), new("spanner", "Reliability", "Level 2"), new("fuel", "Fuel efficiency", "Level 3")],
+                [("Overtake", Theme.Hex("FF6A5A")), ("Medium", Theme.Hex("FFC95A")), ("Eco", Theme.Hex("7FE08A"))]);
+            row.Add(out PartCard part);
+            part.Setup(Machine.Gearbox, "Gearbox", 4, 3, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
+            row.Add(out EngineerCard engineer);
+            var corvane = TeamLooks.Of("Corvane");
+            engineer.Setup("Aldous Fenn", "Lead engineer, 4 races left", new PortraitLook
+            {
+                Head = 3, Tone = 1, Hair = 3, HairColour = 6, Glasses = 1, Age = 1, Staff = true, Headset = true,
+                Primary = corvane.Primary, Secondary = corvane.Secondary, Tertiary = corvane.Tertiary,
+            }, 24_000, [new("stopwatch", "Pit stop", "2.6 s"), new("upgrade", "Repairs", "+12")]);
+            row.Add(out ChampionshipCard championship);
+            championship.Setup("Harbour Trophy", 2, 312, 500, [new("calendar", "Races", "7"), new("tyre", "Compounds", "3")]);
+        }, 16).At(24, 372, 1240, 324);
+    }
+
+    // ---- Identity ----
+
+    private static void Identity(Ui page)
+    {
+        page.Heading("Tyres").At(24, 20, 200, 26);
+        int[] compounds = [7, 0, 1, 2, 3, 4, 8, 5, 6, 9];
+        string[] names = ["Hyper soft", "Ultra soft", "Super soft", "Soft", "Medium", "Hard", "Super hard", "Intermediate", "Wet", "All weather"];
+        float[] left = [1, .9f, .75f, .62f, .8f, .45f, 1, .66f, .88f, .3f];
+        for (var i = 0; i < 10; i++)
+        {
+            page.Put<TyreSign>("Tyre", out var tyre).At(48 + i * 124.4f, 57, 62, 62);
+            (tyre.Compound, tyre.Left) = (compounds[i], left[i]);
+            page.Text(out _, names[i], Cut.Small, Ink.Soft, Align.Centre).At(20 + i * 124.4f, 125, 118, 18);
+        }
+
+        page.Heading("Portraits").At(24, 162, 200, 26);
+        for (var i = 0; i < 12; i++)
+        {
+            page.Put<HeadPicture>("Head", out var head).At(24 + i * 103.5f, 198, 94, 94);
+            var team = TeamLooks.Of(TeamLooks.Names.ElementAt(i % 10));
+            var staff = i is 9 or 10;
+            (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], Samples.Faces[i] with
+            {
+                Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary, Staff = staff, Headset = staff,
+            });
+        }
+
+        page.Heading("Teams").At(24, 312, 200, 26);
+        var at = 0;
+        foreach (var name in TeamLooks.Names)
+        {
+            page.Put<LogoSign>("Logo", out var logo).At(50 + at * 124.4f, 350, 60, 60);
+            logo.Look = TeamLooks.Of(name);
+            page.Text(out _, name, Cut.Small, Ink.Soft, Align.Centre).At(20 + at++ * 124.4f, 417, 118, 18);
+        }
+
+        page.Heading("Circuits").At(24, 454, 200, 26);
+        at = 0;
+        foreach (var name in OutlineArt.Names)
+        {
+            page.Put<CircuitSign>("Circuit", out var circuit).At(24 + at % 4 * 207, 491 + at / 4 * 88, 100, 70);
+            circuit.Outline = OutlineArt.Named(name);
+            page.Small(char.ToUpper(name[0]) + name[1..]).At(144 + at % 4 * 207, 517 + at++ / 4 * 88, 70, 18);
+        }
+
+        page.Heading("Flags").At(864, 454, 200, 26);
+        string[] countries =
+        [
+            "Italy", "France", "Belgium", "Ireland", "Germany", "Netherlands", "Austria", "Spain", "Poland", "Japan", "Sweden", "Finland", "Denmark", "Norway",
+            "Switzerland", "UK", "Brazil", "Portugal", "USA", "Canada", "SouthAfrica", "Australia", "China", "SouthKorea",
+        ];
+        for (var i = 0; i < countries.Length; i++)
+        {
+            page.Flag(out var flag, 36).At(864 + i % 8 * 50.7f, 492 + i / 8 * 35, 36, 25.2f);
+            flag.SetNationality(countries[i]);
+        }
+        page.Heading("Quality").At(864, 605, 200, 26);
+        for (var i = 0; i < 6; i++)
+        {
+            var quality = Theme.Quality(i);
+            page.Put<Graphic>("Quality", out var field).At(864 + i * 66.4f, 642, 58, 32);
+            field.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Across(rect, [quality.Deep, quality.Mid, quality.Light]), 4);
+            page.Text(out _, QualityNames.Keys[i], Cut.NameS, Ink.Soft).At(864 + i * 66.4f, 681, 66, 18);
+        }
+    }
+
+    /// <summary>Holds a control in a state that a pointer would give it.</summary>
+    private sealed class Held : Component
+    {
+        public int State;
+        protected override void OnBegin() => Get<Control>()!.Look.Force(hover: State == 1, press: State == 2);
+    }
+}

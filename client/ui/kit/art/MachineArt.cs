@@ -1,0 +1,132 @@
+using SkiaSharp;
+
+/// <summary>Engines and gears from flat shapes with one lit edge, standing on y 0 round x 0.</summary>
+public static class MachineArt
+{
+    private static readonly SKColor Steel = Theme.Hex("8088A3"), Dark = Theme.Hex("232637"), Copper = Theme.Hex("B98A58");
+
+    public static void Floor(SKCanvas canvas, float half)
+    {
+        using var paint = new SKPaint { Color = Theme.Ink0.Alpha(.55f), IsAntialias = true };
+        canvas.DrawOval(0, 2, half, 6.5f, paint);
+    }
+
+    public static void Engine(SKCanvas canvas, SKColor covers)
+    {
+        Floor(canvas, 80);
+        for (var i = -1; i <= 1; i++)
+        {
+            canvas.Fill(Shapes.At(i * 32 - 5, -93, 10, 16), Theme.Hex("5C627C"));
+            canvas.Fill(Shapes.At(i * 32 - 10, -100, 20, 8), Steel);
+        }
+        using (var head = Shapes.Polygon((-48, -80, 0), (48, -80, 0), (64, -54, 0), (-64, -54, 0))) canvas.Fill(head, Theme.Hex("343850"));
+        for (var i = -1; i <= 1; i++)
+        {
+            using var cover = Shapes.Polygon((i * 32 - 13, -76, 1), (i * 32 + 13, -76, 1), (i * 32 + 17, -56, 0), (i * 32 - 17, -56, 0));
+            canvas.Fill(cover, covers);
+            canvas.Fill(Shapes.At(i * 32 - 10, -74, 20, 4), SKColors.White.Alpha(.28f));
+        }
+        using (var block = Shapes.Polygon((-67, -54, 0), (67, -54, 0), (75, -42, 0), (75, -12, 0), (63, 0, 0), (-63, 0, 0), (-75, -12, 0), (-75, -42, 0)))
+            canvas.Fill(block, Shapes.Down(new SKRect(0, -54, 1, 0), Steel, Theme.Hex("2E3248")));
+        for (var i = 0; i < 4; i++)
+        {
+            using var pipe = SKPath.ParseSvgPathData($"M{-58 + i * 22} -37C{-58 + i * 22} -18 {-44 + i * 19} {-8 - i * 3} {-18 + i * 17} {-5 - i * 4}")!;
+            canvas.Stroke(pipe, Copper, 8);
+            canvas.Stroke(pipe, Theme.Hex("E2B27C"), 2);
+        }
+        canvas.Disc(57, -27, 18, Theme.Ink0);
+        canvas.Disc(57, -27, 15.5f, Steel);
+        canvas.Disc(57, -27, 11, Dark);
+        canvas.Disc(57, -27, 5, covers);
+    }
+
+    public static void Gears(SKCanvas canvas)
+    {
+        Floor(canvas, 56);
+        Gear(canvas, -23, -40, 38, 12, Steel);
+        Gear(canvas, 26, -33, 29, 10, Copper);
+    }
+
+    private static void Gear(SKCanvas canvas, float x, float y, float radius, int teeth, SKColor colour)
+    {
+        for (var i = 0; i < teeth; i++)
+        {
+            canvas.Save();
+            canvas.Translate(x, y);
+            canvas.RotateDegrees(i * 360f / teeth);
+            using var tooth = Shapes.Polygon((-4, -radius, 1), (4, -radius, 1), (6, -radius * .78f, 0), (-6, -radius * .78f, 0));
+            canvas.Fill(tooth, colour);
+            canvas.Restore();
+        }
+        canvas.Disc(x, y, radius * .84f, colour);
+        using var light = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = radius * .13f, Color = Theme.LastLight.Alpha(.55f) };
+        var edge = radius * .74f;
+        canvas.DrawArc(new SKRect(x - edge, y - edge, x + edge, y + edge), -78, 62, false, light);
+        canvas.Disc(x, y, radius * .6f, Dark);
+        canvas.Disc(x, y, radius * .42f, colour);
+        canvas.Disc(x, y, radius * .16f, Theme.Ink0);
+    }
+
+    public static void Brakes(SKCanvas canvas)
+    {
+        Floor(canvas, 48);
+        canvas.Disc(0, -42, 40, Steel);
+        for (var i = 0; i < 24; i++)
+        {
+            var (sin, cos) = MathF.SinCos(i * MathF.Tau / 24);
+            canvas.Disc(cos * (i % 2 == 0 ? 33 : 26), -42 + sin * (i % 2 == 0 ? 33 : 26), 2, Dark);
+        }
+        canvas.Disc(0, -42, 18, Dark);
+        canvas.Disc(0, -42, 12, Copper);
+        using var caliper = Shapes.Polygon((18, -84, 4), (46, -70, 4), (50, -30, 4), (30, -34, 4));
+        canvas.Fill(caliper, Theme.Hex("E8452C"));
+    }
+
+    public static void Suspension(SKCanvas canvas)
+    {
+        Floor(canvas, 40);
+        canvas.Fill(Shapes.At(-5, -96, 10, 94), Theme.Hex("5C627C"), 2);
+        for (var i = 0; i < 6; i++)
+        {
+            using var coil = Shapes.Polygon((-24, -74 + i * 11, 3), (24, -80 + i * 11, 3), (24, -73 + i * 11, 3), (-24, -67 + i * 11, 3));
+            canvas.Fill(coil, i % 2 == 0 ? Theme.Hex("E8452C") : Theme.Hex("C2512B"));
+        }
+        canvas.Fill(Shapes.At(-16, -10, 32, 10), Steel, 2);
+        canvas.Fill(Shapes.At(-16, -94, 32, 9), Steel, 2);
+    }
+}
+
+public enum Machine { Engine, Gearbox, Brakes, Suspension, Trophy }
+
+/// <summary>A machine or a prize on a two-coloured field, for the head of a card.</summary>
+public sealed class MachinePicture : StillPicture
+{
+    public Machine Kind { get; set { if (field != value) { field = value; Changed(); } } }
+    public SKColor Top { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Hex("243A55");
+    public SKColor Foot { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Hex("2E6A70");
+    public SKColor Glow { get; set { if (field != value) { field = value; Changed(); } } }
+    public SKColor Covers { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Hex("FF7A45");
+
+    /// <summary>Where it stands, as a share of the width.</summary>
+    public float At { get; set { if (field != value) { field = value; Changed(); } } } = .5f;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        canvas.Save();
+        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Top, Foot));
+        if (Glow.Alpha > 0)
+            canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Width * At, box.Height * .82f), box.Height, [Glow, Glow.WithAlpha(0)], null, SKShaderTileMode.Clamp));
+        canvas.Restore();
+        SurfaceLook.LastLight(canvas, box);
+        canvas.Translate(box.Width * At, box.Height * .86f);
+        switch (Kind)
+        {
+            case Machine.Engine: MachineArt.Engine(canvas, Covers); break;
+            case Machine.Gearbox: MachineArt.Gears(canvas); break;
+            case Machine.Brakes: MachineArt.Brakes(canvas); break;
+            case Machine.Suspension: MachineArt.Suspension(canvas); break;
+            case Machine.Trophy: IconArt.Draw(canvas, "trophy", Shapes.At(-48, -106, 96, 96), Covers); break;
+        }
+    }
+}

@@ -1,0 +1,224 @@
+using SkiaSharp;
+
+/// <summary>A line of a card: icon, name, value.</summary>
+public readonly record struct CardFact(string Icon, string Name, string Value);
+
+/// <summary>Cards with a picture at the head, a title, up to three facts and something at the foot.</summary>
+public abstract class PictureCard : UIElement
+{
+    public Label title;
+    public Label[] factNames, factValues;
+    public Icon[] factIcons;
+    protected Node[] Facts = [];
+
+    protected void Begin(Ui ui, float width)
+    {
+        ui.Node.Rect.Size = new(width, 324);
+        ui.Node.Add<SurfaceLook>();
+    }
+
+    protected void LayFacts(Ui ui, float y, int count)
+    {
+        (factNames, factValues, factIcons, Facts) = (new Label[count], new Label[count], new Icon[count], new Node[count]);
+        ui.Column(column =>
+        {
+            for (var i = 0; i < count; i++)
+            {
+                var at = i;
+                column.Row(row =>
+                {
+                    row.Icon(out factIcons[at], "", 18, Ink.Faint);
+                    row.Words(out factNames[at]).Grow();
+                    row.Value(out factValues[at]);
+                }).Tall(26).As(out Facts[at]);
+            }
+        }, 0).Along(count * 26, y, 16, 16);
+    }
+
+    protected void Fill(IReadOnlyList<CardFact> facts)
+    {
+        for (var i = 0; i < Facts.Length; i++)
+        {
+            Facts[i].SetActive(i < facts.Count);
+            if (i >= facts.Count) continue;
+            factIcons[i].Name = facts[i].Icon;
+            factNames[i].Say(facts[i].Name);
+            factValues[i].Text = facts[i].Value;
+        }
+    }
+}
+
+/// <summary>An engine: what it can do, how far it is built, and the modes that it offers.</summary>
+public sealed class EngineCard : PictureCard
+{
+    public MachinePicture picture;
+    public Flag flag;
+    public Label value, maximum;
+    public EngineModeBox[] modes;
+
+    protected override void Layout(Ui ui)
+    {
+        Begin(ui, 320);
+        ui.Put("Picture", out picture).Along(142);
+        (picture.Top, picture.Foot, picture.Glow, picture.At) = (Theme.Hex("2D2142"), Theme.Hex("55303C"), Theme.Hex("E0703A").Alpha(.5f), .66f);
+        ui.Heading(out title).At(16, 12, 190, 26);
+        ui.Flag(out flag, 26).At(16, 46, 26, 18.2f);
+        ui.Row(row =>
+        {
+            row.Title(out value);
+            row.Small(out maximum).Tall(34);
+        }, 6).At(16, 92, 200, 40);
+        LayFacts(ui, 153, 3);
+        ui.Row(row => modes = row.Many<EngineModeBox>(4)).AlongFoot(62, 16, 16, 16);
+    }
+
+    public void Setup(string name, string country, int now, int atMost, SKColor covers, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Name, SKColor Colour)> engineModes)
+    {
+        title.Say(name);
+        flag.SetNationality(country);
+        picture.Covers = covers;
+        value.Text = $"{now}";
+        maximum.Text = $"of {atMost}";
+        Fill(facts);
+        for (var i = 0; i < modes.Length; i++) modes[i].Setup(i < engineModes.Count ? engineModes[i] : null);
+    }
+}
+
+/// <summary>One engine mode, or the place where another one could be.</summary>
+public sealed class EngineModeBox : UIElement
+{
+    public Label name;
+    public Icon icon;
+    private bool _empty;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(66, 62);
+        ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
+        {
+            if (_empty) canvas.Outline(rect, Theme.QuietLine, 1.5f, Theme.Corner);
+            else canvas.Fill(rect, Shapes.Down(rect, Theme.Ink3Top, Theme.Ink3Foot), Theme.Corner);
+        };
+        ui.Icon(out icon, "engine", 20).Fill(0, 8, 0, 32);
+        ui.Text(out name, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 8, 2, 2);
+    }
+
+    public void Setup((string Name, SKColor Colour)? mode)
+    {
+        _empty = mode == null;
+        icon.Name = _empty ? "lock" : "engine";
+        icon.Color = mode?.Colour ?? Theme.Bone3;
+        icon.Node.Rect.Fill(0, 8, 0, _empty ? 8 : 32);
+        name.Say(mode?.Name ?? "");
+    }
+}
+
+/// <summary>A car part with its level.</summary>
+public sealed class PartCard : PictureCard
+{
+    public MachinePicture picture;
+    public Label level;
+    public Button swapButton;
+    private PlateLook _plate = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        Begin(ui, 200);
+        ui.Put("Picture", out picture).Along(150);
+        picture.Kind = Machine.Gearbox;
+        ui.Row(row => row.Plate(out level).Part(out _plate)).At(12, 12, 170, 26);
+        ui.Heading(out title).Along(26, 162, 16, 16);
+        LayFacts(ui, 196, 2);
+        ui.Button(out swapButton, "Swap", "swap").AlongFoot(48, 12, 12, 12);
+    }
+
+    public void Setup(Machine part, string name, int partLevel, int quality, IReadOnlyList<CardFact> facts)
+    {
+        picture.Kind = part;
+        title.Say(name);
+        level.Text = $"Level {partLevel}";
+        _plate.Color = Theme.Quality(quality).Mid;
+        level.Color = Theme.Bone;
+        Fill(facts);
+    }
+}
+
+/// <summary>An engineer: a face, what he is good at, and what he costs.</summary>
+public sealed class EngineerCard : PictureCard
+{
+    public Portrait portrait;
+    public Label role, price;
+    public Button payButton;
+
+    protected override void Layout(Ui ui)
+    {
+        Begin(ui, 212);
+        ui.Box(picture =>
+        {
+            picture.Put<Graphic>("Field", out var field).Fill();
+            field.Painter = static (canvas, rect) =>
+            {
+                using var head = new SKRoundRect(new SKRect(0, 0, rect.Width, rect.Height + 8), Theme.PanelCorner);
+                canvas.Save();
+                canvas.ClipRoundRect(head, antialias: true);
+                canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("272C46"), Theme.Hex("463C5E")));
+                canvas.Restore();
+                SurfaceLook.LastLight(canvas, rect);
+            };
+            picture.Box(frame => frame.Put("Portrait", out portrait).Along(162, 4, 25, 25)).Clipped();
+            picture.Put<Graphic>("Fade", out var fade).AlongFoot(42);
+            fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("1C1E2D").WithAlpha(0), Theme.Hex("1C1E2D")));
+        }).Along(150);
+        portrait.Crop = Crop.Bust;
+        ui.Heading(out title).Along(26, 152, 16, 12);
+        title.Plain = true;
+        ui.Small(out role).Along(18, 178, 16, 12);
+        LayFacts(ui, 203, 2);
+        ui.Pay(out payButton).AlongFoot(48, 12, 12, 12).Part(out price, "Price");
+    }
+
+    public void Setup(string name, string what, PortraitLook look, long cost, IReadOnlyList<CardFact> facts)
+    {
+        (title.Text, portrait.Look) = (name, look);
+        role.Say(what);
+        price.Text = $"{UIConstants.CASH_ICON} {cost:N0}";
+        Fill(facts);
+    }
+}
+
+/// <summary>A championship as a card: its class, its trophy, and how far promotion is.</summary>
+public sealed class ChampionshipCard : PictureCard
+{
+    public MachinePicture picture;
+    public ClassBadge badge;
+    public Label points;
+    public Bar promotion;
+
+    protected override void Layout(Ui ui)
+    {
+        Begin(ui, 200);
+        ui.Put("Picture", out picture).Along(150);
+        (picture.Kind, picture.Top, picture.Foot) = (Machine.Trophy, Theme.Hex("2C2440"), Theme.Hex("4A3442"));
+        ui.Put("Class", out badge).At(9, 12, 42, 30);
+        ui.Heading(out title).Along(26, 162, 16, 12);
+        LayFacts(ui, 196, 2);
+        ui.Row(row =>
+        {
+            row.Small("Promotion").Grow();
+            row.Small(out points);
+        }).AlongFoot(18, 31, 16, 16);
+        ui.Bar(out promotion).AlongFoot(7, 18, 16, 16);
+    }
+
+    public void Setup(string name, int championshipClass, int now, int target, IReadOnlyList<CardFact> facts)
+    {
+        title.Say(name);
+        badge.Class = championshipClass;
+        var colour = Theme.Classes[Math.Clamp(championshipClass, 0, 8)];
+        picture.Glow = colour.Alpha(.6f);
+        picture.Covers = Theme.Mix(colour, SKColors.White, .3f);
+        points.Text = $"{now} / {target}";
+        promotion.Value = now / (float)Math.Max(1, target);
+        Fill(facts);
+    }
+}

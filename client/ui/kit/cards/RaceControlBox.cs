@@ -1,0 +1,57 @@
+using SkiaSharp;
+
+/// <summary>A word from race control: the flag's colour and sign, what it is, and what it means.</summary>
+public sealed class RaceControlBox : UIElement
+{
+    public Label title, text;
+    public Icon icon;
+    public Bar timeLeft;
+    private SKColor _colour;
+    private bool _striped;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Put<Graphic>("Colour", out var field).AlongLeft(52);
+        field.Painter = Paint;
+        ui.Box(sign => sign.Icon(out icon, "flag", 22).Middle(22, 22)).AlongLeft(52);
+        icon.Color = Theme.OnCaution;
+        ui.Row(row =>
+        {
+            row.Name(out title);
+            row.Small(out text).Grow();
+        }, 12).Fill(64, 0, 12);
+        ui.Bar(out timeLeft, 3).AlongFoot(3, 0, 52);
+        timeLeft.SetActive(false);
+    }
+
+    private void Paint(SKCanvas canvas, SKRect rect)
+    {
+        canvas.Save();
+        using (var shape = new SKRoundRect())
+        {
+            shape.SetRectRadii(rect, [new(4, 4), default, default, new(4, 4)]);
+            canvas.ClipRoundRect(shape, antialias: true);
+        }
+        canvas.Fill(rect, _colour);
+        if (_striped)
+        {
+            for (var x = -20f; x < rect.Width + 20; x += 24)
+            {
+                using var stripe = Shapes.Polygon((x + 10, 0, 0), (x + 20, 0, 0), (x + 20 - rect.Height * .25f, rect.Height, 0), (x + 10 - rect.Height * .25f, rect.Height, 0));
+                canvas.Fill(stripe, Theme.OnCaution);
+            }
+            canvas.Fill(Shapes.At(rect.MidX - 14, rect.MidY - 14, 28, 28), _colour, 2);
+        }
+        canvas.Restore();
+    }
+
+    /// <param name="striped">For safety cars.</param>
+    public void Setup(SKColor colour, string sign, string what, string meaning, bool striped = false)
+    {
+        (_colour, _striped, icon.Name) = (colour, striped, sign);
+        title.Say(what);
+        text.Say(meaning);
+        Node.Rect.Fade = 1;
+    }
+}
