@@ -1,7 +1,7 @@
 namespace VLTShared;
 
 /// <summary>How good the teams of a field are, from 0 to 1, and how far the best and the worst lie apart.</summary>
-public sealed record FieldOfTeams(float Strength = 0.6f, float Spread = 0.24f)
+public sealed record FieldOfTeams(float Strength = 0.6f, float Spread = 0.18f)
 {
     public RaceRules.QualifyingType Qualifying { get; init; } = RaceRules.QualifyingType.Standard;
 
@@ -99,7 +99,8 @@ public sealed class TeamGenerator(int seed)
 
     private TeamRaceStats.DriverRaceStats CreateDriver(float strength)
     {
-        int Skill() => (int)Math.Clamp(45 + 65 * strength + Between(-14, 14), 30, 130);
+        var talent = 45 + 65 * strength + Between(-9, 9);
+        int Skill() => (int)Math.Clamp(talent + Between(-7, 7), 30, 130);
         var driver = new TeamRaceStats.DriverRaceStats
         {
             OV = Skill(), DF = Skill(), SM = Skill(), SP = Skill(), QL = Skill(), RS = Skill(),
