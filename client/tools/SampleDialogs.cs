@@ -7,7 +7,7 @@ public static class SampleDialogs
         switch (dialog)
         {
             case GenericConfirmationDialogBox question:
-                question.Show(null, "Keep racing", () => { }, "Retire", "You lose the 45,000 entry fee and score no points at Porto Vale.", "Retire both cars?");
+                question.Show(null, Texts.KeepRacing, () => { }, Texts.Retire, "You lose the 45,000 entry fee and score no points at Porto Vale.", Texts.RetireBothTitle);
                 break;
             case TalkingToPlayfabDialogBox waiting: waiting.Show(); break;
             case NoInternetConnectionDialogBox offline:
@@ -15,7 +15,7 @@ public static class SampleDialogs
                 offline.Show();
                 break;
             case RequestDataDialogBox mail:
-                mail.Show(null, "KRD_Frontend_10000735", () => { }, "KRD_Frontend_10001211", "KRD_Frontend_10009612", "KRD_Frontend_10008582");
+                mail.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
                 mail.emailInputField.Text = "ines@corvane.example";
                 break;
             case UnlocksDialogBox unlocks:

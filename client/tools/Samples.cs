@@ -34,7 +34,11 @@ public static class Samples
             return new LeaderboardRow(i, mine ? "Corvane" : i < 10 && team != "Corvane" ? team : $"{team} {(char)('A' + i % 26)}", TeamLooks.Of(mine ? "Corvane" : team), 9_840 - i * 213 - i * i, mine);
         })];
         LeaderboardRewardsPanel.Brackets = type => type == LeaderboardType.HallOfFame ? []
-            : [("1st", 4000, false, 1), ("2nd", 2500, false, 1), ("3rd", 1500, false, 1), ("Top 10%", 900, true, 1), ("Top 25%", 500, false, 0), ("Top 50%", 250, false, 0), ("Top 75%", 100, false, 0), ("Bottom 25%", 0, false, -1)];
+            : 
+            [
+                (Texts.First, 4000, false, 1), (Texts.Second, 2500, false, 1), (Texts.Third, 1500, false, 1), (Texts.Top10, 900, true, 1),
+                (Texts.Top30, 500, false, 0), (Texts.Top50, 250, false, 0), (Texts.Top75, 100, false, 0), (Texts.Bottom25, 0, false, -1),
+            ];
         LeaderboardRewardsPanel.TimeLeft = () => new TimeSpan(2, 6, 14, 0);
         UIScoutingDetail.Trait = _ => ("Rain reader", "Gains 6 performance on wet laps", "rain", Theme.Hex("5B9FFF"));
     }
@@ -81,12 +85,12 @@ public static class Samples
         Car(3, "GT 9", "Closed touring car", 1, GarageVehicleWidget.States.Open, "", [(60, "Redline", Paint("C62A38 F4EFE6 16181F"))]),
         Car(1, "Endurance 4", "Long-distance prototype", 2, GarageVehicleWidget.States.Open, "", [(70, "Blue hour", Paint("2F62EA FFD33D 0C1A44"))]),
         Car(4, "Concept 30", "Open-wheel single seater", 0, GarageVehicleWidget.States.Buy, "4,200 pts", [(80, "Sand", Paint("B9743A 231A18 F0D9B4"))]),
-        Car(2, "Electric 5", "Electric single seater", 0, GarageVehicleWidget.States.AvailableInStore, "Store", [(90, "Moss", Paint("3F5A34 8FC63F 1D2A24"))]),
+        Car(2, "Electric 5", "Electric single seater", 0, GarageVehicleWidget.States.AvailableInStore, Texts.Store, [(90, "Moss", Paint("3F5A34 8FC63F 1D2A24"))]),
     ];
 
     private static GarageCar Car(int id, string name, string kind, int series, GarageVehicleWidget.States state, string note, (int, string, LiveryLook)[] liveries) =>
         new(id, name, kind, series, state, note,
-            [("Top speed", 79 - id * 4, 4, "338"), ("Grip in corners", 81 - id * 3, 0, ""), ("Reliability", 62 + id * 5, 0, "62%"), ("Fuel use", 55, 0, "Medium")], liveries);
+            [(Texts.TopSpeed, 79 - id * 4, 4, "338"), (Texts.GripInCorners, 81 - id * 3, 0, ""), (Texts.Reliability, 62 + id * 5, 0, "62%"), (Texts.FuelUse, 55, 0, Texts.Medium)], liveries);
 
     public static readonly PortraitLook[] Faces =
     [

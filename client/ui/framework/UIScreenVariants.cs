@@ -153,8 +153,8 @@ public sealed class NotOpenYetScreen : UIScreen
         ui.Column(column =>
         {
             column.Icon("lock", 44, Ink.Soft);
-            column.Text(out _, "Not open yet", Cut.Title, align: Align.Centre);
-            column.Text(out _, "This part of the factory is still being built.", Cut.Text, Ink.Soft, Align.Centre);
+            column.Text(out _, Texts.NotOpenYetTitle, Cut.Title, align: Align.Centre);
+            column.Text(out _, Texts.NotOpenYetInfo, Cut.Text, Ink.Soft, Align.Centre);
         }, 12).Middle(640, 130);
     }
 

@@ -75,4 +75,11 @@ public static class LabelExtensions
 {
     /// <summary>Shows a text of the game by its key; words that are no key stand as they are.</summary>
     public static void Say(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
+
+    /// <summary>Shows a text that speaks of a number or a name.</summary>
+    public static void Say(this Label label, string key, int number, string words = "")
+    {
+        (StringVariableParser.intValue1, StringVariableParser.stringValue1) = (number, words);
+        label.Text = Localisation.Localise(key);
+    }
 }

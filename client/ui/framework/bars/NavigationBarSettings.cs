@@ -9,7 +9,7 @@ public sealed class NavigationBarSettings
     public bool showPurchaseDisabledWarning, showPlayersOnline, showSeriesInfo, showAssistantButton, showNewsButton;
     public bool showBackButton = true, showContinueButton = true, showHomeButton = true, showCalendarButton = true;
     public bool showRankChevrons, showRaceButton, showRaceButtonWithCost;
-    public string defaultContinueButtonLabel = "KRD_Frontend_10000736";
+    public string defaultContinueButtonLabel = Texts.Confirm;
     public bool showMoney = true, showTokens = true;
     public bool showTournamentToken, showInstantResearchToken, showStaff, showMaterials, showBuildPoints, financeStoreButtonsEnabled;
 

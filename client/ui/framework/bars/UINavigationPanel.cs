@@ -23,10 +23,10 @@ public sealed class UINavigationPanel : UIElement
             panel.Small(out Team);
             Team.Plain = true;
             panel.Space(8);
-            preferencesButton = Entry(panel, "Settings", "settings", false);
-            mainMenuButton = Entry(panel, "KRD_Frontend_10002930", "home", false);
-            facebookButton = Entry(panel, "Friends page", "friends", true);
-            twitterButton = Entry(panel, "News page", "news", true);
+            preferencesButton = Entry(panel, Texts.Preferences, "settings", false);
+            mainMenuButton = Entry(panel, Texts.QuitRaceTitle, "home", false);
+            facebookButton = Entry(panel, Texts.FriendsPage, "friends", true);
+            twitterButton = Entry(panel, Texts.NewsPage, "news", true);
             debugConsoleButton = Entry(panel, "Console", "edit", true);
             panel.Space();
             panel.Small(out playFabID, "", Ink.Faint);
@@ -95,8 +95,8 @@ public sealed class UINavigationPanel : UIElement
     public void OnMainMenuButton()
     {
         Close();
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "KRD_Frontend_10003385",
-            UIGame.Current.ReloadIntoFrontend, "KRD_Frontend_10003386", "KRD_Frontend_10003404", "KRD_Frontend_10002930");
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.KeepRacing,
+            UIGame.Current.ReloadIntoFrontend, Texts.Leave, Texts.QuitRaceInfo, Texts.QuitRaceTitle);
     }
 
     public void OnDebugConsoleButton() => Scenes.First<UIButtonConsole>()?.Toggle();

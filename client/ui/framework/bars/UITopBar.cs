@@ -124,7 +124,7 @@ public class UITopBar : UIBarBase
     {
         bar.Row(foot =>
         {
-            foot.Button(out lobbyCancelButton, "KRD_Frontend_10003385").AtLeast(112).Hidden();
+            foot.Button(out lobbyCancelButton, Texts.KeepRacing).AtLeast(112).Hidden();
             foot.Pay(out raceButtonWithCost, "", true).AtLeast(260).Hidden();
             foot.Main(out raceButton, "").AtLeast(220).Hidden();
             foot.Main(out continueButton, "").AtLeast(220).Label(out continueButtonText);
@@ -315,7 +315,7 @@ public class UITopBar : UIBarBase
 
     public void SetContinueButtonState(EContinueButtonState state)
     {
-        if (state == EContinueButtonState.Continue) SetContinueButtonTextLocalise("KRD_Frontend_10000736");
+        if (state == EContinueButtonState.Continue) SetContinueButtonTextLocalise(Texts.Confirm);
     }
 
     public void MarkContinueButtonForUpdate() { }

@@ -30,7 +30,7 @@ public sealed class UITopBarPreRace : UITopBar
         base.LayRight(row);
         row.IconButton(out _, "rain", 40).Hidden().As(out var weather);
         weatherObjects = [weather];
-        row.Words(out _, "The cars go to the grid").Hidden().As(out preparingGrid);
+        row.Words(out _, Texts.CarsToGrid).Hidden().As(out preparingGrid);
         row.Clock(out timeText).Hidden().As(out var timer);
         timerObjects = [timer];
     }
@@ -53,7 +53,7 @@ public sealed class UITopBarPreRace : UITopBar
             SetupTrack(race);
             mShowTimers = settings.showTimer;
             StringVariableParser.intValue1 = race.Laps;
-            totalLaps.Text = Localisation.Localise("KRD_Frontend_10004105");
+            totalLaps.Text = Localisation.Localise(Texts.LapCount);
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
@@ -62,7 +62,7 @@ public sealed class UITopBarPreRace : UITopBar
 
     private void SetupTrack(RaceHead race)
     {
-        trackName.Say(race.CircuitNameKey ?? "KRD_Frontend_10009019");
+        trackName.Say(race.CircuitNameKey ?? Texts.UnknownCircuit);
         if (race.CircuitNameKey == null) return;
         trackFlag.SetNationality(race.Country);
         if (race.TraitNameKey != null) totalTraitName.Say(race.TraitNameKey);

@@ -78,7 +78,7 @@ public class UIArrowSelection : UIWidget
     {
         Debug.Assert(index >= 0 && index < currentEntries);
         mCurrentIndex = index;
-        if (mDisplayStrings != null && index < mDisplayStrings.Count) GameUtility.SetOptionalText(displayText, mDisplayStrings[index]);
+        if (mDisplayStrings != null && index < mDisplayStrings.Count) GameUtility.SetOptionalText(displayText, Localisation.WordsOf(mDisplayStrings[index]));
         if (pips.Length >= currentEntries) GameUtility.SetActive(pips, true, index);
         if (!isListCyclic)
         {

@@ -72,8 +72,8 @@ public class UICurrencyCard : UIElement
         currencyImage.Colour = currencyIcon.Color = CurrencyColours.Of(currency);
         var (key, icon) = currency switch
         {
-            CurrencyType.Money => ("KRD_Frontend_10007838", "cash"), CurrencyType.Tokens => ("KRD_Frontend_10007839", "token"),
-            CurrencyType.TournamentTokens => ("KRD_Frontend_10009932", "tournament"), CurrencyType.InstantResearchTokens => ("KRD_Frontend_10009931", "instant"), _ => ("", ""),
+            CurrencyType.Money => (Texts.Money, "cash"), CurrencyType.Tokens => (Texts.Tokens, "token"),
+            CurrencyType.TournamentTokens => (Texts.TournamentTokens, "tournament"), CurrencyType.InstantResearchTokens => (Texts.InstantResearch, "instant"), _ => ("", ""),
         };
         if (key.Length == 0) return;
         currencyName.Say(key);

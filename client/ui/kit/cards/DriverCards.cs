@@ -37,7 +37,8 @@ public static class Countries
 
 public static class QualityNames
 {
-    public static readonly string[] Keys = ["Average", "Good", "Great", "Excellent", "Epic", "Legendary"];
+    public static readonly string[] Keys = 
+        [Texts.QualityAverage, Texts.QualityGood, Texts.QualityGreat, Texts.QualityExcellent, Texts.QualityEpic, Texts.QualityLegendary];
     public static string Of(int quality) => Localisation.WordsOf(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
@@ -194,7 +195,7 @@ public sealed class DriverCard : UIElement
         lastName.Text = driver.Last;
         quality.Text = QualityNames.Of(driver.Quality);
         quality.Color = Theme.Quality(driver.Quality).Light;
-        level.Text = $"Level {driver.Level}";
+        level.Say(Texts.Level, driver.Level);
         for (var i = 0; i < 6; i++) GameUtility.SetOptionalTextIntValue(stats[i], driver.Stats[i]);
     }
 }

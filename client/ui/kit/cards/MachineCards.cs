@@ -78,7 +78,7 @@ public sealed class EngineCard : PictureCard
         flag.SetNationality(country);
         picture.Covers = covers;
         value.Text = $"{now}";
-        maximum.Text = $"of {atMost}";
+        maximum.Say(Texts.OfMaximum, atMost);
         Fill(facts);
         for (var i = 0; i < modes.Length; i++) modes[i].Setup(i < engineModes.Count ? engineModes[i] : null);
     }
@@ -129,14 +129,14 @@ public sealed class PartCard : PictureCard
         ui.Row(row => row.Plate(out level).Part(out _plate)).At(12, 12, 170, 26);
         ui.Heading(out title).Along(26, 162, 16, 16);
         LayFacts(ui, 196, 2);
-        ui.Button(out swapButton, "Swap", "swap").AlongFoot(48, 12, 12, 12);
+        ui.Button(out swapButton, Texts.Swap, "swap").AlongFoot(48, 12, 12, 12);
     }
 
     public void Setup(Machine part, string name, int partLevel, int quality, IReadOnlyList<CardFact> facts)
     {
         picture.Kind = part;
         title.Say(name);
-        level.Text = $"Level {partLevel}";
+        level.Say(Texts.Level, partLevel);
         _plate.Color = Theme.Quality(quality).Mid;
         level.Color = Theme.Bone;
         Fill(facts);
@@ -204,7 +204,7 @@ public sealed class ChampionshipCard : PictureCard
         LayFacts(ui, 196, 2);
         ui.Row(row =>
         {
-            row.Small("Promotion").Grow();
+            row.Small(Texts.Promotion).Grow();
             row.Small(out points);
         }).AlongFoot(18, 31, 16, 16);
         ui.Bar(out promotion).AlongFoot(7, 18, 16, 16);

@@ -34,6 +34,8 @@ public abstract class ControlFace : Graphic
         {
             var written = _written[i];
             if (written.Graphic.Color != written.Last && !state.IsDisabled) continue;
+            // Coloured signs would fade on a bone row.
+            if (written.Graphic is Label label && written.On != written.Rest) label.TintSprites = state.On > .5f;
             var colour = Theme.Mix(written.Rest, written.On, state.On);
             if (dim > 0) colour = Theme.Mix(colour, Theme.Ink2, dim);
             colour = Theme.Mix(colour, disabled, state.Disabled);

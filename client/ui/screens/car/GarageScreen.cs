@@ -35,7 +35,7 @@ public class GarageScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
-        screenName = "Garage";
+        screenName = Texts.Garage;
         backgroundType = UIBackground.Type.CarVideo;
         page.Ui.Add(out stage).Fill();
         page.Stage(out turnArea);
@@ -50,7 +50,7 @@ public class GarageScreen : UIScreen
             facts.Line();
             facts.Row(row =>
             {
-                row.Words("Livery").Grow();
+                row.Words(Texts.Livery).Grow();
                 row.Name(out liveryName);
             }).Tall(26);
             facts.Row(row =>
@@ -61,7 +61,7 @@ public class GarageScreen : UIScreen
             facts.Row(row =>
             {
                 row.Icon("battery", 16, Ink.Soft);
-                row.Small("Electric: energy modes in place of fuel").Grow();
+                row.Small(Texts.ElectricCarInfo).Grow();
             }).Hidden().As(out formulaEActive);
             facts.Words(out playerRacePoints).Hidden();
         }).As(out panel);
@@ -71,7 +71,7 @@ public class GarageScreen : UIScreen
         _template = ui.Template<GarageVehicleWidget>();
         vehicleWidgets = [_template.Make(vehicleRect.Content)];
         page.Add(out liveryStoreWidget).At(24, 88, 230, 48);
-        page.Main(out useButton, "Use this car");
+        page.Main(out useButton, Texts.UseThisCar);
     });
 
     public override void OnStart()
@@ -142,7 +142,7 @@ public class GarageScreen : UIScreen
             figures[i].statTitle.Say(name);
             figures[i].Setup(value, 0, 100);
             figures[i].ShowChange(change);
-            figures[i].Text = text;
+            figures[i].Text = Localisation.WordsOf(text);
         }
         for (var i = 0; i < swatches.Length; i++)
         {
@@ -156,7 +156,7 @@ public class GarageScreen : UIScreen
 
     private void ShowLivery((int Id, string Name, LiveryLook Look) livery)
     {
-        liveryName.Text = livery.Name;
+        liveryName.Say(livery.Name);
         mSelectedWidget!.SetLivery(livery.Id);
         stage.Show(mSelectedWidget.Car.Series, livery.Look);
     }
@@ -223,10 +223,10 @@ public class GarageVehicleWidget : UIElement
     {
         Car = car;
         Livery = car.Liveries.Any(livery => livery.Id == GarageScreen.PlayerLivery) ? GarageScreen.PlayerLivery : car.Liveries[0].Id;
-        vehicleNameLbl.Text = car.Name;
+        vehicleNameLbl.Say(car.Name);
         var open = car.State == States.Open;
         lockedObject.SetActive(!open);
-        note.Text = car.Note;
+        note.Say(car.Note);
         carRender.Node.Rect.Fade = open ? 1 : .45f;
         vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
         carRender.Series = car.Series;
@@ -305,7 +305,7 @@ public class LiveryStoreWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Button(out button, "New liveries", "paint").Fill();
+        ui.Button(out button, Texts.NewLiveries, "paint").Fill();
         button.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen));
     }
 }

@@ -28,18 +28,18 @@ public class LeaderboardScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
-        screenName = "Leaderboards";
+        screenName = Texts.Leaderboard;
         navBarSettings = new() { showContinueButton = false };
-        page.Tab(out leagueToggle, "League");
-        page.Tab(out globalToggle, "World");
-        page.Tab(out friendsToggle, "Friends");
-        page.Tab(out hallOfFameToggle, "Hall of fame");
+        page.Tab(out leagueToggle, Texts.League);
+        page.Tab(out globalToggle, Texts.BoardGlobal);
+        page.Tab(out friendsToggle, Texts.BoardFriends);
+        page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         togglesObject = leagueToggle.Node.Parent!;
         page.Heads(heads =>
         {
-            heads.Text(out _, "Place", Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
-            heads.Text(out _, "Team", Cut.NameS, Ink.Soft).At(152, 0, 200, 32);
-            heads.Text(out _, "Won this season", Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+            heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
+            heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(152, 0, 200, 32);
+            heads.Text(out _, Texts.WonThisSeason, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
         });
         page.Rows(out leaderboards).With(out animator);
         page.Rows(out hofLeaderboard);
@@ -47,10 +47,10 @@ public class LeaderboardScreen : UIScreen
         page.Ui.Column(calculating =>
         {
             calculating.Icon("clock", 44, Ink.Soft);
-            calculating.Text(out _, "The season is being counted", Cut.Title, align: Align.Centre);
-            calculating.Text(out _, "Prizes are ready in a few minutes.", Cut.Text, Ink.Soft, Align.Centre);
+            calculating.Text(out _, Texts.SeasonCounted, Cut.Title, align: Align.Centre);
+            calculating.Text(out _, Texts.PrizesSoon, Cut.Text, Ink.Soft, Align.Centre);
         }, 12).Middle(640, 130).Hidden().As(out calculatingRewardsPanel);
-        page.Second(out infoButton, "How leagues work", "info");
+        page.Second(out infoButton, Texts.HowLeaguesWork, "info");
         MainInfo = rewards.mainInfo;
         HofInfo = rewards.hallInfo;
         states = [leaderboards.Node];
@@ -254,18 +254,18 @@ public class LeaderboardRewardsPanel : UIElement
         ui.Node.Add<SurfaceLook>();
         ui.Column(column =>
         {
-            column.Heading("Season prizes");
+            column.Heading(Texts.SeasonPrizes);
             column.Row(row =>
             {
-                row.Words("Ends in").Grow();
+                row.Words(Texts.EndsIn).Grow();
                 row.Icon("clock", 16, Ink.Soft);
                 row.Name(out newSeasonStartsLabel);
             }).As(out mainInfo);
-            column.Body("The teams that have won most, in all seasons.").As(out hallInfo);
+            column.Body(Texts.HallOfFameInfo).As(out hallInfo);
             column.Space(4);
             entries = column.Many<LeaderboardRewardsPanelEntry>(8);
-            promotionLine = Line(column, "Moves up", Ink.Good);
-            demotionLine = Line(column, "Moves down", Ink.Bad);
+            promotionLine = Line(column, Texts.MovesUp, Ink.Good);
+            demotionLine = Line(column, Texts.MovesDown, Ink.Bad);
         }, 4).Pad(24, 20, 24, 16).Fill();
     }
 

@@ -14,11 +14,11 @@ public class CosmeticAwardedDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
-        dialog.Title("You won these");
+        dialog.Title(Texts.CosmeticsWonTitle);
         dialog.Content.Scroll(out scrollRect, list => rewards = list.Many<CosmeticAwardedEntry>(16)).Grow();
         dialog.Buttons(buttons =>
         {
-            showMeButton = buttons.Second("Show me").Button();
+            showMeButton = buttons.Second(Texts.ShowMe).Button();
             continueButton = buttons.Main(Texts.Continue).Button();
         });
         backButtons = [continueButton!];

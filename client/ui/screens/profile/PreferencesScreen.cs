@@ -33,56 +33,56 @@ public class PreferencesScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.Form(page =>
     {
-        screenName = "Settings";
+        screenName = Texts.Preferences;
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
 
-        page.Section("Sound and picture", "sound", rows =>
+        page.Section(Texts.SoundAndPicture, "sound", rows =>
         {
-            rows.Switch(out musicToggle, "Music");
-            rows.Switch(out sfxToggle, "Sound effects");
-            rows.Row("Picture quality", row => row.Stepper(out qualitySelection), "Changes when you leave this page");
-            rows.Row("Vibration", row => Steps(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4, out vibrationCounters)).As(out hapticOptions);
-            rows.Row("Language", row => Steps(row, out languageLeftButton, out languageLabel, out languageRightButton, 7, out languageCounters), "Changes when you leave this page").As(out languageContainer);
+            rows.Switch(out musicToggle, Texts.Music);
+            rows.Switch(out sfxToggle, Texts.Effects);
+            rows.Row(Texts.PictureQuality, row => row.Stepper(out qualitySelection), Texts.ChangesOnLeaving);
+            rows.Row(Texts.Vibration, row => Steps(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4, out vibrationCounters)).As(out hapticOptions);
+            rows.Row(Texts.Language, row => Steps(row, out languageLeftButton, out languageLabel, out languageRightButton, 7, out languageCounters), Texts.ChangesOnLeaving).As(out languageContainer);
         });
-        page.Section("Racing", "wheel", rows =>
+        page.Section(Texts.Racing, "wheel", rows =>
         {
-            rows.Switch(out autoManageERSToggle, "Manage the battery for me", "Your engineer chooses when to charge and when to spend");
-            rows.Switch(out autoOpenRadioMessagesToggle, "Open radio calls by themselves");
-            rows.Switch(out tutorialsToggle, "Show all hints again");
-            rows.Switch(out hideStrategiesToggle, "Hide my strategies from rivals").As(out hideStrategiesObject);
+            rows.Switch(out autoManageERSToggle, Texts.BatteryForMe, Texts.BatteryForMeInfo);
+            rows.Switch(out autoOpenRadioMessagesToggle, Texts.OpenRadioCalls);
+            rows.Switch(out tutorialsToggle, Texts.ShowHintsAgain);
+            rows.Switch(out hideStrategiesToggle, Texts.HideStrategies).As(out hideStrategiesObject);
         });
-        page.Section("Notifications", "news", rows =>
+        page.Section(Texts.Notifications, "news", rows =>
         {
-            rows.Button(out notificationsButton, "Notifications", "").Part(out notificationButtonText, "Button");
-            rows.Column.Small(out notificationSubTextOn, "Turn them on to hear when something is ready.").Tall(28);
-            rows.Column.Small(out notificationSubTextOff, "You hear about these:").Tall(28);
-            rows.Switch(out devHqNotificationsToggle, "The factory is ready").As(out devHqNotificationContainer);
-            rows.Switch(out sponsorNotificationsToggle, "Sponsors pay or leave").As(out sponsorNotificationContainer);
-            rows.Switch(out tournamentNotificationsToggle, "A tournament starts").As(out tournamentNotificationContainer);
-            rows.Switch(out FriendsOnNotificationsToggle, "Friends are online").As(out friendsOnNotificationContainer);
+            rows.Button(out notificationsButton, Texts.Notifications, "").Part(out notificationButtonText, "Button");
+            rows.Column.Small(out notificationSubTextOn, Texts.NotificationsAreOff).Tall(28);
+            rows.Column.Small(out notificationSubTextOff, Texts.NotificationsAreOn).Tall(28);
+            rows.Switch(out devHqNotificationsToggle, Texts.NotifyFactory).As(out devHqNotificationContainer);
+            rows.Switch(out sponsorNotificationsToggle, Texts.NotifySponsors).As(out sponsorNotificationContainer);
+            rows.Switch(out tournamentNotificationsToggle, Texts.NotifyTournament).As(out tournamentNotificationContainer);
+            rows.Switch(out FriendsOnNotificationsToggle, Texts.NotifyFriends).As(out friendsOnNotificationContainer);
         });
-        page.Section("Account", "person", rows =>
+        page.Section(Texts.Account, "person", rows =>
         {
-            rows.Button(out secureAccount, "Your progress is tied to this machine", "Secure account").As(out notSecuredContainer);
-            rows.Row("Your account is secured", row => row.Icon("check", 22, Ink.Good)).As(out securedContainer);
-            rows.Button(out recoverAccount, "Played before somewhere else?", "Recover account");
-            rows.Button(out facebookLoginButton, "Friends", "").Part(out facebookLoginButtonLabel, "Button");
-            rows.Switch(out toggleFBProfilePic, "Use my profile picture").As(out FBProfilePicObject);
-            rows.Switch(out targetedAdsToggle, "Adverts chosen for me").As(out targetedAds);
-            rows.Button(out requestDataButton, "What the game knows about you", "Request data");
-            rows.Button(out resetProgressButton, "Start again from the first race", "Reset progress", kind: ButtonKind.Danger);
-            rows.Button(out deleteAccountButton, "Leave for good", "Delete account", kind: ButtonKind.Danger);
+            rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).As(out notSecuredContainer);
+            rows.Row(Texts.AccountSecured, row => row.Icon("check", 22, Ink.Good)).As(out securedContainer);
+            rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount);
+            rows.Button(out facebookLoginButton, Texts.BoardFriends, "").Part(out facebookLoginButtonLabel, "Button");
+            rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).As(out FBProfilePicObject);
+            rows.Switch(out targetedAdsToggle, Texts.AdsOnTitle).As(out targetedAds);
+            rows.Button(out requestDataButton, Texts.WhatGameKnows, Texts.RequestData);
+            rows.Button(out resetProgressButton, Texts.StartAgain, Texts.ResetProgress, kind: ButtonKind.Danger);
+            rows.Button(out deleteAccountButton, Texts.LeaveForGood, Texts.DeleteAccountTitle, kind: ButtonKind.Danger);
         });
-        page.Section("About", "info", rows =>
+        page.Section(Texts.AboutGame, "info", rows =>
         {
-            rows.Button(out getInTouchButton, "Something is wrong", "Get in touch");
-            rows.Button(out creditsButton, "Who made this", "Credits");
-            rows.Button(out privacyPolicyButton, "Privacy policy", "Read");
-            rows.Button(out termsOfServiceButton, "Terms of service", "Read");
-            rows.Button(out dropRatesButton, "Odds of card packs", "Read");
-            rows.Button(out enginePrivacyPolicy, "Measurements and privacy", "Read");
-            rows.Row("Version", row => row.Words(out versionLabel, "", Ink.Soft));
-            rows.Row("Player", row => row.Words(out playFabIDLabel, "", Ink.Soft));
+            rows.Button(out getInTouchButton, Texts.SomethingWrong, Texts.GetInTouch);
+            rows.Button(out creditsButton, Texts.WhoMadeThis, Texts.Credits);
+            rows.Button(out privacyPolicyButton, Texts.Privacy, Texts.Read);
+            rows.Button(out termsOfServiceButton, Texts.TermsOfService, Texts.Read);
+            rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read);
+            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read);
+            rows.Row(Texts.Version, row => row.Words(out versionLabel, "", Ink.Soft));
+            rows.Row(Texts.PlayerNumber, row => row.Words(out playFabIDLabel, "", Ink.Soft));
         });
     });
 
@@ -143,7 +143,7 @@ public class PreferencesScreen : UIScreen
         mVibrationLevel = (VibrationLevel)Preferences.GetInt(vibrationPreference, (int)VibrationLevel.Medium);
         SetVibrationLevel();
         mCurrentQualitySetting = Backend.PictureQuality;
-        qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, ["Low", "Medium", "High", "Very high"], (int)mCurrentQualitySetting - 1);
+        qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
         versionLabel.Text = Backend.Version;
         playFabIDLabel.Text = UIGame.Current.PlayerId;
         LoadTargetedAdsState();
@@ -182,7 +182,7 @@ public class PreferencesScreen : UIScreen
     private void OnPreferenceChanged()
     {
         if (mChanged) return;
-        SetContinueButtonLabelLocalise("KRD_Frontend_10002975");
+        SetContinueButtonLabelLocalise(Texts.SaveChanges);
         mChanged = true;
     }
 
@@ -278,7 +278,7 @@ public class PreferencesScreen : UIScreen
     {
         GameUtility.SetActive([devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
         tournamentNotificationContainer.SetActive(enabled && UIGame.Current.SeriesId >= Backend.TournamentUnlockTier);
-        notificationButtonText.Say(enabled ? "KRD_Frontend_10010087" : "KRD_Frontend_10010066");
+        notificationButtonText.Say(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
         notificationsButton.Clicked.RemoveAll();
@@ -314,7 +314,7 @@ public class PreferencesScreen : UIScreen
 
     private void OnTargetedAdsValueChange(bool on)
     {
-        if (on) Ask(null, "", null, "KRD_Frontend_10001211", "KRD_Frontend_10010063", "KRD_Frontend_10010062");
+        if (on) Ask(null, "", null, Texts.Continue, Texts.AdsOnInfo, Texts.AdsOnTitle);
         else LoadTargetedAdsState();
     }
 
@@ -326,7 +326,7 @@ public class PreferencesScreen : UIScreen
     private void UpdateFacebookButtonLabel()
     {
         facebookLoginButton.Interactable = UIGame.Current is { IsActive: true, InRaceQueue: false };
-        facebookLoginButtonLabel.Say(Backend.IsFacebookLoggedIn ? "KRD_Frontend_10008300" : "KRD_Frontend_10008299");
+        facebookLoginButtonLabel.Say(Backend.IsFacebookLoggedIn ? Texts.SignOut : Texts.SignIn);
     }
 
     private void OnFaceBookLoginButton()
@@ -337,23 +337,23 @@ public class PreferencesScreen : UIScreen
 
     private static RequestDataDialogBox? Mail => UIManager.instance.dialogBoxManager.GetDialog<RequestDataDialogBox>();
 
-    private void OnRequestDataButton() => Mail?.Show(null, "KRD_Frontend_10000735",
-        () => Backend.RequestExportData(Mail!.emailAddress, () => Ask(null, "", OnEnginePrivacyPolicy, "KRD_Frontend_10000736", Both("KRD_Frontend_10009613"), "KRD_Frontend_10008582")),
-        "KRD_Frontend_10001211", "KRD_Frontend_10009612", "KRD_Frontend_10008582");
+    private void OnRequestDataButton() => Mail?.Show(null, Texts.Cancel,
+        () => Backend.RequestExportData(Mail!.emailAddress, () => Ask(null, "", OnEnginePrivacyPolicy, Texts.Confirm, Both(Texts.RequestDataSent), Texts.RequestDataTitle)),
+        Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
 
     private void OnDeleteAccountButton() =>
-        Ask(null, "KRD_Frontend_10000735", OnNextDeleteStep, "KRD_Frontend_10001211", "KRD_Frontend_10009614", "KRD_Frontend_10008600");
+        Ask(null, Texts.Cancel, OnNextDeleteStep, Texts.Continue, Texts.DeleteAccountInfo, Texts.DeleteAccountTitle);
 
-    private void OnNextDeleteStep() => Mail?.Show(null, "KRD_Frontend_10000735",
-        () => Backend.RequestDeleteAccount(Mail!.emailAddress, () => Ask(null, "", OnEnginePrivacyPolicy, "KRD_Frontend_10000736", Both("KRD_Frontend_10009616"), "KRD_Frontend_10008600")),
-        "KRD_Frontend_10008577", "KRD_Frontend_10009615", "KRD_Frontend_10008600");
+    private void OnNextDeleteStep() => Mail?.Show(null, Texts.Cancel,
+        () => Backend.RequestDeleteAccount(Mail!.emailAddress, () => Ask(null, "", OnEnginePrivacyPolicy, Texts.Confirm, Both(Texts.DeleteAccountDone), Texts.DeleteAccountTitle)),
+        Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
 
-    private static string Both(string first) => $"{Localisation.Localise(first)}\n\n{Localisation.Localise("KRD_Frontend_10009677")}";
+    private static string Both(string first) => $"{Localisation.Localise(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
 
     private void OnEnginePrivacyPolicy() => UINavigationPanel.OpenPage("data privacy");
 
     private void OnResetProgressButton() =>
-        Ask(null, "KRD_Frontend_10000735", () => Backend.ResetProgress(), "KRD_Frontend_10000736", "KRD_Frontend_10009710", "KRD_Frontend_10009709");
+        Ask(null, Texts.Cancel, () => Backend.ResetProgress(), Texts.Confirm, Texts.ResetProgressInfo, Texts.ResetProgressTitle);
 
     public static void OnGetInTouchButton() => UINavigationPanel.OpenPage($"support/{Localisation.GetLanguageLocale(Localisation.currentLanguage)}");
 }

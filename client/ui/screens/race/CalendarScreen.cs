@@ -15,13 +15,13 @@ public class CalendarScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
-        screenName = "Calendar";
+        screenName = Texts.Calendar;
         navBarSettings = new() { showContinueButton = false };
         page.Standing(row =>
         {
             row.Add(out championshipWidget).Grow();
             row.Add(out seriesWidget).Hidden();
-            row.Button(out prizesButton, "Rules and prizes", "info");
+            row.Button(out prizesButton, Texts.RulesAndPrizes, "info");
         });
         races = new CalendarScreenRace[8];
         page.Next(panel =>
@@ -215,10 +215,9 @@ public class CalendarScreenRace : UIElement
             flag.SetNationality(Countries.ByIndex(mCircuit.Country));
             openTrackImage.Outline = lockedTrackImage.Outline = OutlineArt.Named(mCircuit.Outline);
         }
-        StringVariableParser.intValue1 = state.LapsOf(race);
-        details.Text = Localisation.Localise(Texts.LapCount);
+        details.Say(Texts.LapCount, state.LapsOf(race));
         var before = state.CircuitOf(state.Championship.Races[Math.Max(0, Math.Min(state.Results, state.Championship.Races.Count - 1))]);
-        lockedText.Text = before == null ? "" : $"After {Localisation.WordsOf(before.Name)}";
+        lockedText.Say(Texts.AfterRace, 0, Localisation.WordsOf(before?.Name ?? ""));
         ShowCosts(state);
         UpdateCountdown();
     }
@@ -278,13 +277,13 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         ui.Title(out trackName).AlongFoot(40, 200, 24, 24);
         ui.Words(out details).AlongFoot(23, 176, 24, 24);
 
-        ui.Small("Starts in").Foot(24, 132, 150, 18);
+        ui.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
         ui.Clock(out var timer).Foot(24, 93, 200, 40).As(out var starts);
         ui.Clock(out raceCountdown).Foot(24, 93, 200, 40).As(out var queued);
         enterRaceTimer = timer;
-        ui.Small("First place").FootRight(24, 132, 104, 18);
+        ui.Small(Texts.FirstPlace).FootRight(24, 132, 104, 18);
         ui.Name(out prizeMoneyLabel).FootRight(24, 102, 104, 22);
-        ui.Pay(out enterRaceButton, "Enter race", main: true).AlongFoot(56, 16, 16, 6).Part(out entryFeeLabel, "Price");
+        ui.Pay(out enterRaceButton, Texts.EnterRace, main: true).AlongFoot(56, 16, 16, 6).Part(out entryFeeLabel, "Price");
         ui.Text(out tokenFeeLabel, "", Cut.Button).Hidden().As(out tokenFeeObject);
         ui.Words(out lockedText).Hidden();
         (enterRaceObjects, raceCountdownObjects, upcomingRaceObjects) = ([starts, enterRaceButton.Node], [queued], []);
@@ -344,7 +343,7 @@ public class CalendarScreenEnteredRace : UIElement
             trackImage.Next = true;
             place.Flag(out flag, 40).At(24, 24, 40, 28);
             place.Title(out trackName).AlongFoot(40, 88, 24, 24);
-            place.Words("You are on the list. The race starts by itself.").AlongFoot(23, 58, 24, 24);
+            place.Words(Texts.RaceStartsByItself).AlongFoot(23, 58, 24, 24);
         }).AlongLeft(480);
         ui.Column(column =>
         {
@@ -352,18 +351,18 @@ public class CalendarScreenEnteredRace : UIElement
             {
                 row.Column(time =>
                 {
-                    time.Small("Starts in");
+                    time.Small(Texts.StartsIn);
                     time.Clock(out raceCountdown);
                 }, 0).Grow();
                 row.Column(prize =>
                 {
-                    prize.Small("First place");
+                    prize.Small(Texts.FirstPlace);
                     prize.Name(out prizeMoneyLabel);
                 }, 0);
             }).Tall(60);
             column.Add(out drivers1).Tall(92);
             column.Add(out drivers2).Tall(92);
-            column.Body("The two best cars of a team score. Look at the tyres before you look at the grid.").As(out tipContainer);
+            column.Body(Texts.TyresTip).As(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);
         }, 16).Pad(24).Fill(480);
@@ -429,7 +428,7 @@ public class CalendarScreenDriverStrategy : UIElement
                 words.Heading(out driverName);
                 words.Small(out strategy);
             }, 0).Grow();
-            row.Button(out changeStrategyButton, "Change", "swap");
+            row.Button(out changeStrategyButton, Texts.Change, "swap");
         }).Fill(124, 0, 16);
         driverName.Plain = true;
         changeStrategyButton.Clicked.Wire(OnStrategyButton);

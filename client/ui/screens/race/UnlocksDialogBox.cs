@@ -13,7 +13,7 @@ public class UnlocksDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
-        dialog.Title("New cards");
+        dialog.Title(Texts.NewCards);
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Content.Scroll(out _, list =>
@@ -34,9 +34,9 @@ public class UnlocksDialogBox : UIDialogBox
     public void Show(int series_id, int champ_class, bool inShowDataForWholeChampionship)
     {
         var (driverList, strategyList) = Unlocked(series_id, inShowDataForWholeChampionship ? null : champ_class);
-        Fill(driversObject, driversTitle, drivers, driverList.Count, "KRD_Frontend_10009016", "KRD_Frontend_10009017");
+        Fill(driversObject, driversTitle, drivers, driverList.Count, Texts.NewDriver, Texts.NewDrivers);
         for (var i = 0; i < Math.Min(drivers.Length, driverList.Count); i++) drivers[i].Setup(DriverFace.Of(driverList[i]));
-        Fill(strategiesObject, strategiesTitle, strategies, strategyList.Count, "KRD_Frontend_10008999", "KRD_Frontend_10009000");
+        Fill(strategiesObject, strategiesTitle, strategies, strategyList.Count, Texts.NewStrategy, Texts.NewStrategies);
         for (var i = 0; i < Math.Min(strategies.Length, strategyList.Count); i++) strategies[i].Setup(strategyList[i]);
         Open();
     }

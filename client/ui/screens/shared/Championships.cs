@@ -26,14 +26,15 @@ public class UIChampionship : UIElement
         classBackground.Class = (int)championship.Class;
         championshipName.Say(championship.Name);
         carCategory.Text = championship.CarType;
-        promotionLabel.Text = championship.Class == 0 ? "Promotion to the next tier" : $"Promotion to class {(char)('A' + (int)championship.Class - 1)}";
+        if (championship.Class == 0) promotionLabel.Say(Texts.PromotionNextTier);
+        else promotionLabel.Say(Texts.PromotionToClass, 0, $"{(char)('A' + (int)championship.Class - 1)}");
     }
 
     public void SetupPoints(int points, ChampionshipData championship)
     {
         var target = Math.Max(1, championship.PointsForPromotion);
         pointsSlider.Value = points / (float)target;
-        requiredPoints.Text = $"{points}<size=80%><color=#BFBAC6> / {target} pts</color></size>";
+        requiredPoints.Text = $"{points}<size=80%><color=#BFBAC6> / {target} {Localisation.Localise(Texts.PointsShort)}</color></size>";
     }
 }
 
@@ -51,7 +52,7 @@ public class UISeries : UIElement
 
     public void Setup(SeriesData series)
     {
-        seriesName.Text = $"Tier {series.ID + 1}";
-        seriesNumber.Text = $"{series.Championships.Count} championships";
+        seriesName.Say(Texts.Tier, series.ID + 1);
+        seriesNumber.Say(Texts.ChampionshipCount, series.Championships.Count);
     }
 }

@@ -8,8 +8,8 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     {
         sortOrder = 90;
         dialog.Sign("warning", Ink.Amber);
-        dialog.Title("No connection");
-        dialog.Body("The game goes on as soon as the connection is back.");
+        dialog.Title(Texts.NoConnectionTitle);
+        dialog.Body(Texts.ConnectionAwaited);
         dialog.Content.Put<WaitingLook>("Waiting", out _).Tall(40);
     });
 

@@ -41,13 +41,13 @@ public class ScoutingScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
-        screenName = "Scouting";
+        screenName = Texts.Scouting;
         navBarSettings = new() { showContinueButton = false };
-        page.Tab(out interestedToggle, "Interested", out interestedDriversCountLabel);
-        page.Tab(out allToggle, "All drivers", out allDriversCountLabel);
+        page.Tab(out interestedToggle, Texts.Interested, out interestedDriversCountLabel);
+        page.Tab(out allToggle, Texts.AllDrivers, out allDriversCountLabel);
         page.Heads(heads =>
         {
-            string[] names = ["Name", "Overall", "Quality", "Patience", "Status"];
+            string[] names = [Texts.Name, Texts.Overall, Texts.Quality, Texts.Patience, Texts.Status];
             tableSortToggles = new UIScoutingScreenTableSort[names.Length];
             for (var i = 0; i < names.Length; i++)
                 heads.Add(out tableSortToggles[i]).At(UIDriverSearchEntry.Columns[i], 0, 110, 32).Part<UIScoutingScreenTableSort>(out var sort).Label(out sort.label);
@@ -58,8 +58,8 @@ public class ScoutingScreen : UIScreen
         });
         page.List(out osaList);
         page.Detail(panel => panel.Add(out detail).Fill());
-        page.Second(out compareButton, "Compare");
-        page.Main(out talkButton, "Talk terms");
+        page.Second(out compareButton, Texts.Compare);
+        page.Main(out talkButton, Texts.TalkTerms);
     });
 
     public override void OnStart()
@@ -260,8 +260,8 @@ public class UIDriverSearchEntry : UIElement
             row.Segments(out patience, 4, true).At(Columns[3], 25, 60, 16);
             row.Box(status =>
             {
-                status.Small("Open to talks", Ink.Bone).Fill().As(out availableObject);
-                status.Small("Terms on the table", Ink.Bone).Fill().As(out inProgressObject);
+                status.Small(Texts.OpenToTalks, Ink.Bone).Fill().As(out availableObject);
+                status.Small(Texts.TermsOnTable, Ink.Bone).Fill().As(out inProgressObject);
                 status.Row(wait =>
                 {
                     wait.Icon("clock", 14, Ink.Faint);
@@ -297,7 +297,7 @@ public class UIDriverSearchEntry : UIElement
         availableObject.SetActive(card.racesToWait == 0 && card.dealPoint == 0);
         if (card.racesToWait == 0) return;
         StringVariableParser.intValue1 = card.racesToWait;
-        cooldownTimeRemaining.Text = Localisation.Localise("KRD_Frontend_10009018");
+        cooldownTimeRemaining.Text = Localisation.Localise(Texts.BackInRaces);
     }
 
     private void Show(DriverFace driver)
@@ -317,7 +317,7 @@ public class UIDriverSearchEntry : UIElement
     {
         unlocksAtObject.SetActive(locked);
         statusObject.SetActive(!locked);
-        if (locked) unlocksAt.Text = $"Tier {driver.UnlockSeries + 1} class {(char)('A' + (int)driver.UnlockClass)}";
+        if (locked) unlocksAt.Say(Texts.TierAndClass, driver.UnlockSeries + 1, $"{(char)('A' + (int)driver.UnlockClass)}");
     }
 
     public void OnButton()
@@ -353,7 +353,7 @@ public class UIScoutingDetail : UIElement
         }, 18).Pad(14, 0, 14, 0).On(Surface.Well).Along(64, 404, 24, 24).Drops();
         ui.Row(asks =>
         {
-            asks.Words("Asks about").Grow();
+            asks.Words(Texts.AsksAbout).Grow();
             asks.Name(out cost);
             asks.Name(out staff);
             asks.Name(out races);
@@ -368,6 +368,6 @@ public class UIScoutingDetail : UIElement
             (traitName.Text, traitText.Text, traitIcon.Name, traitIcon.Color) = (trait.Name, trait.Text, trait.Icon, trait.Colour);
         cost.Text = $"{UIConstants.CASH_ICON} {driver.SigningCost * 1000L:N0}";
         staff.Text = $"{UIConstants.STAFF_ICON} {2 + driver.GetQuality()}";
-        races.Text = "6 races";
+        races.Say(Texts.Races, 6);
     }
 }
