@@ -2,7 +2,8 @@
 /// Plays a script and keeps a picture of each step. One step per line:
 /// <c>open ScoutingScreen</c>, <c>click interestedToggle</c> or <c>click "Talk terms"</c>, <c>type "Corvane"</c>,
 /// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
-/// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>, <c>shot name</c>. # starts a remark.
+/// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
+/// <c>expect fits</c> (every text has room), <c>shot name</c>. # starts a remark.
 /// </summary>
 public sealed class Film(InterfaceRun run, string folder)
 {
@@ -47,6 +48,7 @@ public sealed class Film(InterfaceRun run, string folder)
                 return null;
             case "wait": world.Frames((int)MathF.Ceiling(float.Parse(rest) * 30)); return null;
             case "until": return world.Until(() => Holds(rest), Patience * 3) ? null : "did not happen";
+            case "expect" when rest == "fits": return ContactSheet.Complaints("").FirstOrDefault();
             case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
             case "shot": return null;
             default: return "no such step";

@@ -1,0 +1,53 @@
+using Engine;
+
+namespace Tests.Interface;
+
+public class DialogTests : InterfaceTest
+{
+    private static GenericConfirmationDialogBox Question => Dialogs.GetDialog<GenericConfirmationDialogBox>()!;
+
+    [Fact]
+    public void A_question_may_ask_the_next_one()
+    {
+        var answers = new List<string>();
+        Question.Show(null, "No", () =>
+        {
+            answers.Add("first");
+            Question.Show(null, "No", () => answers.Add("second"), "Yes", "Really?", "Sure?");
+        }, "Yes", "Sell the car?", "Sell?");
+        Dialogs.OnContinueButton();
+        Assert.True(Question.IsActive());
+        Dialogs.OnContinueButton();
+        Assert.Equal(["first", "second"], answers);
+        Assert.False(Question.IsActive());
+    }
+
+    [Fact]
+    public void Words_of_the_last_question_do_not_stay()
+    {
+        Question.Show(null, "No", () => { }, "Yes", "It is expensive.", "Buy?");
+        Question.Show(null, "No", () => { }, "Yes", "", null);
+        Assert.Equal(("", ""), (Question.title.Text, Question.text.Text));
+    }
+
+    [Fact]
+    public void The_screen_stays_hidden_until_the_last_dialog_closes()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        bool Seen() => Manager.currentScreen!.canvases.All(canvas => canvas.Enabled);
+        var unlocks = Dialogs.GetDialog<UnlocksDialogBox>()!;
+        (unlocks.hideScreenCanvases, Question.hideScreenCanvases) = (true, true);
+        SampleDialogs.Show(typeof(UnlocksDialogBox));
+        Question.Show(null, "No", () => { }, "Yes", "", "Sure?");
+        Question.Show(null, "No", () => { }, "Yes", "", "Quite sure?");
+        Assert.Equal(2, Dialogs.openDialogs.Count);
+        Assert.False(Seen());
+
+        Dialogs.OnBackButton();
+        Assert.Same(unlocks, Assert.Single(Dialogs.openDialogs));
+        Assert.False(Seen());
+        unlocks.Hide();
+        Assert.True(Seen());
+        Assert.Empty(Dialogs.openDialogs);
+    }
+}

@@ -1,0 +1,40 @@
+using Engine;
+
+namespace Tests.Interface;
+
+/// <summary>The interface with sample data, without a window. Tests step through its frames.</summary>
+[Collection("Interface")]
+public abstract class InterfaceTest : IDisposable
+{
+    protected readonly InterfaceRun Run = new(language: "English");
+    protected readonly List<LogLine> Lines = [];
+
+    protected InterfaceTest() => Log.Received += Lines.Add;
+
+    protected static UIManager Manager => UIManager.instance;
+    protected static UIDialogBoxManager Dialogs => Manager.dialogBoxManager;
+
+    protected void Seconds(float seconds) => Run.World.Frames((int)MathF.Round(seconds * 30));
+    protected bool Until(Func<bool> done) => Run.World.Until(done, 300);
+
+    protected void Go(UIScreenType screen)
+    {
+        Manager.ChangeScreen(screen);
+        Assert.True(Until(() => Manager.currentScreen?.screenType == screen && !Manager.isChangingScreen));
+    }
+
+    /// <summary>A component on a page of its own.</summary>
+    protected static T Put<T>() where T : UIElement, new()
+    {
+        var canvas = new Node("Test");
+        canvas.Add<Canvas>();
+        new Ui(canvas).Add(out T element);
+        return element;
+    }
+
+    public void Dispose()
+    {
+        Run.Dispose();
+        GC.SuppressFinalize(this);
+    }
+}

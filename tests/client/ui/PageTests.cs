@@ -1,0 +1,26 @@
+using Engine;
+using VLTShared;
+
+namespace Tests.Interface;
+
+public class PageTests : InterfaceTest
+{
+    [Theory]
+    [InlineData(1280, 720, "English")]
+    [InlineData(1280, 720, "German")]
+    [InlineData(2340, 1080, "Russian")]
+    public void Every_page_is_complete_and_its_texts_fit(int width, int height, string language)
+    {
+        Run.Dispose();
+        using var run = new InterfaceRun(width, height, language);
+        Assert.Empty(ContactSheet.Open(run).SelectMany(page => page.Complaints));
+    }
+
+    [Fact]
+    public void A_player_finds_the_way_by_clicks()
+    {
+        var folder = Directory.CreateTempSubdirectory("film");
+        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "client", "ui", "ways.film")));
+        folder.Delete(recursive: true);
+    }
+}

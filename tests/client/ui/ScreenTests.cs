@@ -1,0 +1,77 @@
+using Engine;
+
+namespace Tests.Interface;
+
+public class ScreenTests : InterfaceTest
+{
+    [Fact]
+    public void Seven_screens_load_with_the_front_end()
+    {
+        var before = Manager.screens.Count;
+        var done = false;
+        Manager.LoadScreenSet(UIScreenSet.Type.Frontend, () => done = true);
+        Assert.True(Until(() => done));
+        Assert.Equal(7, Manager.screens.Count - before);
+        Assert.Equal(1, Manager.GetLoadingProgressNormalised01());
+        Assert.False(Manager.isLoadingScreens);
+    }
+
+    [Fact]
+    public void Back_and_forward_retrace_the_way()
+    {
+        Go(UIScreenType.HomeScreen);
+        Go(UIScreenType.ScoutingScreen);
+        Go(UIScreenType.GarageScreen);
+        Assert.Equal((2, 0), (Manager.backStackLength, Manager.forwardStackLength));
+
+        Manager.OnBackButton();
+        Assert.True(Until(() => Manager.currentScreen is ScoutingScreen));
+        Assert.Equal((1, 1), (Manager.backStackLength, Manager.forwardStackLength));
+        Assert.Equal("GarageScreen", Manager.previousScreenName);
+
+        Manager.OnForwardButton();
+        Assert.True(Until(() => Manager.currentScreen is GarageScreen));
+        Assert.Equal((2, 0), (Manager.backStackLength, Manager.forwardStackLength));
+    }
+
+    [Fact]
+    public void A_change_waits_for_the_first_half_of_a_fade()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        Go(UIScreenType.GarageScreen);
+        Go(UIScreenType.HomeScreen);
+        Manager.ChangeScreenFull(UIScreenType.ScoutingScreen, UIManager.ScreenTransition.Fade, 1);
+        Seconds(.3f);
+        Manager.ChangeScreen(UIScreenType.GarageScreen);
+        Assert.Contains(Lines, line => line.Text.Contains("during screen Fade"));
+        Seconds(.4f);
+        Assert.IsType<ScoutingScreen>(Manager.currentScreen);
+        Manager.ChangeScreen(UIScreenType.GarageScreen);
+        Assert.True(Until(() => Manager.currentScreen is GarageScreen));
+    }
+
+    [Fact]
+    public void A_screen_that_does_not_exist_leaves_everything_as_it_was()
+    {
+        Go(UIScreenType.HomeScreen);
+        var touched = false;
+        Manager.ChangeScreen(UIScreenType.None, () => touched = true);
+        Manager.ChangeScreen((UIScreenType)9999, () => touched = true);
+        Seconds(2);
+        Assert.False(touched);
+        Assert.False(Manager.isChangingScreen);
+        Assert.Equal("HomeScreen", Manager.currentScreenName);
+        Go(UIScreenType.ScoutingScreen);
+    }
+
+    [Fact]
+    public void A_wipe_ends_on_the_new_screen()
+    {
+        Go(UIScreenType.HomeScreen);
+        foreach (var screen in new[] { UIScreenType.ScoutingScreen, UIScreenType.GarageScreen, UIScreenType.HomeScreen })
+        {
+            Manager.ChangeScreenFull(screen, UIManager.ScreenTransition.Wipe, 1);
+            Assert.True(Until(() => Manager.currentScreen?.screenType == screen && !Manager.isScreenFadeActive));
+        }
+    }
+}

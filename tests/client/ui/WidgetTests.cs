@@ -1,0 +1,123 @@
+using Career;
+using Engine;
+
+namespace Tests.Interface;
+
+public class WidgetTests : InterfaceTest
+{
+    private static UITopBar Bar => Manager.navigationBars.GetTopBar(Manager.navigationBars.GetActiveTopBar())!;
+
+    [Fact]
+    public void A_payout_counts_the_wallet_up_and_then_calls_back()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var pop = Put<UICurrencyPopWidget>();
+        var tokens = Bar.GetFinanceWidget(CurrencyType.Tokens)!;
+        var paid = false;
+        pop.Setup(CurrencyType.Tokens, 500);
+        pop.PopParticles(() => paid = true);
+        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
+        Assert.False(paid);
+        Assert.True(Until(() => tokens.IsAnimating()));
+        Seconds(.6f);
+        Assert.False(paid);
+        Assert.True(Until(() => paid && !tokens.IsAnimating()));
+        Assert.Contains("840", tokens.Node.Below<Label>().Select(label => label.VisibleText));
+    }
+
+    [Fact]
+    public void A_payout_calls_back_when_nothing_flies_or_its_dialog_closes()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var (pop, calls) = (Put<UICurrencyPopWidget>(), 0);
+        pop.Setup(CurrencyType.ResearchPoints, 3);
+        pop.PopParticles(() => calls++);
+        Assert.True(Until(() => calls == 1));
+        pop.Setup(CurrencyType.Money, 40);
+        pop.PopParticles(() => calls++);
+        pop.Node.SetActive(false);
+        Assert.Equal(2, calls);
+    }
+
+    [Theory]
+    [InlineData(200, false)]
+    [InlineData(201, true)]
+    public void Other_players_count_once_they_are_many(int online, bool shown)
+    {
+        UIGame.Current.PlayersOnline = online;
+        Bar.Setup(new NavigationBarSettings { showPlayersOnline = true });
+        Assert.Equal(shown, Bar.playersOnlineObject.ActiveSelf);
+    }
+
+    [Fact]
+    public void The_countdown_to_a_race_shows_minutes_and_seconds()
+    {
+        UIGame.Current.TimeToRace = new TimeSpan(1, 5, 3);
+        Bar.ShowRaceCountdown();
+        Assert.Equal("05:03", Bar.raceCountdown.Text);
+    }
+
+    [Theory]
+    [InlineData(0, "100")]
+    [InlineData(UIFrontendStatBar.Performance, "120")]
+    public void Only_performance_may_pass_the_end_of_its_bar(int stat, string text)
+    {
+        var bar = Put<UIFrontendStatBar>();
+        bar.Setup(120, 0, 100, false, stat);
+        Seconds(1.5f);
+        Assert.Equal(text, bar.statValue.Text);
+    }
+
+    [Fact]
+    public void A_choice_stops_at_its_ends_or_goes_round()
+    {
+        var choice = Put<UIArrowSelection>();
+        var changes = 0;
+        choice.Setup([1, 2, 3], () => changes++, ["one", "two", "three"]);
+        Assert.False(choice.decrementButton.Interactable);
+        choice.IncrementValue();
+        choice.IncrementValue();
+        Assert.Equal((3, 2, false), (choice.GetValue<int>(), changes, choice.incrementButton.Interactable));
+
+        choice.isListCyclic = true;
+        choice.Setup([1, 2, 3], () => changes++, ["one", "two", "three"]);
+        choice.DecrementValue();
+        Assert.Equal("three", choice.displayText[0].Text);
+    }
+
+    [Fact]
+    public void A_portrait_code_keeps_its_person_and_unknown_colours_change_nothing()
+    {
+        foreach (var look in Samples.Faces) Assert.Equal(look, PortraitCode.Read(PortraitCode.Write(look, 3)));
+
+        var body = Put<UICharacterPortraitBody>();
+        var code = PortraitCode.Write(Samples.Faces[0], 3);
+        body.SetDriverPortrait(code, false);
+        var before = body.driverBody.bodyBase.color;
+        code[(int)PortraitFeature.TeamColour] = 250;
+        body.SetDriverPortrait(code, false);
+        Assert.Equal(before, body.driverBody.bodyBase.color);
+    }
+
+    [Fact]
+    public void Names_of_other_players_are_never_read_as_markup()
+    {
+        LeaderboardPanel.Rows = _ => [new LeaderboardRow(0, "<size=99>", default, 10, false)];
+        Go(UIScreenType.LeaderboardScreen);
+        Assert.Contains("<size=99>", Manager.currentScreen!.Node.Below<Label>().Select(label => label.VisibleText));
+    }
+
+    [Fact]
+    public void A_long_list_keeps_few_rows_and_rests()
+    {
+        Go(UIScreenType.ScoutingScreen);
+        var screen = (ScoutingScreen)Manager.currentScreen!;
+        screen.allToggle.On = true;
+        Seconds(1);
+        Assert.InRange(screen.Node.Below<UIDriverSearchEntry>().Count(), 7, 20);
+
+        var before = GC.GetAllocatedBytesForCurrentThread();
+        Run.World.Frames(100);
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 20_000);
+    }
+}
