@@ -137,7 +137,10 @@ public partial class Fuel
     {
         var raceLeft = SimMathf.Clamp01(1 - mVehicle.pathController.GetRaceDistanceTraveled01());
         var level = GetNormalisedFuelLevel();
-        var margin = mIsRefuellingAllowed && raceLeft < 0.2f ? level - raceLeft : GetTargetFuelLapDelta(1);
+        // Towards the end the tank is held against the rest of the race, both as shares of it: a small tank holds less.
+        var margin = mIsRefuellingAllowed && raceLeft < 0.2f
+            ? level * mSession.raceRules.GetFuelTankSize01() - raceLeft
+            : GetTargetFuelLapDelta(1);
 
         var raceDistance = GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles) * mSession.lapCount;
         if (raceLeft < 0.1f && mFuelLapDistance > raceLeft * raceDistance + 1000 ||

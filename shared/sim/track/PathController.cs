@@ -112,7 +112,9 @@ public partial class PathController
     }
 
     private readonly Path[] mPath = new Path[(int)PathType.Count];
-    private readonly List<int> mGateIDsPassedWhileOffTrack = new(32);
+
+    /// <summary>The track gate that a car in the pit lane has to pass next; each counts once, beside the track or on it.</summary>
+    private int _nextGateOffTrack = -1;
     private Vehicle mVehicle = null!;
     private RacingVehicle? _car;
     private RaceManager _race = null!;
@@ -144,7 +146,8 @@ public partial class PathController
     /// <summary>Puts the car on another path, or finds its place on the same one anew.</summary>
     public void SetCurrentPath(PathType type)
     {
-        if (mCurrentPathTypeInt == (int)PathType.Track) mGateIDsPassedWhileOffTrack.Clear();
+        if (mCurrentPathTypeInt == (int)PathType.Track && type != PathType.Track)
+            _nextGateOffTrack = mPath[(int)PathType.Track].nextGateId;
 
         mCurrentPathType = type;
         mCurrentPathTypeInt = (int)type;
@@ -154,6 +157,17 @@ public partial class PathController
         {
             path.previousGateId = path.data.gateCount - 2;
             path.nextGateId = path.data.gateCount - 1;
+        }
+        if (type == PathType.Track && _nextGateOffTrack >= 0)
+        {
+            // Back from the pits the car goes on with the gate that it has not passed yet.
+            const int closeBy = 3;
+            if (Math.Abs(GatesUntil(path.nextGateId)) <= closeBy)
+            {
+                path.nextGateId = _nextGateOffTrack;
+                path.previousGateId = PathUtility.WrapIndex(_nextGateOffTrack - 1, path.data.gateCount);
+            }
+            _nextGateOffTrack = -1;
         }
 
         if (path.data.gates[path.nextGateId].gateType == PathData.GateType.BrakingZone)
@@ -357,14 +371,21 @@ public partial class PathController
         var next = track.nextGateId;
         if (next == before) return;
 
-        for (var gate = _race.circuitScene.pitlaneEntryTrackPathID; gate != next; gate = FindNextGate(track, gate))
+        for (var gates = GatesUntil(next); gates > 0; gates--)
         {
-            if (mGateIDsPassedWhileOffTrack.Contains(gate)) continue;
-            track.nextGateId = gate;
+            track.nextGateId = _nextGateOffTrack;
+            _nextGateOffTrack = FindNextGate(track, _nextGateOffTrack);
             OnTrackGatePassed(track);
-            mGateIDsPassedWhileOffTrack.Add(gate);
         }
         track.nextGateId = next;
+    }
+
+    /// <summary>From the next gate beside the pit lane to another, the shorter way; negative when it lies behind.</summary>
+    private int GatesUntil(int gate)
+    {
+        var count = mPath[(int)PathType.Track].data.gateCount;
+        var ahead = (gate - _nextGateOffTrack + count) % count;
+        return ahead > count / 2 ? ahead - count : ahead;
     }
 
     private void OnGatePassed(Path path)

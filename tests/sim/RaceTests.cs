@@ -1,0 +1,87 @@
+using VLTShared;
+using PathType = VLTShared.PathController.PathType;
+
+namespace Tests;
+
+public class RaceTests
+{
+    [Fact]
+    public void A_seed_gives_the_same_race_on_any_thread()
+    {
+        var races = new string[4];
+        Parallel.For(0, races.Length, i =>
+        {
+            var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Guildford) { Laps = 5 }, new FieldOfTeams(), seed: i / 2);
+            race.RunToEnd();
+            races[i] = string.Join(' ', race.Session.standings.Select(car => $"{car.id}:{car.timer.sessionTime:R}"));
+        });
+        Assert.Equal(races[0], races[1]);
+        Assert.Equal(races[2], races[3]);
+        Assert.NotEqual(races[0], races[2]);
+    }
+
+    [Theory]
+    [InlineData("Standard", 0)]
+    [InlineData("Refuelling", 6)]
+    [InlineData("Elimination", -1)]
+    [InlineData("TwoTeams", 3)]
+    [InlineData("Electric", 4)]
+    public void Every_race_ends_by_itself_with_twenty_places(string rules, int weather)
+    {
+        var race = new HeadlessRace(
+            new RaceSetup(Circuit.ECircuit.Monaco) { RuleSet = rules, WeatherCurve = weather }, new FieldOfTeams(), seed: 7);
+        race.RunToEnd();
+        var places = race.BuildResults().Results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
+        Assert.Equal(Enumerable.Range(1, 20), places);
+        Assert.Empty(race.Complaints);
+    }
+
+    [Fact]
+    public void A_stop_leads_through_the_pit_lane_at_its_speed_and_costs_what_stops_cost()
+    {
+        using var race = new TestRace(players: 1);
+        var car = race.Car(0);
+        race.Race.StepSingly();
+        race.RunUntil(() => car.timer.lap == 1);
+        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+
+        var way = new List<PathType>();
+        var fastestInLane = 0f;
+        race.RunUntil(() =>
+        {
+            var path = car.pathController.currentPathType;
+            if (way.Count == 0 || way[^1] != path) way.Add(path);
+            if (path == PathType.Pitlane) fastestInLane = Math.Max(fastestInLane, car.speed);
+            return car.timer.stops == 1;
+        });
+
+        Assert.Equal(
+            [PathType.Track, PathType.PitlaneEntry, PathType.Pitlane, PathType.PitboxEntry, PathType.PitboxExit, PathType.Pitlane,
+                PathType.PitlaneExit, PathType.Track], way);
+        Assert.InRange(fastestInLane, 20, race.Session.raceRules.pitlaneSpeed + 1);
+        Assert.InRange(car.timer.pitstopData[0].pitlaneTime, 12, 35);
+    }
+
+    [Fact]
+    public void Every_gate_counts_once_also_for_cars_that_came_through_the_pits()
+    {
+        using var race = new TestRace();
+        race.RunUntil(() => race.Cars.ToArray().Count(car => car.timer.stops > 0) > 15);
+        var gates = race.Session.circuit.GetTrackPath().data.gateCount;
+        foreach (var car in race.Cars)
+        {
+            if (car.pathController.currentPathType != PathType.Track || car.behaviourManager.isOutOfRace) continue;
+            Assert.Equal(car.timer.lap * gates + car.pathController.GetPreviousGate()!.id, car.timer.sessionDistanceTraveled);
+        }
+    }
+
+    [Fact]
+    public void The_field_drives_on_without_new_memory()
+    {
+        using var race = new TestRace();
+        race.RunUntil(() => race.Car(0).timer.lap == 1 && race.Car(0).pathController.GetPreviousGate()!.id > 60);
+        var before = GC.GetAllocatedBytesForCurrentThread();
+        for (var frame = 0; frame < 100; frame++) race.Race.RunFrame();
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 4096);
+    }
+}
