@@ -3,7 +3,7 @@ public static class SampleDialogs
 {
     public static void Show(Type type)
     {
-        var dialog = UIManager.instance.dialogBoxManager.TryLoadDialogBox(type)!;
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog(type)!;
         switch (dialog)
         {
             case GenericConfirmationDialogBox question:
