@@ -37,6 +37,19 @@ public sealed partial class Ui
         return placed.Size(size, size);
     }
 
+    /// <summary>An order to a driver: its sign over its name, 64 by 96.</summary>
+    public Placed Order(out Button button, string text, string icon, ButtonKind kind = ButtonKind.Normal)
+    {
+        var placed = Put("Order", out button);
+        var face = placed.Node.Add<ButtonFace>();
+        face.Kind = kind;
+        var ink = kind == ButtonKind.Main ? Theme.OnAmber : Theme.Bone;
+        var inside = new Ui(placed.Node);
+        inside.Icon(out var sign, icon, 24).Along(24, 24, 0, 0).Write(face, sign, ink);
+        inside.Text(out var label, text, Cut.NameS, align: Align.Centre).AlongFoot(18, 24, 2, 2).Write(face, label, ink).Shrinks(12);
+        return placed.Size(64, 96);
+    }
+
     /// <summary>Buys something: what it does at the left, what it costs ("Price") at the right.</summary>
     public Placed Pay(out Button button, string text = "", bool main = false)
     {

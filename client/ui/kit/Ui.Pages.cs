@@ -158,9 +158,38 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(besideLead ? 552 : 24, 140, 0, 24);
         var content = view.Content;
-        content.Get<HorizontalGroup>()!.PaddingRight = 24;
-        new Ui(content).Grid(inside, 224, 270, gap: 16).As(out _);
+        content.Get<HorizontalGroup>()!.Enabled = false;
+        content.Add<TwoRows>();
+        inside(new(content));
         return area;
+    }
+}
+
+/// <summary>Shares its children out over two rows of equal height, the first half above.</summary>
+public sealed class TwoRows : Component
+{
+    public float Width { get; set; } = 224;
+    public float Gap { get; set; } = 16;
+
+    protected override void OnActivate() => Place();
+    protected override void OnLateFrame() => Place();
+
+    private void Place()
+    {
+        var height = (Node.Parent!.Rect.Height - Gap) / 2;
+        var count = 0;
+        foreach (var child in Node.Children) count += child.ActiveSelf ? 1 : 0;
+        var (columns, at) = ((count + 1) / 2, 0);
+        foreach (var child in Node.Children)
+        {
+            if (!child.ActiveSelf) continue;
+            var (x, y) = (at % columns * (Width + Gap), at / columns * (height + Gap));
+            var place = child.Rect.PlaceInParent;
+            if (place.Left != x || place.Top != y || place.Height != height) child.Rect.TopLeft(x, y, Width, height);
+            at++;
+        }
+        var wide = columns * (Width + Gap) - Gap + 24;
+        if (Node.Rect.Width != wide) Node.Rect.Width = wide;
     }
 }
 
@@ -255,6 +284,19 @@ public sealed class ResultPage(Ui ui) : Page(ui)
     }
 
     public Placed Head(Action<Ui> inside) => Ui.Row(inside, 12, name: "Head").At(24, 24, 500, 24);
+
+    /// <summary>Who has done it, between the numeral and the drivers.</summary>
+    public Placed Team(LogoLook logo, string name, string text) => Ui.Row(row =>
+    {
+        row.Put<LogoSign>("Logo", out var sign).Size(52, 52);
+        sign.Look = logo;
+        row.Column(words =>
+        {
+            words.Title(out var title, name);
+            title.Plain = true;
+            words.Words(text);
+        }, 0).Grow();
+    }, 16).Foot(36, 348, 484, 64);
 
     /// <summary>Two strips of 92 for the drivers.</summary>
     public Placed Drivers(Action<Ui> inside) => Ui.Column(inside, 8, Align.End, name: "Drivers").Foot(24, 116, 496, 192);
@@ -451,7 +493,7 @@ public sealed class ResultSky : StillPicture
     {
         var horizon = box.Height * SkyArt.Evening.Bright.Horizon;
         var sky = new SkiaSharp.SKRect(0, 0, box.Width, horizon);
-        SkyArt.Rays(canvas, sky, new(264, horizon), Theme.SunCore.Alpha(.14f), 26);
+        SkyArt.Rays(canvas, sky, new(264, horizon), Theme.SunCore.Alpha(.085f), 26);
         var random = new Random(5);
         SkiaSharp.SKColor[] colours = [Team.Primary, Team.Tertiary, Team.Secondary.Alpha(.6f), Theme.Amber];
         for (var i = 0; i < 70; i++)

@@ -71,8 +71,36 @@ public sealed partial class Ui
     public Placed Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
 }
 
+/// <summary>Sets a line smaller when it is too long for its place, down to a limit.</summary>
+public sealed class ShrinkingText : Component
+{
+    private Label _label = null!;
+    private TextStyle _style;
+    private string _text = "";
+    private float _width;
+
+    public float Smallest { get; set; } = 16;
+
+    protected override void OnCreate()
+    {
+        _label = Get<Label>()!;
+        _style = _label.Style;
+    }
+
+    protected override void OnLateFrame()
+    {
+        if (_text == _label.Text && _width == _label.Node.Rect.Width) return;
+        (_text, _width) = (_label.Text, _label.Node.Rect.Width);
+        _label.Style = _style;
+        for (var size = _style.Size; _label.Truncated && size > Smallest;) _label.Style = _style with { Size = size -= 4 };
+    }
+}
+
 public static class LabelExtensions
 {
+    /// <summary>For names and titles of any length.</summary>
+    public static Placed Shrinks(this Placed placed, float smallest) => placed.With<ShrinkingText>(text => text.Smallest = smallest);
+
     /// <summary>Shows a text of the game by its key; words that are no key stand as they are.</summary>
     public static void Say(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);
 

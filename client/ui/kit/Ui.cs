@@ -242,7 +242,12 @@ public readonly struct Placed(Node node)
     }
 
     public Placed With<T>(out T component) where T : Component, new() { component = Node.GetOrAdd<T>(); return this; }
-    public Placed With<T>(Action<T>? set = null) where T : Component, new() { set?.Invoke(Node.GetOrAdd<T>()); return this; }
+    public Placed With<T>(Action<T>? set = null) where T : Component, new()
+    {
+        var component = Node.GetOrAdd<T>();
+        set?.Invoke(component);
+        return this;
+    }
 }
 
 /// <summary>A component that lays itself out when it is made: screens, dialogs, widgets, rows and cards.</summary>

@@ -32,7 +32,7 @@ public class UIFrontendStatBar : UIElement
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        column.Spacing = 5;
+        (column.Spacing, column.Along) = (5, Align.Centre);
         ui.Row(row =>
         {
             if (Icon.Length > 0) row.Icon(Icon, 18, Ink.Faint);

@@ -51,7 +51,7 @@ public static class OutlineArt
         canvas.Translate(box.MidX - 100 * scale, box.MidY - 70 * scale);
         canvas.Scale(scale);
         // Lines keep their weight on small pictures, so that a circuit in a list reads as well as the large one.
-        var weight = next ? .33f + 1.08f * scale : Math.Clamp(.92f / scale, .8f, 1.8f);
+        var weight = next ? Math.Min(.33f + 1.08f * scale, 2.4f / scale) : Math.Clamp(.92f / scale, .8f, 1.8f);
         if (next) canvas.Stroke(outline.Line, Theme.Bone.Alpha(.22f), 12 * weight);
         canvas.Stroke(outline.Line, Theme.Ink0.Alpha(locked ? .3f : .6f), 9 * weight);
         canvas.Stroke(outline.Line, locked ? Theme.Bone3 : Theme.Bone, 5 * weight);

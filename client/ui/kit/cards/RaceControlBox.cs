@@ -16,13 +16,24 @@ public sealed class RaceControlBox : UIElement
         field.Painter = Paint;
         ui.Box(sign => sign.Icon(out icon, "flag", 22).Middle(22, 22)).AlongLeft(52);
         icon.Color = Theme.OnCaution;
-        ui.Row(row =>
-        {
-            row.Name(out title);
-            row.Small(out text).Grow();
-        }, 12).Fill(64, 0, 12);
+        ui.Name(out title).Fill(64, 0, 12);
+        ui.Small(out text).Fill(64, 0, 12);
         ui.Bar(out timeLeft, 3).AlongFoot(3, 0, 52);
         timeLeft.SetActive(false);
+    }
+
+    /// <summary>One line, or two where the box is high enough.</summary>
+    private void Place()
+    {
+        var (title, text, left) = (this.title.Node.Rect, this.text.Node.Rect, 64f);
+        if (Node.Rect.Height < 50)
+        {
+            title.Fill(left, 0, 12);
+            text.Fill(left + this.title.PreferredWidth + 12, 0, 12);
+            return;
+        }
+        title.AlongTop(22, 8, left, 12);
+        text.AlongTop(18, 30, left, 12);
     }
 
     private void Paint(SKCanvas canvas, SKRect rect)
@@ -52,6 +63,6 @@ public sealed class RaceControlBox : UIElement
         (_colour, _striped, icon.Name) = (colour, striped, sign);
         title.Say(what);
         text.Say(meaning);
-        Node.Rect.Fade = 1;
+        Place();
     }
 }

@@ -19,7 +19,7 @@ public sealed class PrizePicture : StillPicture
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
-        PictureArt.Ground(canvas, box, Theme.Mix(Theme.Ink2, Colour, .16f), Theme.Mix(Theme.Ink2, Colour, .4f), Colour);
+        PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
         canvas.Translate(box.MidX, box.Height * .66f);
         canvas.Scale(Math.Min(box.Width / 224, box.Height / 154));
         PictureArt.Floor(canvas, Icon == "cash" ? 60 * (.8f + Amount * .2f) : 56);

@@ -92,11 +92,16 @@ public sealed class ButtonFace : ControlFace
         switch (Kind)
         {
             case ButtonKind.Main:
+                var amber = Blend(state, Theme.AmberTop, Theme.AmberFoot, Theme.AmberHoverTop, Theme.AmberHoverFoot, Theme.AmberPressTop, Theme.AmberPressFoot);
+                if (rect.Height > rect.Width)
+                {
+                    Box(canvas, rect, solid, amber);
+                    break;
+                }
                 using (var shape = Shapes.Forward(rect))
                 {
                     if (solid > 0) Shadow.Raised.Draw(canvas, new SKRect(rect.Left, rect.Top, rect.Right - rect.Height * Theme.Lean * .6f, rect.Bottom));
-                    var (top, foot) = Blend(state, Theme.AmberTop, Theme.AmberFoot, Theme.AmberHoverTop, Theme.AmberHoverFoot, Theme.AmberPressTop, Theme.AmberPressFoot);
-                    canvas.Fill(shape, Shapes.Down(rect, top, foot));
+                    canvas.Fill(shape, Shapes.Down(rect, amber.Item1, amber.Item2));
                 }
                 break;
             case ButtonKind.Normal: Box(canvas, rect, solid, Blend(state, RestTop, RestFoot, HoverTop, HoverFoot, PressTop, PressFoot)); break;

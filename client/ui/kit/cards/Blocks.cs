@@ -1,0 +1,262 @@
+using SkiaSharp;
+
+/// <summary>A line with a sign: what it is, a sentence about it, and at its end a time or where it leads.</summary>
+public sealed class InfoRow : UIElement
+{
+    public Icon icon, clock, arrow;
+    public Label name, text, time;
+    public Button button;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 60;
+        ui.Press(out button, press => press.Row(row =>
+        {
+            row.Icon(out icon, "", 26);
+            row.Space(10);
+            row.Column(words =>
+            {
+                words.Name(out name);
+                words.Small(out text);
+            }, -2).Grow();
+            row.Icon(out clock, "clock", 14, Ink.Soft);
+            row.Text(out time, "", Cut.NameS, Ink.Soft);
+            row.Icon(out arrow, "forward", 14, Ink.Soft);
+        }, 6).Fill()).Fill();
+    }
+
+    public void Setup(string sign, SKColor colour, string what, string about, string left = "", Action? opens = null)
+    {
+        (icon.Name, icon.Color) = (sign, colour);
+        name.Say(what);
+        text.Say(about);
+        time.Text = left;
+        clock.SetActive(left.Length > 0);
+        arrow.SetActive(opens != null && left.Length == 0);
+        button.Interactable = opens != null;
+        button.Clicked.RemoveAll();
+        if (opens != null) button.Clicked.Add(opens);
+    }
+
+    /// <summary>Runs towards a start: large and leaning, without a sign.</summary>
+    public void ShowClock(string left)
+    {
+        (time.Style, time.Color, time.Text) = (Cut.LiveM, Theme.Bone, left);
+        clock.SetActive(false);
+        arrow.SetActive(false);
+    }
+}
+
+/// <summary>An entry to a part of the game, 120 high.</summary>
+public sealed class Tile : UIElement
+{
+    private static readonly SKColor Foot = Theme.Ink2;
+
+    public Button button;
+    public Label name, text;
+    public Icon icon;
+    public Badge badge;
+
+    /// <summary>Room for a picture in place of the sign.</summary>
+    public Node picture;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(140, 120);
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Tile;
+        ui.Press(out button, tile =>
+        {
+            tile.Box(name: "Picture").Fill().As(out picture);
+            tile.Put<Graphic>("Fade", out var fade).AlongFoot(64);
+            fade.CatchesTouches = false;
+            fade.Painter = static (canvas, rect) => 
+            {
+                var middle = rect.Top + 32;
+                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, middle), Shapes.Down(new SKRect(0, rect.Top, 1, middle), Foot.Alpha(0), Foot));
+                canvas.Fill(new SKRect(rect.Left, middle, rect.Right, rect.Bottom - 6), Foot);
+                canvas.Fill(new SKRect(rect.Left, middle, rect.Right, rect.Bottom), Foot, Theme.PanelCorner);
+            };
+            tile.Icon(out icon, "", 44).At(14, 12, 44, 44);
+            tile.Name(out name).AlongFoot(22, 28, 14, 8);
+            tile.Small(out text).AlongFoot(18, 10, 14, 8);
+        }).Fill();
+        ui.Badge(out badge).Right(-6, -8, 28, 28);
+    }
+
+    public void Setup(string sign, SKColor colour, string what, string about, int count = 0)
+    {
+        (icon.Name, icon.Color) = (sign, colour);
+        name.Say(what);
+        text.Say(about);
+        badge.Count = count;
+        badge.SetActive(count > 0);
+    }
+}
+
+/// <summary>Something for sale, 224 by 270.</summary>
+public sealed class ShopCard : UIElement
+{
+    public PrizePicture picture;
+    public Label title, text, saving, price;
+    public Node savingObject;
+    public Button button;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(224, 270);
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
+        ui.Plate(out saving).Fit(true, false).At(8, 10, 80, 24).As(out savingObject);
+        ui.Name(out title).AlongFoot(22, 82, 16, 12);
+        ui.Small(out text).AlongFoot(18, 64, 16, 12);
+        ui.Pay(out button).AlongFoot(44, 12, 12, 12).Part(out price, "Price");
+    }
+
+    public void Setup(string name, string about, string cost, string? less = null)
+    {
+        title.Say(name);
+        text.Say(about);
+        price.Say(cost);
+        savingObject.SetActive(less != null);
+        saving.Say(less ?? "");
+    }
+}
+
+/// <summary>A thing to choose from the strip below the cars, 148 by 176: its tyre, name, and how fast it is.</summary>
+public sealed class TyreCard : UIElement
+{
+    public Toggle toggle;
+    public TyreSign wheel;
+    public Label name, text, recommended;
+    public Segments speed;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(148, 176);
+        ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
+        {
+            card.Put("Wheel", out wheel).Along(80, 14, 0, 0);
+            wheel.Wheel = true;
+            card.Text(out name, "", Cut.NameM, align: Align.Centre).Along(22, 100, 4, 4);
+            card.Text(out text, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 122, 4, 4);
+            card.Text(out recommended, Texts.Recommended, Cut.NameS, Ink.Good, Align.Centre).Along(18, 146, 4, 4);
+            card.Box(foot => foot.Segments(out speed, 7).Middle(84, 7)).AlongFoot(36);
+        }).Fill().With<StandsOut>();
+    }
+
+    public void Setup(int compound, string what, string about, int fast, bool best)
+    {
+        wheel.Compound = compound;
+        name.Say(what);
+        text.Say(about);
+        (speed.Filled, speed.Color) = (fast, Theme.Tyres[compound]);
+        speed.SetActive(!best);
+        recommended.SetActive(best);
+    }
+}
+
+/// <summary>On a choice: the chosen one stands 8 higher than the others.</summary>
+public sealed class StandsOut : Component
+{
+    private Control _control = null!;
+
+    protected override void OnCreate() => _control = Get<Control>()!;
+
+    protected override void OnLateFrame()
+    {
+        var up = new System.Numerics.Vector2(0, _control.Look.On * 8);
+        if (Node.Rect.Shift != up) Node.Rect.Shift = up;
+    }
+}
+
+/// <summary>What a driver brings home: head, level and its bar, place. 92 high.</summary>
+public sealed class DriverResultRow : UIElement
+{
+    public HeadPicture head;
+    public Label name, level, gained, place;
+    public Bar bar;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 92;
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Head", out head).AlongLeft(108);
+        head.Corner = Theme.PanelCorner;
+        ui.Heading(out name).At(124, 16, 250, 26);
+        ui.Text(out level, "", Cut.Small).At(124, 46, 120, 18);
+        ui.Text(out gained, "", Cut.NameS, align: Align.End).At(256, 46, 120, 18);
+        ui.Bar(out bar).At(124, 70, 252, 7);
+        bar.JustGained = true;
+        ui.Text(out place, "", Cut.Clock, align: Align.End).Right(18, 26, 110, 40);
+        name.Plain = true;
+    }
+
+    /// <param name="filled">The level's bar as it is now, 0 to 1; <paramref name="gain"/> of it is new.</param>
+    public void Setup(DriverFace driver, SKColor team, int position, int xp, float filled, float gain)
+    {
+        (head.Look, head.Team) = (driver.Portrait, team);
+        name.Text = driver.Last;
+        level.Say(Texts.Level, driver.Level);
+        gained.Say(Texts.XpGained, xp);
+        (bar.Value, bar.Change) = (filled, gain);
+        place.Text = GameUtility.OrdinalString(position);
+    }
+}
+
+/// <summary>One person stands before the setting sun, with rating, name and level: the subject of a page.</summary>
+public sealed class PersonOnStage : UIElement
+{
+    public PersonLook person;
+    public Label rating, quality, firstName, lastName, level, xp;
+    public Flag flag;
+    public Bar bar;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Person", out person).Foot(-54, -8, 590, 590);
+        ui.Put<Graphic>("Fade", out var fade).AlongFoot(260, 0, -25, -43);
+        fade.CatchesTouches = false;
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.92f)));
+        ui.Numeral(out rating).At(0, -6, 200, 84);
+        ui.Name(out quality).At(0, 80, 200, 22);
+        ui.Flag(out flag, 26).Foot(0, 158, 26, 18.2f);
+        ui.Words(out firstName, "", Ink.Bone).Foot(34, 155, 300, 23);
+        ui.Numeral(out lastName).Foot(0, 70, 464, 84).Shrinks(48);
+        ui.Name(out level).Foot(0, 39, 200, 22);
+        ui.Name(out xp).Foot(180, 39, 260, 22);
+        xp.Horizontal = Align.End;
+        ui.Bar(out bar, 8).Foot(0, 24, 440, 8);
+        bar.Color = Theme.Amber;
+        firstName.Plain = lastName.Plain = true;
+    }
+
+    public void Setup(DriverFace driver, int now, int next)
+    {
+        (person.Look, person.Quality) = (driver.Portrait, driver.Quality);
+        GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
+        quality.Text = QualityNames.Of(driver.Quality);
+        quality.Color = Theme.Mix(Theme.Quality(driver.Quality).Light, Theme.Bone, .35f);
+        flag.SetNationality(driver.Country);
+        (firstName.Text, lastName.Text) = (driver.First, driver.Last);
+        level.Say(Texts.Level, driver.Level);
+        xp.Text = $"{now:N0} <color=#BFBAC6>/ {next:N0} xp</color>";
+        bar.Value = next == 0 ? 1 : now / (float)next;
+    }
+}
+
+/// <summary>Head and shoulders before a sun in the colour of their quality.</summary>
+public sealed class PersonLook : StillPicture
+{
+    public PortraitLook Look { get; set { if (field != value) { field = value; Changed(); } } }
+    public int Quality { get; set { if (field != value) { field = value; Changed(); } } }
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (Look.Head == 0) return;
+        canvas.Scale(box.Width / 200);
+        var colours = Theme.Quality(Quality);
+        var sun = Shapes.At(96 - 57, 80 - 57, 114, 114);
+        canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(colours.Light, colours.Mid, .55f), Theme.Mix(colours.Light, colours.Mid, .2f)), 57);
+        PortraitArt.Draw(canvas, Look);
+    }
+}
