@@ -1,4 +1,5 @@
 using System.Diagnostics.CodeAnalysis;
+using SkiaSharp;
 
 namespace Engine;
 
@@ -71,6 +72,9 @@ public sealed class Node
     internal LayoutElement? Element;
     internal Clip? Clip;
     internal Graphic? FirstGraphic;
+
+    /// <summary>What it and all below it cover on the screen, in pixels, when the last picture was drawn.</summary>
+    internal SKRect Covers;
 
     /// <summary>Callbacks run inside this call, parents first.</summary>
     public void SetActive(bool on)

@@ -175,6 +175,26 @@ public sealed partial class World : IDisposable
         Canvases.Draw(this, canvas);
     }
 
+    /// <summary>
+    /// Brings a picture of the interface up to date that holds all earlier changes: only what looks different is drawn.
+    /// </summary>
+    /// <returns>Whether anything was.</returns>
+    internal bool Update(SKCanvas layer, Damage damage)
+    {
+        Current = this;
+        Canvases.Layout(this);
+        var parts = damage.Find(this);
+        foreach (var part in parts)
+        {
+            layer.Save();
+            layer.ClipRect(part);
+            layer.Clear(SKColors.Transparent);
+            Canvases.Draw(this, layer, part);
+            layer.Restore();
+        }
+        return parts.Count > 0;
+    }
+
     /// <summary>The interface as it stands, over a plain ground.</summary>
     public SKImage Picture(SKColor ground = default)
     {

@@ -194,7 +194,7 @@ public sealed class RenderTexture : Texture
     internal unsafe void Finished()
     {
         HasPicture = true;
-        World.Current.Canvases.Repaint();
+        Image.RepaintShowing(this);
         if (!Mipmaps) return;
         var levels = 1;
         Rlgl.GenTextureMipmaps(GlId, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, &levels);

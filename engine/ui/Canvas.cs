@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Runtime.InteropServices;
 using SkiaSharp;
 
 namespace Engine;
@@ -64,7 +65,7 @@ public sealed class CanvasGroup : Component
         {
             if (_alpha == value) return;
             _alpha = value;
-            World.Current.Canvases.Repaint();
+            if (Node != null) World.Current.Canvases.Repaint();
         }
     }
 
@@ -76,7 +77,7 @@ public sealed class CanvasGroup : Component
         {
             if (field == value) return;
             field = value;
-            World.Current.Canvases.Repaint();
+            if (Node != null) CanvasTable.RepaintBelow(Node);
         }
     } = true;
 
@@ -114,18 +115,17 @@ internal sealed class CanvasTable
 
     public bool Unsorted;
 
-    public IReadOnlyList<Canvas> Sorted
-    {
-        get
-        {
-            if (!Unsorted) return _canvases;
-            Unsorted = false;
+    public IReadOnlyList<Canvas> Sorted => Sort();
 
-            // A stable order: equals stand as they were made.
-            _canvases.Sort(static (a, b) =>
-                a.SortingOrder != b.SortingOrder ? a.SortingOrder.CompareTo(b.SortingOrder) : a.Id.CompareTo(b.Id));
-            return _canvases;
-        }
+    private List<Canvas> Sort()
+    {
+        if (!Unsorted) return _canvases;
+        Unsorted = false;
+
+        // A stable order: equals stand as they were made.
+        _canvases.Sort(static (a, b) =>
+            a.SortingOrder != b.SortingOrder ? a.SortingOrder.CompareTo(b.SortingOrder) : a.Id.CompareTo(b.Id));
+        return _canvases;
     }
 
     public void Touch()
@@ -135,6 +135,13 @@ internal sealed class CanvasTable
     }
 
     public void Repaint() => Picture++;
+
+    public static void RepaintBelow(Node node)
+    {
+        foreach (var component in node.ComponentList)
+            if (component is Graphic graphic) graphic.Repaint();
+        foreach (var child in node.ChildList) RepaintBelow(child);
+    }
 
     public void Add(Canvas canvas)
     {
@@ -153,7 +160,6 @@ internal sealed class CanvasTable
     {
         for (var i = _moving.Count - 1; i >= 0; i--)
         {
-            Repaint();
             if (!_moving[i].Advance(seconds)) _moving.RemoveAt(i);
         }
     }
@@ -200,13 +206,27 @@ internal sealed class CanvasTable
 
     // ---- Drawing ----
 
-    public void Draw(World world, SKCanvas target)
+    /// <summary>The canvases that draw something of their own, from back to front.</summary>
+    public List<Canvas> Shown
     {
-        var canvases = Sorted;
-        for (var i = 0; i < canvases.Count; i++)
+        get
         {
-            var canvas = canvases[i];
-            if (!canvas.Running || (!canvas.IsRoot && !canvas.OwnOrder) || HiddenAbove(canvas.Node)) continue;
+            _shown.Clear();
+            foreach (var canvas in CollectionsMarshal.AsSpan(Sort()))
+                if (canvas.Running && (canvas.IsRoot || canvas.OwnOrder) && !HiddenAbove(canvas.Node)) _shown.Add(canvas);
+            return _shown;
+        }
+    }
+
+    private readonly List<Canvas> _shown = [];
+
+    /// <param name="part">In pixels; only what reaches into it is drawn. Needs places that <see cref="Damage"/> has noted.</param>
+    public void Draw(World world, SKCanvas target, SKRect? part = null)
+    {
+        _part = part;
+        foreach (var canvas in Shown)
+        {
+            if (part is { } only && !Damage.Touches(canvas.Node.Covers, only)) continue;
             target.Save();
             if (canvas.IsRoot)
             {
@@ -220,7 +240,10 @@ internal sealed class CanvasTable
             }
             target.Restore();
         }
+        _part = null;
     }
+
+    private SKRect? _part;
 
     internal static bool HiddenAbove(Node node)
     {
@@ -229,9 +252,10 @@ internal sealed class CanvasTable
         return false;
     }
 
-    private static void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
+    private void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
     {
         if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.OwnOrder)) return;
+        if (_part is { } part && !Damage.Touches(node.Covers, part)) return;
         var rect = node.Rect;
         var alpha = rect.Fade * (node.Group is { Enabled: true } group ? group.Alpha : 1);
         if (alpha <= 0.002f) return;
@@ -264,7 +288,7 @@ internal sealed class CanvasTable
         target.Restore();
     }
 
-    private static void DrawContent(World world, SKCanvas target, Node node, Vector2 size)
+    private void DrawContent(World world, SKCanvas target, Node node, Vector2 size)
     {
         var area = new SKRect(0, 0, size.X, size.Y);
 

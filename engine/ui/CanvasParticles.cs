@@ -73,6 +73,9 @@ public sealed class CanvasParticles : Graphic
         if (ReportsArrival) FirstArrival.Raise(Tag);
     }
 
+    /// <summary>They fly over the whole screen.</summary>
+    protected internal override float Spread => 4000;
+
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Sprite == null) return;

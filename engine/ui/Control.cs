@@ -9,7 +9,9 @@ public sealed class ControlLook
 
     private float _hover, _press, _on, _focus, _disabled;
 
-    internal ControlLook() { }
+    private readonly Control _control;
+
+    internal ControlLook(Control control) => _control = control;
 
     public bool Hovered { get; private set; }
     public bool Pressed { get; private set; }
@@ -36,7 +38,7 @@ public sealed class ControlLook
     public void Finish()
     {
         Advance(1);
-        World.Current.Canvases.Repaint();
+        _control.Repaint();
     }
 
     internal void Set(bool? hover = null, bool? press = null, bool? on = null, bool? focus = null, bool? disabled = null)
@@ -52,6 +54,7 @@ public sealed class ControlLook
 
     internal bool Advance(float seconds)
     {
+        _control.Repaint();
         var step = seconds / Duration;
         var moving = Step(ref _hover, Hovered && !IsDisabled) | Step(ref _press, Pressed && !IsDisabled);
         return moving | Step(ref _on, IsOn) | Step(ref _focus, Focused) | Step(ref _disabled, IsDisabled);
@@ -73,7 +76,9 @@ public abstract class Control : PointerTarget
 {
     private bool _interactable = true;
 
-    public ControlLook Look { get; } = new();
+    public ControlLook Look { get; }
+
+    protected Control() => Look = new ControlLook(this);
 
     /// <summary>Its own flag; canvas groups above can still refuse. See <see cref="Reacts"/>.</summary>
     public bool Interactable
@@ -105,6 +110,12 @@ public abstract class Control : PointerTarget
     }
 
     protected virtual void OnInteractableChanged() { }
+
+    /// <summary>All that stands on it may look different now.</summary>
+    internal void Repaint()
+    {
+        if (Node != null) CanvasTable.RepaintBelow(Node);
+    }
 
     /// <summary>A state set in code before the first picture is there at once, not faded in.</summary>
     protected internal override void OnActivate()

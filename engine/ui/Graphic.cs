@@ -37,8 +37,15 @@ public class Graphic : Component
 
     protected virtual void Draw(SKCanvas canvas, SKRect rect) => Painter?.Invoke(canvas, rect);
 
+    /// <summary>How far it may draw beyond its rectangle, in units: shadows, glows.</summary>
+    protected internal virtual float Spread => 110;
+
+    internal int Version;
+    internal Damage.Note Drawn;
+
     public void Repaint()
     {
+        Version++;
         if (Node != null) World.Current.Canvases.Repaint();
     }
 
@@ -150,6 +157,16 @@ public class Image : Graphic, IMeasured
     {
         if (_sprite != null) Node.Rect.Size = new(_sprite.Width, _sprite.Height);
     }
+
+    /// <summary>A camera has drawn a new picture into a sprite.</summary>
+    internal static void RepaintShowing(Sprite sprite)
+    {
+        foreach (var canvas in World.Current.Canvases.Shown)
+            foreach (var image in canvas.Node.Below<Image>(alsoInactive: false))
+                if (image._sprite == sprite) image.Repaint();
+    }
+
+    protected internal override float Spread => Painter == null ? 0 : base.Spread;
 
     float IMeasured.PreferredWidth => _sprite?.Width ?? 0;
     float IMeasured.PreferredHeight(float width) => _sprite?.Height ?? 0;

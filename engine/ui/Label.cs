@@ -99,6 +99,8 @@ public class Label : Graphic, IMeasured
         return Block(size).LinkAt(at.X, at.Y - Top(size.Y), size.X, Horizontal);
     }
 
+    protected internal override float Spread => _style.Size * 0.4f;
+
     private void Changed()
     {
         _block?.Dispose();

@@ -44,7 +44,7 @@ public sealed class Slider : Control
         value = Math.Clamp(Whole ? MathF.Round(value) : value, Min, Math.Max(Min, Max));
         if (float.IsNaN(value) || _value == value) return;
         _value = value;
-        if (Node != null) World.Current.Canvases.Repaint();
+        Repaint();
         if (raise) Changed.Raise(value);
     }
 
@@ -92,7 +92,7 @@ public sealed class Scrollbar : Control
             value = Math.Clamp(value, 0, 1);
             if (float.IsNaN(value) || _value == value) return;
             _value = value;
-            if (Node != null) World.Current.Canvases.Repaint();
+            Repaint();
             Changed.Raise(value);
         }
     }
@@ -106,7 +106,7 @@ public sealed class Scrollbar : Control
             value = Math.Clamp(value, 0.05f, 1);
             if (_size == value) return;
             _size = value;
-            if (Node != null) World.Current.Canvases.Repaint();
+            Repaint();
         }
     }
 

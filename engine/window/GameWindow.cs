@@ -23,7 +23,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private readonly World _world;
     private readonly List<PosixSignalRegistration> _signals = [];
     private readonly GRContext _context;
-    private SKSurface? _surface;
+    private readonly Damage _damage = new();
+    private SKSurface? _surface, _layer;
     private GRBackendRenderTarget? _target;
     private long _lastStep = Stopwatch.GetTimestamp();
     private float _waiting;
@@ -176,7 +177,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _context.ResetContext();
         var surface = Surface();
         _world.Loop.PoseBetween(_world.Clock.Blend);
-        _world.Draw(surface.Canvas);
+        _world.Update(_layer!.Canvas, _damage);
+        using (var paint = new SKPaint { BlendMode = _world.Stage.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
+            _layer.Draw(surface.Canvas, 0, 0, paint);
         _context.Flush();
         InterfaceTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
@@ -187,6 +190,9 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _surface?.Dispose();
         _target?.Dispose();
         const uint rgba8 = 0x8058;
+        _layer?.Dispose();
+        _layer = SKSurface.Create(_context, false, new SKImageInfo(_world.Width, _world.Height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        _damage.Reset();
         _target = new GRBackendRenderTarget(_world.Width, _world.Height, 0, 8, new GRGlFramebufferInfo(0, rgba8));
         return _surface = SKSurface.Create(_context, _target, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
     }
@@ -304,6 +310,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         _world.Renderer?.Dispose();
         _world.Renderer = null;
         _world.Graphics = null;
+        _layer?.Dispose();
         _surface?.Dispose();
         _target?.Dispose();
         _context.Dispose();

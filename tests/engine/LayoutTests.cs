@@ -180,4 +180,46 @@ public class LayoutTests : IDisposable
         Assert.True(first.Bytes.AsSpan().SequenceEqual(second.Bytes));
         Assert.Equal(new SKColor(0xFF181B29), first.GetPixel(100, 100));
     }
+
+    [Fact]
+    public void Drawing_only_what_changed_gives_the_same_picture()
+    {
+        _screen.Destroy();
+        var demo = Demo.Build();
+        var info = new SKImageInfo(1280, 720, SKColorType.Rgba8888, SKAlphaType.Premul);
+        using var kept = SKSurface.Create(info);
+        using var whole = SKSurface.Create(info);
+        var damage = new Damage();
+        var shown = new Node("Shown", demo.Root).Add<Image>();
+        shown.Node.Rect.TopLeft(700, 300, 80, 80);
+        var group = shown.Node.Add<CanvasGroup>();
+        Action[] changes =
+        [
+            () => demo.Button.Node.Rect.Shift = new(-40, 12), () => group.Alpha = 0.5f, () => shown.Node.MoveToBack(),
+            () => shown.Node.MoveToFront(), () => demo.List.Offset = new(0, 130), () => demo.Tabs[1].On = true,
+            () => shown.Node.Rect.Rotation = 30, () => demo.Root.Find("Panel")!.SetActive(false), () => shown.Color = SKColors.Red,
+            () => demo.Root.Find("Panel")!.SetActive(true), () => shown.Node.Destroy(), () => _world.MovePointer(1100, 690),
+        ];
+        _world.Frame();
+        _world.Update(kept.Canvas, damage);
+        foreach (var change in changes)
+        {
+            change();
+            for (var i = 0; i < 6; i++)
+            {
+                _world.Frame();
+                _world.Update(kept.Canvas, damage);
+            }
+            whole.Canvas.Clear();
+            _world.Draw(whole.Canvas);
+            using var a = kept.PeekPixels();
+            using var b = whole.PeekPixels();
+            var now = a.GetPixelSpan();
+            var right = b.GetPixelSpan();
+            var worst = 0;
+            for (var i = 0; i < now.Length; i++) worst = Math.Max(worst, Math.Abs(now[i] - right[i]));
+            Assert.True(worst < 40, $"change {Array.IndexOf(changes, change)} leaves {worst} behind");
+        }
+        Assert.False(_world.Update(kept.Canvas, damage));
+    }
 }
