@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>Each page frame with something on it, as <c>--shot hub</c>, <c>--shot subject</c> and so on: a start for new screens.</summary>
 public sealed class Frames : UIElement
 {
-    public static readonly string[] Names = ["hub", "subject", "cars", "shop", "result", "loading", "race"];
+    public static readonly string[] Names = ["hub", "subject", "cars", "shop", "result", "loading", "race", "reward", "offer"];
 
     private int _page;
 
@@ -27,7 +27,9 @@ public sealed class Frames : UIElement
             case 3: ui.Shop(Shop); break;
             case 4: ui.SteppedResult(Result); break;
             case 5: ui.Loading(Loading); break;
-            default: ui.RaceOverlay(Race); break;
+            case 6: ui.RaceOverlay(Race); break;
+            case 7: ui.RewardCard(Reward); break;
+            default: ui.Offer(Offer); break;
         }
     }
 
@@ -370,6 +372,44 @@ public sealed class Frames : UIElement
         page.Progress(out var step, out var bar);
         step.Say(Texts.Loading1);
         bar.Value = .62f;
+    }
+
+    private static void Reward(DialogFrame dialog)
+    {
+        dialog.Title(Texts.NewDriverSigned, centred: true);
+        dialog.Content.Row(row =>
+        {
+            row.Add<DriverCard>(out var card).Size(224, 312);
+            card.Setup(Driver(0, 9));
+        }, along: Align.Centre).Tall(312);
+        dialog.Content.Text(out _, "Yara Sabandi", Cut.NameL, align: Align.Centre);
+        dialog.Content.Text(out _, "Ready for the next 8 races", Cut.Text, Ink.Soft, Align.Centre);
+        dialog.Action(out _, "Put her in car 02");
+    }
+
+    private static void Offer(DialogFrame dialog)
+    {
+        dialog.Picture(picture => picture.Put<CarPicture>("Car", out _).Fill(80, 84, 8, 20));
+        dialog.Title("Night tide kit");
+        dialog.Close(out _);
+        dialog.Content.Space(130);
+        dialog.Rows(rows =>
+        {
+            foreach (var (icon, colour, text, note) in new[] { ("paint", "7FE0D2", "Night tide livery", Texts.New), ("cash", "8FD66B", "900,000 money", ""), ("carbon", "B9C6FF", "12 carbon fibre", "You have 7") })
+            {
+                if (icon != "paint") rows.Line();
+                rows.Row(row =>
+                {
+                    row.Icon(out var sign, icon, 24);
+                    sign.Color = Theme.Hex(colour);
+                    row.Name(text).Grow();
+                    row.Words(note);
+                }, 16).Tall(47);
+            }
+        });
+        dialog.Pay(out _, "Buy kit").Part(out Label price, "Price");
+        price.Text = $"{UIConstants.TOKEN_ICON} 180";
+        price.TintSprites = true;
     }
 
     private static void Race(RacePage page)

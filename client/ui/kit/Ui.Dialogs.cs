@@ -9,8 +9,8 @@ public sealed partial class Ui
     /// <summary>A prize under the rays of the sun.</summary>
     public void RewardCard(Action<DialogFrame> inside) => Dialog(376, 576, frame =>
     {
-        frame.Panel.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 0);
-        (sky.Kind, sky.Radius, sky.Sinks) = (Field.Reward, Theme.PanelCorner, 250);
+        frame.Panel.Put<FieldLook>("Sky", out var sky).Along(420).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 190);
         inside(frame);
     });
 
@@ -72,6 +72,16 @@ public sealed class DialogFrame
 
     /// <summary>What stands between title and buttons.</summary>
     public Ui Content => _column;
+
+    /// <summary>A picture at the head, before the evening, that sinks into the box.</summary>
+    public Placed Picture(Action<Ui> inside, float height = 208)
+    {
+        var field = Panel.Box(inside, "Picture").Along(height).Loose();
+        field.Node.MoveToBack();
+        new Ui(field.Node).Put<FieldLook>("Sky", out var sky).Fill().Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.Sinks) = (Field.Dusk, true, height / 2);
+        return field;
+    }
 
     /// <summary>A sign in the colour of its state above the title.</summary>
     public Placed Sign(out Icon icon, string name, Ink ink = Ink.Bone)

@@ -71,15 +71,19 @@ public static class SkyArt
     }
 
     /// <summary>Sun rays from a point, as rewards and the best cards have them.</summary>
-    public static void Rays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float turn = 0)
+    /// <param name="count">How many would stand round the whole circle; one points straight up.</param>
+    /// <param name="spread">How far to each side of that they go, of a half circle.</param>
+    public static void Rays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float spread = 1)
     {
         canvas.Save();
         canvas.ClipRect(box);
         var reach = box.Width + box.Height;
-        for (var i = 0; i < count; i++)
+        var to = (int)(spread * count / 2);
+        for (var i = -to; i <= to; i++)
         {
-            var angle = (i + turn) * MathF.Tau / count;
-            var half = MathF.Tau / count * .26f;
+            if (i == to && to * 2 == count) break;
+            var angle = i * MathF.Tau / count - MathF.PI / 2;
+            var half = MathF.Tau / count * .22f;
             var (s1, c1) = MathF.SinCos(angle - half);
             var (s2, c2) = MathF.SinCos(angle + half);
             using var builder = new SKPathBuilder();
@@ -97,7 +101,7 @@ public static class SkyArt
     public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool rays = false, float strength = .53f)
     {
         canvas.Fill(box, Shapes.Down(box, quality.Deep, quality.Mid));
-        if (rays) Rays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * (sunY - .06f)), Theme.SunCore.Alpha(.16f), 12, .5f);
+        if (rays) Rays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * sunY), Theme.SunCore.Alpha(.2f), 13, .35f);
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Height * .7f,
             [quality.Light.Alpha(strength), quality.Light.Alpha(strength * .45f), quality.Light.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));

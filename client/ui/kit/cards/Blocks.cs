@@ -214,9 +214,6 @@ public sealed class PersonOnStage : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Person", out person).Foot(-54, -8, 590, 590);
-        ui.Put<Graphic>("Fade", out var fade).AlongFoot(260, 0, -25, -43);
-        fade.CatchesTouches = false;
-        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.92f)));
         ui.Numeral(out rating).At(0, -6, 200, 84);
         ui.Name(out quality).At(0, 80, 200, 22);
         ui.Flag(out flag, 26).Foot(0, 158, 26, 18.2f);
@@ -253,10 +250,17 @@ public sealed class PersonLook : StillPicture
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (Look.Head == 0) return;
+        canvas.SaveLayer();
         canvas.Scale(box.Width / 200);
         var colours = Theme.Quality(Quality);
         var sun = Shapes.At(96 - 57, 80 - 57, 114, 114);
         canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(colours.Light, colours.Mid, .55f), Theme.Mix(colours.Light, colours.Mid, .2f)), 57);
         PortraitArt.Draw(canvas, Look);
+
+        // Only the person sinks into the dark, so that the name reads before it.
+        var foot = new SKRect(-20, 112, 220, 200);
+        using var dark = new SKPaint { Shader = Shapes.Down(foot, Theme.Ink1.Alpha(0), Theme.Ink1.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
+        canvas.DrawRect(foot, dark);
+        canvas.Restore();
     }
 }

@@ -183,7 +183,7 @@ public sealed class DriverCard : UIElement
         }, 60, 24, 3, 0, true).AlongFoot(48, 9, 12, 6);
         ui.Put<Graphic>("Edge", out var edge).Fill();
         edge.CatchesTouches = false;
-        edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.4f), 1, Theme.PanelCorner);
+        edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCorner);
     }
 
     public void Setup(DriverFace driver)

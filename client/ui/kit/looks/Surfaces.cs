@@ -87,7 +87,7 @@ public sealed class FieldLook : StillPicture
             case Field.Dusk: SkyArt.Dusk(canvas, box, .8f, SunX, SunY); break;
             case Field.Reward:
                 SkyArt.Dusk(canvas, box, .7f, SunX, SunY);
-                SkyArt.Rays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 14, .5f);
+                SkyArt.Rays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17, .5f);
                 break;
             case Field.Team: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Ink0, .42f), Team)); break;
         }
