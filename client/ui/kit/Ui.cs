@@ -220,7 +220,7 @@ public readonly struct Placed(Node node)
 
     public Placed Clipped(float radius = 0) { Node.GetOrAdd<Clip>().Radius = radius; return this; }
     public Placed Hidden() { Node.SetActive(false); return this; }
-    public Placed Faded(float alpha) { Node.GetOrAdd<CanvasGroup>().Alpha = alpha; return this; }
+    public Placed Faded(float alpha) { Node.Pale(alpha); return this; }
 
     // Parts.
 
@@ -247,6 +247,18 @@ public readonly struct Placed(Node node)
         var component = Node.GetOrAdd<T>();
         set?.Invoke(component);
         return this;
+    }
+}
+
+public static class PaleExtensions
+{
+    /// <summary>
+    /// Makes a locked thing and all that stands on it paler, each by itself. One layer over the whole, as a group has it,
+    /// costs more time than everything on it.
+    /// </summary>
+    public static void Pale(this Node node, float alpha)
+    {
+        foreach (var graphic in node.Below<Graphic>()) graphic.Color = graphic.Color.Alpha(alpha);
     }
 }
 

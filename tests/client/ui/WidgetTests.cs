@@ -120,4 +120,12 @@ public class WidgetTests : InterfaceTest
         Run.World.Frames(100);
         Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 20_000);
     }
+
+    [Fact]
+    public void A_crate_counts_in_hundredths_without_a_9_before_the_last_place()
+    {
+        var timer = Put<CrateTimerEffect>();
+        timer.Show(19.95f);
+        Assert.Equal([1, 0, 0, 5], timer.digitMaterials.Select(digit => digit.GetFloat("_FrameNumber")));
+    }
 }

@@ -89,6 +89,66 @@ public class UICurrencyCard : UIElement
     public void UnhideCards() => currencyImage.SetActive(true);
 }
 
+/// <summary>A prize for the profile; one that is owned already pays money instead.</summary>
+/// <param name="Kind">What it is, by <see cref="CosmeticType"/>.</param>
+public sealed record CosmeticItem(int Id, CosmeticType Kind, bool IsDuplicate = false, int Money = 0);
+
+/// <summary>A won logo, livery, banner or motto on a card in the colour of its rarity.</summary>
+public class UICosmeticCard : UIElement
+{
+    public Label itemName, motto;
+    public LogoSign border, profileImage;
+    public Graphic[] rarityImage;
+    public Node duplicateContainer, duplicateCashAnimationContainer;
+    public UICurrencyPopWidget currencyWidget;
+    public Node[] container;
+
+    /// <summary>What the profile knows about an item: its rarity, picture and words.</summary>
+    public static Func<CosmeticItem, (int Rarity, LogoLook Logo, string Words)> Data { get; set; } = _ => default;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(224, 312);
+        ui.Node.Add<SurfaceLook>();
+        ui.Put<FieldLook>("Rarity", out var sky).Along(200);
+        sky.Head = true;
+        rarityImage = [sky];
+        LogoSign profile = null!, background = null!;
+        Label words = null!;
+        container = ui.PerValue((CosmeticType kind) => ui.Box(picture =>
+        {
+            if (kind == CosmeticType.logo) picture.Put("Logo", out profile).Middle(112, 112);
+            else if (kind == CosmeticType.logobackground) picture.Put("Border", out background).Middle(112, 112);
+            else if (kind == CosmeticType.motto) picture.Body(out words, "", Ink.Bone).Fill(20, 70, 20, 20);
+            else picture.Icon(kind == CosmeticType.livery ? "paint" : "tag", 96).Middle(96, 96);
+        }).Along(200).Node);
+        (profileImage, border, motto) = (profile, background, words);
+        ui.Heading(out itemName).Along(26, 212, 16, 16);
+        ui.Small(Texts.OwnedAlready).Along(18, 238, 16, 16).As(out duplicateContainer);
+        ui.Box(cash => cash.Add(out currencyWidget).Fill()).Along(40, 258, 16, 16).As(out duplicateCashAnimationContainer);
+    }
+
+    public void Setup(CosmeticItem item)
+    {
+        GameUtility.SetActive([duplicateContainer, duplicateCashAnimationContainer], item.IsDuplicate);
+        currencyWidget.Setup(CurrencyType.Money, item.Money);
+        var (rarity, logo, words) = Data(item);
+        if (rarity is >= 0 and < 6) ((FieldLook)rarityImage[0]).Quality = rarity;
+        itemName.Say(Localisation.GetEnumLocalisationID(item.Kind));
+        if (item.Kind == CosmeticType.logo) profileImage.Look = logo;
+        else if (item.Kind == CosmeticType.logobackground) border.Look = logo;
+        else if (item.Kind == CosmeticType.motto) motto.Say(words);
+        for (var i = 0; i < container.Length; i++) container[i].SetActive(i == (int)item.Kind);
+    }
+
+    public void PopParticles()
+    {
+        if (duplicateCashAnimationContainer.Active) currencyWidget.PopParticles(null);
+    }
+
+    public void OnFadeOutComplete() => duplicateCashAnimationContainer.SetActive(false);
+}
+
 /// <summary>A livery by its name.</summary>
 public class UILiveryCard : UIElement
 {

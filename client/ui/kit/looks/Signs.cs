@@ -157,16 +157,16 @@ public sealed class Portrait : StillPicture
 }
 
 /// <summary>A circuit as one line.</summary>
-public sealed class CircuitSign : Graphic
+public sealed class CircuitSign : StillPicture
 {
-    public CircuitSign() => CatchesTouches = false;
+    public OutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Changed(); } } }
+    public bool Next { get; set { if (field != value) { field = value; Changed(); } } }
+    public bool Locked { get; set { if (field != value) { field = value; Changed(); } } }
 
-    public OutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Repaint(); } } }
-    public bool Next { get; set { if (field != value) { field = value; Repaint(); } } }
-    public bool Locked { get; set { if (field != value) { field = value; Repaint(); } } }
+    protected override float Reach => 12;
 
-    protected override void Draw(SKCanvas canvas, SKRect rect)
+    protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (Outline != null) OutlineArt.Draw(canvas, Outline, rect, Next, Locked);
+        if (Outline != null) OutlineArt.Draw(canvas, Outline, box, Next, Locked);
     }
 }

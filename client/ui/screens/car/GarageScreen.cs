@@ -227,7 +227,7 @@ public class GarageVehicleWidget : UIElement
         var open = car.State == States.Open;
         lockedObject.SetActive(!open);
         note.Say(car.Note);
-        carRender.Node.Rect.Fade = open ? 1 : .45f;
+        carRender.Node.Pale(open ? 1 : .45f);
         vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
         carRender.Series = car.Series;
         SetLivery(Livery);

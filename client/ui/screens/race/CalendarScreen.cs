@@ -207,7 +207,7 @@ public class CalendarScreenRace : UIElement
         var locked = inMode == 1 && state.IsLocked(race_index);
         GameUtility.SetActive(lockedObjects, locked);
         GameUtility.SetActive(openObjects, !locked);
-        Node.GetOrAdd<CanvasGroup>().Alpha = locked ? .62f : 1;
+        Node.Pale(locked ? .62f : 1);
         position.Text = $"{offset + 1}";
         if (mCircuit != null)
         {
@@ -310,8 +310,8 @@ public sealed class GridSlotLook : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.Ink0.Alpha(.42f));
-        using var line = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.86f) };
+        canvas.Fill(new SkiaSharp.SKRect(6, 6, rect.Width, rect.Height - 6), Theme.Ink0.Alpha(.42f * Color.Alpha / 255));
+        using var line = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.86f * Color.Alpha / 255) };
         canvas.DrawRect(0, 0, 6, rect.Height, line);
         canvas.DrawRect(6, 0, 40, 6, line);
         canvas.DrawRect(6, rect.Height - 6, 40, 6, line);
@@ -447,4 +447,14 @@ public class CalendarScreenDriverStrategy : UIElement
     public void OnStrategyButton() => ChangeStrategy(mCarIndex);
 }
 
-public class CalendarPopupDialog : UIDialogBox;
+public class CalendarPopupDialog : UIDialogBox
+{
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        dialog.Sign("calendar");
+        dialog.Title(Texts.Calendar);
+        dialog.Buttons(buttons => backButtons = [buttons.Main(Texts.Okay).Button()]);
+    });
+
+    public override void OnBackButton() => Hide();
+}
