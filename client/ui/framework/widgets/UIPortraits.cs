@@ -45,6 +45,7 @@ public class UICharacterPortrait : UIElement
     public void SetPortrait(byte[] code) => body.SetDriverPortrait(code, false);
     public void SetEngineerPortrait(byte[] code) => body.SetEngineerPortrait(code);
     public void SetFanPortrait(byte[] code) => body.SetFanPortrait(code);
+    public void SetRandomFanPortrait(int seed, bool female) => body.SetFanPortrait(PortraitCode.Any(new Random(seed), female));
 }
 
 /// <summary>The portrait of the race's display.</summary>
@@ -136,6 +137,13 @@ public static class PortraitCode
             Beard = female ? 0 : Math.Clamp(code[3] - 21, 0, 8), Glasses = code[4] == 46 ? 7 : Math.Clamp(code[4] - 30, 0, 6), BodyDetail = code[6],
         };
     }
+
+    /// <summary>Somebody, in the colours of some team.</summary>
+    public static byte[] Any(Random random, bool female) => Write(new PortraitLook
+    {
+        Female = female, Head = random.Next(1, 5), Tone = random.Next(1, 4), Age = random.Next(3), Hair = random.Next(1, 11), HairColour = random.Next(1, 7),
+        Beard = female ? 0 : Math.Max(0, random.Next(-6, 9)), Glasses = Math.Max(0, random.Next(-12, 8)),
+    }, random.Next(10));
 
     /// <summary>The stored form of a look; for samples and editors.</summary>
     public static byte[] Write(in PortraitLook look, int team = 0) =>

@@ -99,6 +99,20 @@ public class UIFrontendStatBar : UIElement
 
     public bool IsFinishedAnimating() => mStatBarLerp.state == AnimatedFloat.State.Idle;
 
+    /// <summary>What the traits in one of the player's cars add to a figure, and how that reads.</summary>
+    public static Func<int, int, (float Sum, string Text)> Modifiers { get; set; } = (_, _) => (0, "");
+
+    public void SetCarStatModifierActive(int car) => SetArrows(Modifiers(car, mCarStat).Sum);
+
+    /// <summary>Tells what changes the figure, where anything does.</summary>
+    public void SetModifierActive(int car)
+    {
+        var (sum, text) = Modifiers(car, mCarStat);
+        tooltipDescription.Text = text;
+        tooltipDescription.SetActive(text.Length > 0);
+        SetArrows(sum);
+    }
+
     /// <param name="sum">What the traits add up to.</param>
     public void SetArrows(float sum)
     {
