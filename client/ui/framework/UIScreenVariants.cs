@@ -156,6 +156,14 @@ public sealed class NotOpenYetScreen : UIScreen
             column.Text(out _, Texts.NotOpenYetTitle, Cut.Title, align: Align.Centre);
             column.Text(out _, Texts.NotOpenYetInfo, Cut.Text, Ink.Soft, Align.Centre);
         }, 12).Middle(640, 130);
+        if (Node.Name != nameof(UIScreenType.HomeScreen)) return;
+
+        // Until home is open, from here one still gets to all that is.
+        ui.Grid(ways =>
+        {
+            foreach (var screen in Enum.GetNames<UIScreenType>().Where(name => UIScenes.HasClass(Enum.Parse<UIScreenType>(name))))
+                ways.Button(out _, Words(screen.Replace("Screen", ""))).With<UIOpenScreenButton>(open => open.goToScreen = screen);
+        }, 200, 44, 6, 8).AlongFoot(200, 24, 24, 24);
     }
 
     private static string Words(string name) => string.Concat(name.Select((c, i) =>
