@@ -86,7 +86,6 @@ public class RaceManager
 
     private void RefuseWithoutCircuit()
     {
-        if (circuitScene.trackLayoutPath is not { Length: > 0 })
-            throw new InvalidDataException("The race has no circuit: its track data is missing or damaged.");
+        if (circuitScene.loadFailure is { } reason) throw new InvalidDataException(reason);
     }
 }

@@ -43,7 +43,7 @@ public sealed class DriveCommand : ISimCommand
         {
             race.RunFrame();
             var path = car.pathController.GetCurrentPath();
-            if (car.pathState.stateType == PathStateManager.StateType.Racing && car.timer.hasCrossedStartLine)
+            if (car.pathState.stateType == PathStateManager.StateType.Racing && car.distanceCovered > 500)
                 widest = Math.Max(widest, Math.Abs(path.pathSpace));
             line.Add(new(car.transform.position, car.speed, car.pathState.IsInPitlaneArea()));
 

@@ -1,0 +1,88 @@
+using VLTShared;
+
+namespace Tests;
+
+public class DrivingTests
+{
+    [Fact]
+    public void A_lone_car_drives_even_laps_and_keeps_to_the_road()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
+        var car = race.Car(0);
+        foreach (var stint in car.strategy.pitPlan.stints) stint.lapToPitOn = AIPitPlan.kNever;
+        race.Race.DriveAlone(car);
+        race.Race.StepSingly();
+
+        var widest = 0f;
+        race.RunUntil(() =>
+        {
+            if (car.distanceCovered > 500) widest = Math.Max(widest, Math.Abs(car.pathController.GetCurrentPath().pathSpace));
+            return car.timer.lap == 3;
+        });
+
+        Assert.InRange(widest, 0, 0.2f);
+        Assert.InRange(car.timer.lapData[2].time - car.timer.lapData[1].time, -2f, 2f);
+        Assert.All(car.timer.lapData, lap => Assert.Equal(lap.time, lap.sector[^1]));
+    }
+
+    [Fact]
+    public void A_host_only_moves_forward_and_runs_nothing_before_the_start()
+    {
+        var lines = new List<string>();
+        using var _ = new SimContext(1).Enter();
+        var host = new TutorialSimulation();
+        host.Create((_, line) => lines.Add(line));
+        host.UpdateSimulation(1);
+        Assert.Equal(SimulationState.BootUp, host.state);
+
+        host.SetupDesignData(SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.Tondela)));
+        host.SetupSimulationConfig(new TeamGenerator(1).Create(new()),
+            teams => host.qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
+        host.StartRace();
+        host.StartRace();
+        Assert.Contains("Trying to set match state from Race to Race", lines[^1]);
+    }
+
+    [Fact]
+    public void A_race_without_a_circuit_is_refused_with_the_reason()
+    {
+        var design = SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.Tondela));
+        design.simulationDesignData.trackData = null;
+        var error = Assert.Throws<InvalidDataException>(() => new HeadlessRace(design, new TeamGenerator(1).Create(new()), 1));
+        Assert.Contains("no circuit data", error.Message);
+    }
+
+    [Theory]
+    [InlineData(2, new[] { false, false, false, true, true })]    // danger ahead of it blocks all beyond
+    [InlineData(3, new[] { false, false, false, true, false })]   // in the middle of it, only the danger itself
+    public void Danger_blocks_the_road_beyond_it(int ownSlot, bool[] masked)
+    {
+        using var race = new TestRace();
+        var steering = race.Car(0).steeringManager;
+        race.Car(0).pathController.GetCurrentPath().pathSpace = SteeringContextMap.slotPositionPathSpace[ownSlot];
+        steering.PrepareContextMapsForUpdate();
+        steering.dangerMap.SetSlotValue(3, 0.8f);
+        steering.CalculateDangerMasks();
+        steering.interestMap.WritePathWideSlots(0, 1);
+        steering.CalculateSteeringMap();
+        Assert.Equal(masked, Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
+    }
+
+    [Fact]
+    public void A_virtual_safety_car_brings_a_stop_that_is_due_forward_once()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
+        race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
+        var car = race.Car(0);
+        var plan = new AIPitPlan();
+        plan.Start(car);
+        plan.stints.Clear();
+        plan.stints.AddRange([Stint(4), Stint(8), Stint(AIPitPlan.kNever)]);
+
+        Assert.Equal([false, false, true], Enumerable.Range(0, 3).Select(_ => plan.IsReadyToPit()));
+        plan.MoveToNextStint();
+        Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => plan.IsReadyToPit()));
+
+        AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
+    }
+}
