@@ -21,7 +21,8 @@ public sealed class TeamGenerator(int seed)
 {
     public static readonly IReadOnlyList<string> TeamNames =
     [
-        "Halcyon", "Boreal", "Corvane", "Drumlin", "Estoria", "Fenwick", "Greyline", "Ironbark", "Juniper", "Marlowe",
+        "Corvane", "Kestrel Nord", "Vesterholm", "Solmare", "Arrowden",
+        "Pelagos", "Greywick", "Thistlow", "Tarnhollow", "Ostrand",
     ];
 
     /// <summary>What engines offer. All of them can be driven at an even pace.</summary>
