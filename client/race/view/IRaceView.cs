@@ -1,0 +1,138 @@
+using SkiaSharp;
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+
+/// <summary>
+/// A race to look at, wherever it runs: on this machine, on a match server, or in a test. Everything is read when it is
+/// asked for; nothing here changes the race but the orders of the player's cars.
+/// </summary>
+public interface IRaceView
+{
+    /// <summary>The text key of the circuit's name.</summary>
+    string Circuit { get; }
+
+    /// <summary>The leader's lap, from 1; 0 before the start.</summary>
+    int Lap { get; }
+    int LapCount { get; }
+
+    /// <summary>0 at the start, 1 at the end.</summary>
+    float Progress { get; }
+    VLTShared.SessionManager.Flag Flag { get; }
+
+    /// <summary>How far a safety-car phase has come, 0 to 1.</summary>
+    float FlagProgress { get; }
+    bool HasEnded { get; }
+    RaceRules Rules { get; }
+
+    /// <summary>By number: car 2t and 2t + 1 belong to team t.</summary>
+    IReadOnlyList<ICarView> Cars { get; }
+
+    /// <summary>By place.</summary>
+    IReadOnlyList<ICarView> Standings { get; }
+
+    /// <summary>None before the first lap is done.</summary>
+    ICarView? FastestLapCar { get; }
+    float FastestLapTime { get; }
+
+    float TrackWater { get; }
+    float Rain { get; }
+
+    /// <summary>Expected water on the track at a moment of the race, 0 to 1.</summary>
+    float GetTrackWaterAt(float progress);
+    VLTShared.SessionWeatherDetails.RainType GetRainAt(float progress);
+    VLTShared.SessionWeatherDetails.CloudType GetCloudAt(float progress);
+
+    /// <summary>What a place is worth at the flag.</summary>
+    int GetPoints(int position);
+}
+
+/// <summary>A car in a race, as far as it can be seen from outside.</summary>
+public interface ICarView
+{
+    int Number { get; }
+
+    /// <summary>0 or 1 within the team.</summary>
+    int CarOfTeam { get; }
+    int Team { get; }
+    string TeamName { get; }
+    SKColor TeamColour { get; }
+    string FirstName { get; }
+    string LastName { get; }
+    string ThreeLetters { get; }
+    bool IsPlayers { get; }
+
+    int Position { get; }
+
+    /// <summary>Laps completed.</summary>
+    int Lap { get; }
+
+    /// <summary>0 to 1 round the lap.</summary>
+    float LapProgress { get; }
+    SimVector3 Place { get; }
+    float Speed { get; }
+
+    /// <summary>Seconds, not below 0.</summary>
+    float GapToLeader { get; }
+    float GapToAhead { get; }
+    int LapsBehindLeader { get; }
+
+    /// <summary>0 before there is one.</summary>
+    float LastLapTime { get; }
+    float FastestLapTime { get; }
+    float CurrentLapTime { get; }
+    int Stops { get; }
+
+    Compound Tyres { get; }
+
+    /// <summary>1 new, 0 worn out.</summary>
+    float TyreCondition { get; }
+    float CarCondition { get; }
+    float FuelLaps { get; }
+
+    /// <summary>Laps of fuel more, or less, than the rest of the race needs.</summary>
+    float FuelDelta { get; }
+    bool IsFuelLocked { get; }
+
+    EngineMode EngineMode { get; }
+    DrivingStyle DrivingStyle { get; }
+    bool LetsTeamMateBy { get; }
+    VLTShared.ERSController.Mode EnergyMode { get; }
+    float EnergyCharge { get; }
+    VLTShared.AttackModeController.Mode AttackMode { get; }
+    float AttackModeCharge { get; }
+    VLTShared.FanBoostController.Mode FanBoost { get; }
+
+    VLTShared.AIBehaviourStateManager.Behaviour Behaviour { get; }
+    bool IsOut { get; }
+    bool HasFinished { get; }
+    bool IsGoingToPit { get; }
+    bool IsInPitLane { get; }
+
+    /// <summary>The crew works on it.</summary>
+    bool IsServed { get; }
+
+    /// <summary>Takes the player's orders; none for the cars of others.</summary>
+    ICarOrders? Orders { get; }
+}
+
+/// <summary>What the player can tell a car. The race may refuse; then nothing changes.</summary>
+public interface ICarOrders
+{
+    /// <summary>Which engine modes the car has.</summary>
+    IReadOnlyList<EngineMode> EngineModes { get; }
+
+    /// <summary>Calls the car in. Without tyres, repair and fuel it only drives through.</summary>
+    void Pit(Compound? tyres, bool repair, float? fuelLaps);
+
+    /// <summary>Too late within the last gates before the pit lane.</summary>
+    bool CanCancelPit { get; }
+    void CancelPit();
+
+    /// <summary>Seconds that the ordered stop will take.</summary>
+    float PitTime { get; }
+
+    void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy);
+    void SetEnergyMode(VLTShared.ERSController.Mode mode);
+    void SetAttackMode(VLTShared.AttackModeController.Mode mode);
+    void SetFanBoost(VLTShared.FanBoostController.Mode mode);
+}

@@ -1,0 +1,127 @@
+using SkiaSharp;
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+using SimCar = VLTShared.RacingVehicle;
+
+/// <summary>Looks straight into a simulated race, without any game around it: for tests and for building displays.</summary>
+/// <param name="playersTeam">Whose cars take orders.</param>
+public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0) : IRaceView
+{
+    private readonly Car[] _cars = [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(race, car, playersTeam))];
+
+    private VLTShared.SessionManager Session => race.Session;
+    private VLTShared.SessionWeatherDetails Weather => Session.currentSessionWeather;
+
+    public string Circuit => $"KRD_Circuits_100001{(int)Session.eventDetails.circuit.circuit:00}";
+    public int Lap => Math.Min(Session.lap, LapCount);
+    public int LapCount => Session.lapCount;
+    public float Progress => Ask(() => Session.GetNormalizedSessionTime());
+    public VLTShared.SessionManager.Flag Flag => Session.flag;
+    public float FlagProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
+    public bool HasEnded => race.HasEnded;
+    public RaceRules Rules => Session.raceRules;
+    public IReadOnlyList<ICarView> Cars => _cars;
+    public IReadOnlyList<ICarView> Standings => [.. Session.standings.Select(car => _cars[car.id])];
+    public ICarView? FastestLapCar => Session.fastestLapVehicle is { } car ? _cars[car.id] : null;
+    public float FastestLapTime => Session.fastestLap?.time ?? 0;
+    public float TrackWater => Weather.GetNormalizedTrackWater();
+    public float Rain => Weather.GetNormalizedRain();
+    public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
+    public VLTShared.SessionWeatherDetails.RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
+    public VLTShared.SessionWeatherDetails.CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
+    public int GetPoints(int position) => position is >= 1 and <= 10 ? new[] { 25, 18, 15, 12, 10, 8, 6, 4, 2, 1 }[position - 1] : 0;
+
+    private T Ask<T>(Func<T> question)
+    {
+        using (race.Context.Enter()) return question();
+    }
+
+    private sealed class Car(HeadlessRace race, SimCar car, int playersTeam) : ICarView, ICarOrders
+    {
+        private float _pitTime;
+
+        public int Number => car.id;
+        public int CarOfTeam => car.carID;
+        public int Team => car.id / 2;
+        public string TeamName => Career.Rivals.All[Team % Career.Rivals.All.Length].Name;
+        public SKColor TeamColour => SKColor.Parse(Career.Rivals.All[Team % Career.Rivals.All.Length].Primary);
+        public string FirstName => "Driver";
+        public string LastName => $"{Number + 1}";
+        public string ThreeLetters => $"D{Number + 1:00}";
+        public bool IsPlayers => Team == playersTeam;
+        public int Position => car.standingsPosition;
+        public int Lap => car.timer.lap;
+        public float LapProgress => In(() => car.pathController.GetDistanceAlongPath01(VLTShared.PathController.PathType.Track));
+        public SimVector3 Place => car.transform.position;
+        public float Speed => car.speed;
+        public float GapToLeader => car.timer.gapToLeader;
+        public float GapToAhead => car.timer.gapToAhead;
+        public int LapsBehindLeader => In(car.GetLapsBehindLeader);
+        public float LastLapTime => car.timer.GetPreviousLapData()?.time ?? 0;
+        public float FastestLapTime => car.timer.GetFastestLapTime();
+        public float CurrentLapTime => car.timer.currentLap.time;
+        public int Stops => car.timer.stops;
+        public Compound Tyres => car.setup.tyreSet.GetCompound();
+        public float TyreCondition => car.setup.tyreSet.GetCondition();
+        public float CarCondition => car.performance.carCondition.carConditionNormalized;
+        public float FuelLaps => car.performance.fuel.GetFuelLapsRemainingFloat();
+        public float FuelDelta => In(() => car.performance.fuel.GetTargetFuelLapDelta(1));
+        public bool IsFuelLocked => car.performance.fuel.isEngineModeLocked;
+        public EngineMode EngineMode => car.performance.fuel.engineMode;
+        public DrivingStyle DrivingStyle => car.performance.drivingStyleMode;
+        public bool LetsTeamMateBy => car.strategy.teamOrders == VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough;
+        public VLTShared.ERSController.Mode EnergyMode => car.ERSController.mode;
+        public float EnergyCharge => car.ERSController.GetCharge01();
+        public VLTShared.AttackModeController.Mode AttackMode => car.attackModeController.mode;
+        public float AttackModeCharge => In(car.attackModeController.GetCharge01);
+        public VLTShared.FanBoostController.Mode FanBoost => car.fanBoostController.mode;
+        public VLTShared.AIBehaviourStateManager.Behaviour Behaviour => car.behaviourManager.currentBehaviourType;
+        public bool IsOut => car.behaviourManager.isOutOfRace;
+        public bool HasFinished => car.timer.hasSeenChequeredFlag;
+        public bool IsGoingToPit => car.strategy.IsGoingToPit();
+        public bool IsInPitLane => car.pathController.IsOnPitlanePath();
+        public bool IsServed => car.setup.state == VLTShared.SessionSetup.State.ChangingSetup;
+        public ICarOrders? Orders => IsPlayers ? this : null;
+
+        // ---- Orders ----
+
+        public IReadOnlyList<EngineMode> EngineModes =>
+            [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.performance.fuel.isEngineModeUnlocked[(int)mode])];
+
+        public bool CanCancelPit => IsGoingToPit && !IsInPitLane
+            && (car.pathController.GetPreviousGate()?.id ?? 0) < race.Race.circuitScene.pitlaneEntryTrackPathID - 15;
+
+        public float PitTime => _pitTime;
+
+        public void Pit(Compound? tyres, bool repair, float? fuelLaps) => _pitTime = In(() =>
+            car.strategy.OrderPit(tyres != null, OptionOf(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0)).TotalTime;
+
+        public void CancelPit() => In(car.strategy.OrderCancelPit);
+
+        public void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy) => In(() =>
+        {
+            car.strategy.OrderStrategy(engine, style,
+                letTeamMateBy ? VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough : VLTShared.SessionStrategy.TeamOrders.Race);
+            return true;
+        });
+
+        public void SetEnergyMode(VLTShared.ERSController.Mode mode) => In(() => { car.ERSController.SetERSMode(mode); return true; });
+        public void SetAttackMode(VLTShared.AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
+        public void SetFanBoost(VLTShared.FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
+
+        private VLTShared.SessionStrategy.TyreOption OptionOf(Compound compound)
+        {
+            if (compound == Compound.Intermediate) return VLTShared.SessionStrategy.TyreOption.Intermediates;
+            if (compound == Compound.Wet) return VLTShared.SessionStrategy.TyreOption.Wets;
+            var offer = In(() => DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions);
+            if ((int)compound == offer.firstTyreOption) return VLTShared.SessionStrategy.TyreOption.First;
+            return (int)compound == offer.secondTyreOption && race.Session.raceRules.tyreCompoundsAvailable != 2
+                ? VLTShared.SessionStrategy.TyreOption.Second : VLTShared.SessionStrategy.TyreOption.Third;
+        }
+
+        private T In<T>(Func<T> question)
+        {
+            using (race.Context.Enter()) return question();
+        }
+    }
+}
