@@ -25,7 +25,20 @@ public class NarrativeWorld
     public virtual float SessionSeconds => 1520;
     public virtual (Enum? cloud, Enum? rain) AverageWeather => (null, null);
 
-    public virtual IPerson? NewFan() => Sample.Fan;
+    public virtual IPerson? NewFan()
+    {
+        var person = NewPeople.Invent();
+        return new Fan(Services.Current.Clock.UtcNow.Year - person.Age)
+        {
+            mName = $"{person.FirstName} {person.LastName}", mFirstName = person.FirstName, mLastName = person.LastName,
+            mGender = (Person.Gender)person.Gender,
+        };
+    }
+
+    private sealed class Fan(int birthYear) : Person, IHasBirthYear
+    {
+        public int GetDateOfBirthYear() => birthYear;
+    }
 
     public virtual string GuestTeamPrincipal => "Marit Solheim";
     public virtual string GuestTeam => "Voltane";
@@ -53,7 +66,6 @@ public class NarrativeWorld
         public static readonly IPerson[] Drivers =
             [Named("Ines", "Halloran", Person.Gender.Female, 1), Named("Rafael", "Quiroval", Person.Gender.Male, 2), Named("Zane", "Okembe", Person.Gender.Male, 3)];
         public static readonly IPerson Engineer = Named("Tilda", "Renqvist", Person.Gender.Female, 0);
-        public static readonly IPerson Fan = Named("Bastien", "Courvel", Person.Gender.Male, 0);
         public static readonly ITeamSubject Team = new SampleTeam("Corvane", Drivers[0]);
         public static readonly IPlayerSubject Player = new SamplePlayer("Corvane", Team);
         public static readonly IChampionshipSubject Championship = new SampleChampionship("Harbour Trophy");

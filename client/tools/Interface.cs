@@ -36,6 +36,8 @@ public sealed class InterfaceRun : IDisposable
             SampleDialogs.Show(dialog);
         }
         else if (name == "formats") FormatsPage.Open();
+        else if (name == "people") PeoplePage.OpenPeople();
+        else if (name == "flags") PeoplePage.OpenFlags();
         else if (Array.IndexOf(Gallery.Names, name) is >= 0 and var page) Gallery.Open(page);
         else if (Array.IndexOf(Frames.Names, name) is >= 0 and var frame) Frames.Open(frame);
         else throw new ArgumentException($"There is no screen or dialog {name}.");

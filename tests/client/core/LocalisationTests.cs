@@ -123,7 +123,6 @@ public class LocalisationTests : TestRun
     [InlineData("Number1Place_FastestLap", "1:23.456")]
     [InlineData("PlayerDriver2_Position", "2nd")]
     [InlineData("PlayerDriver1_CurrentCompound", "Soft")]
-    [InlineData("Fan_DOBShort", "07")]
     [InlineData("Engineer_FirstName", "Tilda")]
     [InlineData("TheChampionship_Acronym", "Harbour Trophy")]
     [InlineData("Subject_FirstName", "Ada")]

@@ -1,0 +1,21 @@
+/// <summary>The fixed tables of the game's world. They live as long as the application.</summary>
+public sealed class ReferenceDatabases
+{
+    public readonly NationalitiesDatabase nationalitiesDatabase = new();
+    public readonly DemographicsDatabase demographicsDatabase = new();
+    public readonly PortraitsDatabase portraitsDatabase = new();
+    public readonly RegenRules regenRules = new();
+    public readonly NameBuilder nameBuilder = new();
+    public readonly PortraitManager portraitManager;
+    public readonly PressDatabase pressDatabase = new();
+    public readonly UniquePeopleDatabase uniquePeopleDatabase = new();
+
+    public ReferenceDatabases() => portraitManager = new(this);
+}
+
+public sealed partial class Services
+{
+    private ReferenceDatabases? _database;
+
+    public ReferenceDatabases Database => _database ??= new();
+}

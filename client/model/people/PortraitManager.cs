@@ -1,0 +1,189 @@
+using Entry = PortraitsDatabase.PortraitsDBEntry;
+
+/// <summary>Invents faces that suit a person's country, age and gender, and finds the parts of stored ones.</summary>
+public sealed class PortraitManager(ReferenceDatabases databases)
+{
+    public enum FeatureType { Head, Hair, FacialHair, Glasses, Count }
+    public enum AgeGroup { Young, Medium, Old }
+
+    private const byte None = 255;
+
+    private static readonly byte[] NeverFacialHair = [7], UncommonFacialHair = [1, 4, 6, 7, 8];
+    private static readonly byte[] Glasses = [1, 2, 3, 7], Sunglasses = [4, 5, 6, 7], StaffGlassesToIgnore = [3, 4, 5, 6, 7];
+
+    private readonly List<Entry> mLookupList = [];
+    private readonly List<byte> mScratchPad = [];
+
+    // People who are invented one after another should not look alike.
+    private byte mLastBeard = None, mLastGlassesMale = None, mLastGlassesFemale = None, mLastHairMale = None, mLastHairFemale = None;
+
+    public static AgeGroup GetAgeGroup(int age) => age <= 32 ? AgeGroup.Young : age <= 50 ? AgeGroup.Medium : AgeGroup.Old;
+
+    public byte GenerateHead(Nationality nationality) => databases.demographicsDatabase.GetHeadForNationality(nationality);
+
+    public byte GenerateHairColor(Person.Gender gender, int age, byte head)
+    {
+        if (gender == Person.Gender.Male && age > 49 && RandomUtility.GetRandom01() < 0.2f) return 6;
+
+        mScratchPad.Clear();
+        mScratchPad.Add(1);
+        if (head is 1 or 2 or 3)
+        {
+            if (RandomUtility.GetRandom01() < 0.2f) mScratchPad.Add(2);
+            mScratchPad.Add(3);
+            mScratchPad.Add(4);
+            if (head == 1 || (head == 2 && gender == Person.Gender.Female)) mScratchPad.Add(5);
+            if (gender == Person.Gender.Male && age > 44) mScratchPad.Add(6);
+        }
+        return mScratchPad[RandomUtility.GetRandom(0, mScratchPad.Count)];
+    }
+
+    public byte GenerateHairStyle(int age, Person.Gender gender, bool isDriver, byte hairColour, byte head)
+    {
+        mScratchPad.Clear();
+        if (gender == Person.Gender.Female)
+        {
+            mScratchPad.AddRange(head switch
+            {
+                4 or 5 or 6 => [6, 7, 8, 9, 10],
+                7 or 8 or 9 => [4, 6],
+                47 or 48 or 49 => [4, 6, 7],
+                _ => Array.Empty<byte>(),
+            });
+        }
+        else
+        {
+            if (age <= 34) mScratchPad.Add(2);
+            mScratchPad.AddRange([7, 9, 10]);
+            if (head is not (1 or 2 or 3)) mScratchPad.AddRange([8, 6]);
+            else if (hairColour is not (1 or 3 or 4)) mScratchPad.Add(8);
+        }
+
+        GetAllPortraitEntries(FeatureType.Hair, gender, hairColour, mLookupList, mScratchPad);
+        return gender == Person.Gender.Female ? PickAvoiding(ref mLastHairFemale) : PickAvoiding(ref mLastHairMale);
+    }
+
+    public byte GenerateFacialHair(int age, Person.Gender gender, bool isDriver, byte hairColour)
+    {
+        if (gender == Person.Gender.Female)
+        {
+            GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList);
+            var any = None;
+            return PickAvoiding(ref any);
+        }
+
+        var rare = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;
+        GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList, rare);
+        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? TakeWithout() : PickAvoiding(ref mLastBeard);
+    }
+
+    public byte GenerateGlasses(Person.Gender gender, bool isDriver, bool isFan)
+    {
+        var roll = RandomUtility.GetRandom01();
+        byte[]? ignored = isDriver
+            ? roll < 0.65f ? RandomUtility.GetRandom01() < 0.3f ? Sunglasses : Glasses : null
+            : roll < 0.5f ? StaffGlassesToIgnore : null;
+
+        GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignored ?? [], ignoreColourCheck: true);
+        if (ignored == null) return TakeWithout();
+        return gender == Person.Gender.Female ? PickAvoiding(ref mLastGlassesFemale) : PickAvoiding(ref mLastGlassesMale);
+    }
+
+    private byte PickAvoiding(ref byte last)
+    {
+        byte group;
+        do group = mLookupList[RandomUtility.GetRandom(0, mLookupList.Count)].GetGroupID();
+        while (group == last && mLookupList.Exists(OtherThan(last)));
+        last = group;
+        mLookupList.Clear();
+        return group;
+    }
+
+    private static Predicate<Entry> OtherThan(byte group) => entry => entry.GetGroupID() != group;
+
+    /// <summary>Clean-shaven, or without glasses.</summary>
+    private byte TakeWithout()
+    {
+        var group = mLookupList.Find(entry => entry.GetSubIndex() == 0)?.GetGroupID() ?? None;
+        mLookupList.Clear();
+        return group;
+    }
+
+    /// <summary>Finds the parts that a stored code stands for. What cannot be found becomes the plainest of its kind.</summary>
+    public void PopulatePortraitData(PortraitData portrait)
+    {
+        byte Code(PortraitData.PortraitCodeIndex index) => portrait.GetFeature(index);
+        var gender = (Person.Gender)Code(PortraitData.PortraitCodeIndex.Gender);
+        var hairColour = Code(PortraitData.PortraitCodeIndex.HairColour);
+        portrait.head = GetPortraitEntry(Code(PortraitData.PortraitCodeIndex.Head), gender, Code(PortraitData.PortraitCodeIndex.Age));
+        portrait.hair = GetHairPortraitEntry(Code(PortraitData.PortraitCodeIndex.Hair), gender, hairColour, 0);
+        portrait.facialHair = GetHairPortraitEntry(Code(PortraitData.PortraitCodeIndex.FacialHair), gender, hairColour, 0);
+        portrait.glasses = GetPortraitEntry(Code(PortraitData.PortraitCodeIndex.Glasses), gender, 0);
+        ValidatePortraitData(portrait, gender);
+    }
+
+    public void ValidatePortraitData(PortraitData portrait, Person.Gender gender)
+    {
+        portrait.head ??= GetFirstEntry(FeatureType.Head, gender, 0);
+        portrait.hair ??= GetFirstEntry(FeatureType.Hair, gender, 0);
+        portrait.facialHair ??= GetFirstEntry(FeatureType.FacialHair, gender, 0);
+        portrait.glasses ??= GetFirstEntry(FeatureType.Glasses, gender, 0);
+    }
+
+    private IEnumerable<Entry> All()
+    {
+        for (var i = 0; i < PortraitsDatabase.NumEntries; i++) yield return databases.portraitsDatabase.GetDatabaseEntry(i);
+    }
+
+    private IEnumerable<Entry> All(FeatureType featureType, Person.Gender gender) =>
+        All().Where(entry => entry.GetType() == featureType && entry.GetGender() == gender);
+
+    private static void Fill(List<Entry> list, IEnumerable<Entry> entries)
+    {
+        list.Clear();
+        list.AddRange(entries);
+    }
+
+    public Entry? GetPortraitEntry(byte group, Person.Gender gender, int level) => All().FirstOrDefault(entry => entry.Equals(group, gender, level));
+
+    public Entry? GetHairPortraitEntry(byte group, Person.Gender gender, byte hairColour, int level) =>
+        All().FirstOrDefault(entry => entry.Equals(group, gender, level) && (entry.GetColor() == 0 || entry.GetColor() == hairColour));
+
+    public Entry? GetFirstEntry(FeatureType featureType, Person.Gender gender, int level) =>
+        All(featureType, gender).FirstOrDefault(entry => entry.GetLevel() == level);
+
+    public Entry? GetSubPortraitEntry(byte parentGroup, Person.Gender gender, int level) =>
+        All().FirstOrDefault(entry => entry.BelongsToGroupID(parentGroup, gender, level));
+
+    public void GetAllSubEntries(List<Entry> list, byte parentGroup, Person.Gender gender, int level) =>
+        Fill(list, All().Where(entry => entry.BelongsToGroupID(parentGroup, gender, level)));
+
+    public void GetAllPortraitEntries(
+        FeatureType featureType, Person.Gender gender, byte hairColour, List<Entry> list, IReadOnlyList<byte>? subIndexesToIgnore = null,
+        bool ignoreColourCheck = false)
+    {
+        var coloured = featureType is FeatureType.Hair or FeatureType.FacialHair;
+        Fill(list, All(featureType, gender).Where(entry => entry.GetLevel() == 0
+            && (ignoreColourCheck || entry.GetColor() == 0 || entry.GetColor() == (coloured ? hairColour : 1))
+            && (subIndexesToIgnore == null || !IsInList(subIndexesToIgnore, entry.GetSubIndex()))));
+    }
+
+    public static bool IsInList(IReadOnlyList<byte> list, byte subIndex) => list.Contains(subIndex);
+
+    /// <summary>One entry for each style, or all colours of it.</summary>
+    public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, bool ignoreColourCheck) =>
+        Fill(list, All(featureType, gender).Where(entry => ignoreColourCheck || entry.GetColor() == 1));
+
+    public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, byte colour) =>
+        Fill(list, All(featureType, gender).Where(entry => entry.GetColor() == colour));
+
+    public void GetAllEntriesForLevel(FeatureType featureType, Person.Gender gender, List<Entry> list, int level, byte colour) =>
+        Fill(list, All(featureType, gender).Where(entry => entry.GetLevel() == level && entry.GetColor() == colour));
+
+    public void GetAllPortraitEntriesInGroup(byte group, Person.Gender gender, List<Entry> list) =>
+        Fill(list, All().Where(entry => group != 0 && entry.GetGroupID() == group && entry.GetGender() == gender));
+
+    public void GetAllColourVariations(Entry entry, List<Entry> list, bool matchGroupId) =>
+        Fill(list, All(entry.GetType(), entry.GetGender()).Where(other => other.GetCollection() == entry.GetCollection()
+            && other.GetLevel() == entry.GetLevel() && (!matchGroupId || other.GetGroupID() == entry.GetGroupID())));
+}
