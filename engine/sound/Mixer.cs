@@ -19,6 +19,9 @@ internal sealed class Mixer
     private readonly float[] _levels = [1, 1, 1];
     private float _duck = 1, _limit = 1, _dullLeft, _dullRight;
 
+    /// <summary>Replaced as a whole by the game's thread.</summary>
+    public volatile RunningEngine[] Engines = [];
+
     public volatile bool MusicMuted, EffectsMuted;
     public volatile float MusicVolume = 1, EffectsVolume = 1, Distance;
 
@@ -40,7 +43,7 @@ internal sealed class Mixer
         public void FadeOut(float seconds) => _fadeStep = Math.Max(_fadeStep, 1 / (seconds * SoundClip.Rate));
 
         /// <summary>Adds a block to its bus; without one it only moves on.</summary>
-        public void Mix(Span<float> bus, int frames)
+        public unsafe void Mix(Span<float> bus, int frames)
         {
             if (float.IsNaN(_left)) (_left, _right, _step) = (Left, Right, Step);
             var samples = clip.Samples;
@@ -67,8 +70,9 @@ internal sealed class Mixer
                     var at = (int)position;
                     var next = at + 1 < length ? at + 1 : Loop ? 0 : at;
                     var share = (float)(position - at);
-                    bus[i * 2] += (samples[at * 2] + (samples[next * 2] - samples[at * 2]) * share) * left * fade;
-                    bus[i * 2 + 1] += (samples[at * 2 + 1] + (samples[next * 2 + 1] - samples[at * 2 + 1]) * share) * right * fade;
+                    var level = fade / 32768;
+                    bus[i * 2] += (samples[at * 2] + (samples[next * 2] - samples[at * 2]) * share) * left * level;
+                    bus[i * 2 + 1] += (samples[at * 2 + 1] + (samples[next * 2 + 1] - samples[at * 2 + 1]) * share) * right * level;
                 }
                 position += step;
                 left += leftGlide;
@@ -81,6 +85,7 @@ internal sealed class Mixer
             }
             Position = position;
             (_left, _right, _step, _fade) = (left, right, step, Math.Max(0, fade));
+            GC.KeepAlive(clip);
         }
     }
 
@@ -135,6 +140,9 @@ internal sealed class Mixer
             voice.Mix(_buses[(int)voice.Group], frames);
             if (voice.Ended) _voices[i] = null;
         }
+
+        if (!EffectsMuted)
+            foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Bed], frames);
 
         // Down in 60 ms, back in 600.
         var seconds = frames / (float)SoundClip.Rate;

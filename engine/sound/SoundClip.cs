@@ -1,17 +1,73 @@
 using System.Buffers.Binary;
+using System.IO.MemoryMappedFiles;
 using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Sound in memory: stereo, interleaved, 48,000 frames a second.</summary>
-public sealed class SoundClip(string name, float[] samples)
+/// <summary>Sound: 16-bit stereo, interleaved, 48,000 frames a second.</summary>
+public sealed unsafe class SoundClip
 {
     public const int Rate = 48_000;
+    private const int Head = 44;
 
-    public string Name { get; } = name;
-    internal float[] Samples { get; } = samples;
-    public int Frames => Samples.Length / 2;
+    private readonly MemoryMappedViewAccessor? _mapped;
+
+    /// <summary>Outlives the garbage collector's moods: the device's thread reads it.</summary>
+    internal readonly short* Samples;
+
+    public SoundClip(string name, ReadOnlySpan<float> samples)
+    {
+        Name = name;
+        Frames = samples.Length / 2;
+        Samples = (short*)NativeMemory.Alloc((nuint)Math.Max(2, samples.Length), sizeof(short));
+        for (var i = 0; i < samples.Length; i++) Samples[i] = ToShort(samples[i]);
+    }
+
+    private SoundClip(string name, MemoryMappedViewAccessor mapped, long bytes)
+    {
+        Name = name;
+        _mapped = mapped;
+        byte* start = null;
+        mapped.SafeMemoryMappedViewHandle.AcquirePointer(ref start);
+        Samples = (short*)(start + mapped.PointerOffset + Head);
+        Frames = (int)((bytes - Head) / 4);
+    }
+
+    ~SoundClip()
+    {
+        if (_mapped == null) NativeMemory.Free(Samples);
+        else _mapped.SafeMemoryMappedViewHandle.ReleasePointer();
+    }
+
+    public string Name { get; }
+    public int Frames { get; }
     public float Seconds => Frames / (float)Rate;
+
+    /// <summary>
+    /// Opens a file that <see cref="ToWav"/> wrote. Nothing is read before it is heard, so that minutes of music cost
+    /// neither time nor memory.
+    /// </summary>
+    /// <exception cref="InvalidDataException">It is no such file.</exception>
+    public static SoundClip Open(string path)
+    {
+        var name = Path.GetFileNameWithoutExtension(path);
+        var bytes = new FileInfo(path).Length;
+        if (bytes <= Head + 4) throw new InvalidDataException($"{path} holds no sound.");
+        using var file = MemoryMappedFile.CreateFromFile(path, FileMode.Open, null, 0, MemoryMappedFileAccess.Read);
+        var view = file.CreateViewAccessor(0, bytes, MemoryMappedFileAccess.Read);
+        if (view.ReadInt32(24) != Rate || view.ReadInt16(22) != 2 || view.ReadInt16(34) != 16 || view.ReadInt32(36) != 0x61746164)
+            throw new InvalidDataException($"{path} is not 16-bit stereo at {Rate} Hz.");
+        return new SoundClip(name, view, bytes);
+    }
+
+    public float[] Copy()
+    {
+        var samples = new float[Frames * 2];
+        for (var i = 0; i < samples.Length; i++) samples[i] = Samples[i] / 32768f;
+        return samples;
+    }
+
+    private static short ToShort(float sample) => (short)Math.Clamp(sample * 32767, -32768, 32767);
 
     /// <summary>Reads a WAV file of 16-bit or float samples, one or two channels.</summary>
     /// <exception cref="InvalidDataException">It is no such file.</exception>
@@ -86,7 +142,7 @@ public sealed class SoundClip(string name, float[] samples)
         "data"u8.CopyTo(head[36..]);
         BinaryPrimitives.WriteInt32LittleEndian(head[40..], samples.Length * 2);
         for (var i = 0; i < samples.Length; i++)
-            BinaryPrimitives.WriteInt16LittleEndian(head[(44 + i * 2)..], (short)Math.Clamp(samples[i] * 32767, -32768, 32767));
+            BinaryPrimitives.WriteInt16LittleEndian(head[(44 + i * 2)..], ToShort(samples[i]));
         return file;
     }
 }

@@ -125,6 +125,9 @@ public static class Sound
     /// <summary>0 is near, 1 far: the bed grows duller.</summary>
     public static float Distance { get => Mixer.Distance; set => Mixer.Distance = Math.Clamp(value, 0, 1); }
 
+    /// <summary>Engines that run now, in the bed.</summary>
+    public static RunningEngine[] Engines { get => Mixer.Engines; set => Mixer.Engines = value; }
+
     /// <summary>There is a device that can be heard.</summary>
     public static bool Audible => World.Current.Sound.HasDevice;
 

@@ -63,9 +63,9 @@ public class SoundTests : IDisposable
     [Fact]
     public void A_wave_file_comes_back_as_it_was_written()
     {
-        var clip = SoundClip.FromWav("tone", SoundClip.ToWav(Tone(0.2f).Samples));
+        var clip = SoundClip.FromWav("tone", SoundClip.ToWav(Tone(0.2f).Copy()));
         Assert.Equal(0.2f, clip.Seconds, 0.001f);
-        Assert.Equal(Tone(0.2f).Samples[401], clip.Samples[401], 0.001f);
+        Assert.Equal(Tone(0.2f).Copy()[401], clip.Copy()[401], 0.001f);
         Assert.Throws<InvalidDataException>(() => SoundClip.FromWav("broken", "RIFF????WAVE"u8));
     }
 }

@@ -1,0 +1,128 @@
+using Engine;
+
+/// <summary>One sound with its takes, which come in turn and in random order.</summary>
+public sealed class AudioBehaviour
+{
+    public enum AudioType { Sfx, Music, Sfx_Cars }
+
+    /// <summary>Takes the same from all sounds.</summary>
+    public static float baseVolume = 0.8f;
+
+    public readonly AudioType audioType;
+    public readonly float clipVolume = 1;
+    public readonly bool loop;
+
+    private readonly SoundLibrary _library;
+    private readonly string _name;
+    private readonly bool _ducks, _bed;
+    private readonly List<int> mAvailableClipIDs = [];
+    private SoundSource? _source;
+    private bool _muted = true;
+    private float _volume = 1, _fadeTo = 1;
+    private float mFadeTimer, mFadeDuration;
+
+    public AudioBehaviour(SoundLibrary library, string name)
+    {
+        var recipe = library.Recipe(name);
+        (_library, _name) = (library, name);
+        audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
+        loop = recipe?.Loop ?? false;
+        _ducks = recipe?.Ducks ?? false;
+        _bed = (loop && name != "moneyGain") || name.StartsWith("driveBy");
+        ResetAvailableClipIDs();
+    }
+
+    /// <summary>How often it was played.</summary>
+    public int mInstanceCount { get; private set; }
+
+    public bool isPlaying => _source is { IsPlaying: true };
+
+    /// <summary>Plays the next take.</summary>
+    public void Play(float fade = 0) => Play(GetClipID(), fade);
+
+    public void Play(int clip, float fade)
+    {
+        if (loop && isPlaying) return;
+        mInstanceCount++;
+        if (_library.Clip(_name, clip) is not { } sound) return;
+
+        // A wallet stops and starts its counting sound every frame: it goes on where it was.
+        if (_source == null || !ReferenceEquals(_clip, sound))
+        {
+            _source?.Stop();
+            _clip = sound;
+            _source = new SoundSource(audioType == AudioType.Music ? SoundGroup.Music : _bed ? SoundGroup.Bed : SoundGroup.Front, [sound],
+                voices: _name.StartsWith("driveBy") ? 3 : 1) { Loop = loop, Ducks = _ducks, ContinuesWithin = loop ? 0.1f : 0 };
+        }
+        (_volume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
+        (mFadeTimer, _fadeTo) = (0, clipVolume);
+        Apply();
+        _source.Play();
+    }
+
+    private SoundClip? _clip;
+
+    /// <summary>Every take comes once before any comes again.</summary>
+    public int GetClipID()
+    {
+        if (mAvailableClipIDs.Count == 0) return 0;
+        var position = RandomUtility.GetRandom(0, mAvailableClipIDs.Count);
+        var clip = mAvailableClipIDs[position];
+        RemoveAvailableClipID(position);
+        if (mAvailableClipIDs.Count == 0) ResetAvailableClipIDs();
+        return clip;
+    }
+
+    public void RemoveAvailableClipID(int position) => mAvailableClipIDs.RemoveAt(position);
+
+    public void ResetAvailableClipIDs()
+    {
+        mAvailableClipIDs.Clear();
+        mAvailableClipIDs.AddRange(Enumerable.Range(0, _library.Takes(_name)));
+    }
+
+    public void FadeOut(float duration)
+    {
+        if (!isPlaying || duration <= 0.0001f) return;
+        (mFadeTimer, mFadeDuration, _fadeTo) = (0, duration, 0);
+    }
+
+    public void Stop()
+    {
+        mFadeDuration = 0;
+        _source?.Stop();
+    }
+
+    public void Mute() => SetMuted(true);
+    public void UnMute() => SetMuted(false);
+
+    public void ChangeVolume(float volume)
+    {
+        _volume = volume;
+        Apply();
+    }
+
+    private void SetMuted(bool muted)
+    {
+        _muted = muted;
+        Apply();
+    }
+
+    private void Apply()
+    {
+        if (_source == null) return;
+        _source.Volume = _volume * baseVolume;
+        _source.Mute = _muted;
+    }
+
+    internal void Fade(float seconds)
+    {
+        if (mFadeDuration <= 0) return;
+        mFadeTimer += seconds;
+        var share = Math.Clamp(mFadeTimer / mFadeDuration, 0, 1);
+        ChangeVolume(_fadeTo > 0 ? clipVolume * share : clipVolume * (1 - share));
+        if (share < 1) return;
+        mFadeDuration = 0;
+        if (_fadeTo == 0) _source?.Stop();
+    }
+}

@@ -1,0 +1,167 @@
+using Engine;
+
+/// <summary>Everything that can be heard, by name. Two channels, music and effects, follow the player's settings.</summary>
+public sealed class AudioManager : Component
+{
+    public enum SoundQue
+    {
+        CardCaseType1_Entry, CardCaseType2_Entry, CardCaseType3_Entry, CardCaseType1_Open, CardCaseType2_Open, CardCaseType3_Open,
+        CommonCard_Reveal, UncommonCard_Reveal, GreatCard_Reveal, RareCard_Reveal, EpicCard_Reveal, LegendaryCard_Reveal, CardDuplicateBar,
+        CardCaseSummary_Transition, Cash_Reward, PaddockToken_Reward, Blueprint_Reward, TutorialIntro_Cinematic, UpgradeCard_Animation,
+        UpgradeCard_Complete_Animation, DriverStat_Upgrade, FE_Ambience, PodiumScreen_Enter, League_Promotion, SubRank_Increase,
+        SubRank_Decrease, NextLocation_Animation, Livery_Reveal, RadioAck_Muffled, XP_Increase, Button_Click, Case_StartTimer,
+        Screen_TransitionWipe, FindingPlayers, Rival_Reveal, Qualifying_Animation, Purchase_Complete, PostRace_Results, Engine_Upgrade,
+    }
+
+    private readonly Dictionary<string, AudioBehaviour> mAudioBehaviours = [];
+    private bool _changingMusic;
+
+    public AudioManager()
+    {
+        library = new SoundLibrary();
+        foreach (var name in library.Names) mAudioBehaviours[name] = new AudioBehaviour(library, name);
+        AnimationSounds = [.. Enum.GetNames<SoundQue>().Select(cue => mAudioBehaviours[cue == nameof(SoundQue.Button_Click) ? nameof(confirmationClick) : cue])];
+    }
+
+    public static AudioManager instance
+    {
+        get
+        {
+            if (Services.Current.Audio is { } audio && audio.Node.IsAlive()) return audio;
+            return Services.Current.Audio = new Node("AudioManager").Add<AudioManager>();
+        }
+    }
+
+    public SoundLibrary library { get; }
+    public AudioBehaviour[] AnimationSounds { get; }
+
+    public AudioBehaviour music => mAudioBehaviours["music"];
+    public AudioBehaviour cameraTransition => this[nameof(cameraTransition)];
+    public AudioBehaviour attackModeActivation => this[nameof(attackModeActivation)];
+    public AudioBehaviour ambienceCars => this[nameof(ambienceCars)];
+    public AudioBehaviour ambienceCarsFormulaE => this[nameof(ambienceCarsFormulaE)];
+    public AudioBehaviour ambienceLocation => this[nameof(ambienceLocation)];
+    public AudioBehaviour ambiencePitlane => this[nameof(ambiencePitlane)];
+    public AudioBehaviour ambienceCrowd => this[nameof(ambienceCrowd)];
+    public AudioBehaviour driveBy => this[nameof(driveBy)];
+    public AudioBehaviour driveByFormulaE => this[nameof(driveByFormulaE)];
+    public AudioBehaviour commentaryFeed => this[nameof(commentaryFeed)];
+    public AudioBehaviour sessionIntro => this[nameof(sessionIntro)];
+    public AudioBehaviour pitlaneTannoy => this[nameof(pitlaneTannoy)];
+    public AudioBehaviour raceStart => this[nameof(raceStart)];
+    public AudioBehaviour radioMessage => this[nameof(radioMessage)];
+    public AudioBehaviour rain => this[nameof(rain)];
+    public AudioBehaviour screenTransition => this[nameof(screenTransition)];
+    public AudioBehaviour confirmationClick => this[nameof(confirmationClick)];
+    public AudioBehaviour tutorialClick => this[nameof(tutorialClick)];
+    public AudioBehaviour tutorialButtonHighlight => this[nameof(tutorialButtonHighlight)];
+    public AudioBehaviour tone => this[nameof(tone)];
+    public AudioBehaviour fanfare => this[nameof(fanfare)];
+    public AudioBehaviour applause => this[nameof(applause)];
+    public AudioBehaviour acquireNode => this[nameof(acquireNode)];
+    public AudioBehaviour moneyGain => this[nameof(moneyGain)];
+    public AudioBehaviour moneySpend => this[nameof(moneySpend)];
+    public AudioBehaviour setupCard => this[nameof(setupCard)];
+    public AudioBehaviour zoomIn => this[nameof(zoomIn)];
+    public AudioBehaviour zoomOut => this[nameof(zoomOut)];
+    public AudioBehaviour championshipLogo => this[nameof(championshipLogo)];
+    public AudioBehaviour rewardingJingle => this[nameof(rewardingJingle)];
+
+    // Beyond the given names: the start lights, and what is felt where there is no gamepad.
+    public AudioBehaviour light => this[nameof(light)];
+    public AudioBehaviour lightsOut => this[nameof(lightsOut)];
+    public AudioBehaviour thump => this[nameof(thump)];
+    public AudioBehaviour warning => this[nameof(warning)];
+    public AudioBehaviour failure => this[nameof(failure)];
+
+    /// <exception cref="KeyNotFoundException">There is no recipe of that name.</exception>
+    public AudioBehaviour this[string name] => mAudioBehaviours[name];
+
+    public bool Has(string name) => mAudioBehaviours.ContainsKey(name);
+
+    /// <summary>Electric cars have sounds of their own.</summary>
+    private bool IsElectric => library.CarClass == "electric";
+
+    protected override void OnFrame()
+    {
+        var seconds = Clock.SmoothDelta;
+        foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
+        if (!_changingMusic || music.isPlaying) return;
+        _changingMusic = false;
+        music.Play();
+    }
+
+    public void Mute(AudioBehaviour.AudioType type) => ForAll(type, behaviour => behaviour.Mute());
+    public void UnMute(AudioBehaviour.AudioType type) => ForAll(type, behaviour => behaviour.UnMute());
+
+    /// <summary>Brings a channel to what the player has chosen.</summary>
+    public void ReloadFromPrefs(AudioBehaviour.AudioType type)
+    {
+        var key = type switch
+        {
+            AudioBehaviour.AudioType.Music => "MusicPreference",
+            AudioBehaviour.AudioType.Sfx => "SfxPreference",
+            _ => throw new ArgumentOutOfRangeException(nameof(type), type, "No setting belongs to this channel."),
+        };
+        if (Preferences.GetInt(key, 1) == 1) UnMute(type);
+        else Mute(type);
+    }
+
+    /// <summary>Stops all effects; music goes on.</summary>
+    public void StopAll() => ForAll(AudioBehaviour.AudioType.Sfx, behaviour => behaviour.Stop());
+
+    private void ForAll(AudioBehaviour.AudioType type, Action<AudioBehaviour> action)
+    {
+        foreach (var behaviour in mAudioBehaviours.Values)
+            if (behaviour.audioType == type) action(behaviour);
+    }
+
+    public void PlayAnimationQue(int cue)
+    {
+        if ((uint)cue < (uint)AnimationSounds.Length) AnimationSounds[cue].Play();
+    }
+
+    public void StartMusic()
+    {
+        if (music.isPlaying) return;
+        music.Play(1, 0);
+        music.RemoveAvailableClipID(1);
+    }
+
+    /// <summary>The piece that plays fades out first.</summary>
+    public void PlayNextMusicTrack()
+    {
+        if (!music.isPlaying)
+        {
+            music.Play();
+            return;
+        }
+        music.FadeOut(0.5f);
+        _changingMusic = true;
+    }
+
+    public void PlayCarsAmbience() => (IsElectric ? ambienceCarsFormulaE : ambienceCars).Play();
+
+    public void StopCarsAmbience()
+    {
+        ambienceCars.Stop();
+        ambienceCarsFormulaE.Stop();
+    }
+
+    public void PlayCarsDriveBy()
+    {
+        if (!IsElectric) driveBy.Play();
+    }
+
+    public void StopCarsDriveBy()
+    {
+        if (!IsElectric) driveBy.Stop();
+    }
+
+    public bool IsDriveByPlaying() => IsElectric || driveBy.isPlaying;
+}
+
+public sealed partial class Services
+{
+    public AudioManager? Audio { get; set; }
+}

@@ -1,0 +1,103 @@
+using System.Numerics;
+using Engine;
+
+/// <summary>A car as the ear needs it.</summary>
+public readonly record struct HeardCar(int Id, Vector3 Position, Vector3 Velocity, bool InPitLane);
+
+/// <summary>
+/// The engines of the followed car and the four nearest. Races run faster than life, so the gearbox has four wide gears;
+/// electric cars have one.
+/// </summary>
+public sealed class RaceEngines
+{
+    private const int Most = 5;
+    private const float SpeedOfSound = 343;
+
+    private readonly SoundLibrary _library;
+    private readonly Dictionary<int, Gearbox> _cars = [];
+    private readonly List<(float Distance, HeardCar Car)> _near = [];
+
+    public RaceEngines(SoundLibrary library) => _library = library;
+
+    /// <summary>Metres per second in the highest gear at the red line.</summary>
+    public float TopSpeed { get; set; } = 105;
+
+    /// <summary>0 to 1; the engines are as loud as the ambience of the cars.</summary>
+    public float Volume { get; set; } = 1;
+
+    private sealed class Gearbox(RunningEngine engine)
+    {
+        public readonly RunningEngine Engine = engine;
+        public int Gear = 1;
+        public float Speed, Shifted = 1, Lift, Blip;
+
+        /// <summary>The revs at a speed, with gear changes on the way.</summary>
+        public void Drive(float speed, float top, int gears, bool limiter, float seconds, double now)
+        {
+            var gain = seconds > 0 ? (speed - Speed) / seconds : 0;
+            Speed = speed;
+            Shifted += seconds;
+            Lift -= seconds;
+            Blip -= seconds;
+            float Reach(int gear) => top * MathF.Pow(0.72f, gears - gear);
+            if (Gear < gears && gain > 0 && speed > 0.98f * Reach(Gear) && Shifted > 0.3f) (Gear, Shifted, Lift) = (Gear + 1, 0, 0.05f);
+            else if (Gear > 1 && speed < 0.88f * Reach(Gear - 1) && Shifted > 0.18f) (Gear, Shifted, Blip) = (Gear - 1, 0, 0.08f);
+
+            var load = limiter ? (int)(now * 28) % 2 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0 : 0.4f;
+            var rev = Math.Min(1.02f, speed / Reach(Gear));
+            Engine.Load = load;
+            Engine.Rev = Gear == 1 && load > 0.5f ? Math.Max(rev, 0.62f) : rev;
+        }
+    }
+
+    public void Update(ReadOnlySpan<HeardCar> cars, int followed, Vector3 right, float seconds)
+    {
+        if (cars.IsEmpty || Volume <= 0)
+        {
+            Stop();
+            return;
+        }
+        var center = cars[0];
+        foreach (var car in cars)
+            if (car.Id == followed) center = car;
+        // The ear hangs above the followed car, wherever the camera is.
+        var ear = center.Position + new Vector3(0, 15, 0);
+
+        _near.Clear();
+        foreach (var car in cars) _near.Add((Vector3.Distance(car.Position, ear) + (car.Id == center.Id ? -1000 : 0), car));
+        _near.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
+        if (_near.Count > Most) _near.RemoveRange(Most, _near.Count - Most);
+
+        var changed = false;
+        foreach (var id in _cars.Keys)
+            if (!_near.Exists(near => near.Car.Id == id)) changed |= _cars.Remove(id);
+        var gears = _library.CarClass == "electric" ? 1 : 4;
+        foreach (var (_, car) in _near)
+        {
+            if (!_cars.TryGetValue(car.Id, out var box))
+            {
+                _cars[car.Id] = box = new Gearbox(new RunningEngine(_library.Engine, car.Id));
+                changed = true;
+            }
+            box.Drive(car.Velocity.Length(), TopSpeed, gears, car.InPitLane, seconds, Clock.Time);
+
+            var way = car.Position - ear;
+            var distance = Math.Max(1, way.Length());
+            var leaving = Vector3.Dot(car.Velocity - center.Velocity, way) / distance;
+            box.Engine.Rev *= Math.Clamp(SpeedOfSound / (SpeedOfSound + leaving), 0.88f, 1.12f);
+            box.Engine.Cut = 16_000 / (1 + distance / 18);
+            var angle = (Math.Clamp(Vector3.Dot(way, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
+            var gain = 27 / (12 + distance) * Volume;
+            box.Engine.Left = MathF.Cos(angle) * 1.41421f * gain;
+            box.Engine.Right = MathF.Sin(angle) * 1.41421f * gain;
+        }
+        if (changed) Sound.Engines = [.. _cars.Values.Select(box => box.Engine)];
+    }
+
+    public void Stop()
+    {
+        if (_cars.Count == 0) return;
+        _cars.Clear();
+        Sound.Engines = [];
+    }
+}

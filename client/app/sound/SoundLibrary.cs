@@ -1,0 +1,54 @@
+using Engine;
+
+/// <summary>
+/// The rendered sounds by name. They are made from the recipes when the game is first started, so one may still be on
+/// its way: until then it is silent.
+/// </summary>
+public sealed class SoundLibrary
+{
+    /// <summary>The order in which music plays; the second one starts the game.</summary>
+    public static readonly string[] Music =
+        ["sodium-lamps", "last-light", "long-way-round", "sodium-lamps-quiet", "last-light-quiet", "long-way-round-quiet"];
+
+    private readonly Dictionary<string, SoundRecipe> _recipes =
+        SoundRecipe.Read(Sim.ContentFolder.Path("sounds", "sounds.txt")).ToDictionary(recipe => recipe.Name);
+    private readonly Dictionary<string, SoundClip> _clips = [];
+    private IReadOnlyDictionary<string, EngineSound>? _engines;
+
+    /// <summary>Beside the program's other products, or where UNDERCUT_SOUNDS says.</summary>
+    public string Folder { get; init; } =
+        Environment.GetEnvironmentVariable("UNDERCUT_SOUNDS") ?? Path.Combine(Sim.ContentFolder.Root, "..", "artifacts", "sounds");
+
+    /// <summary>The class of the race's cars: <c>gp</c>, <c>endurance</c>, <c>electric</c>, <c>gt</c>, <c>concept</c>, <c>stock</c> or <c>retro</c>.</summary>
+    public string CarClass { get; set; } = "gp";
+
+    public EngineSound Engine => (_engines ??= EngineSound.Read(Sim.ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass, _engines["gp"]);
+
+    public SoundRecipe? Recipe(string name) => _recipes.GetValueOrDefault(name);
+
+    public IEnumerable<string> Names => _recipes.Keys.Append("music");
+
+    public int Takes(string name) => name == "music" ? Music.Length : Recipe(name)?.Takes ?? 0;
+
+    public SoundClip? Clip(string name, int take)
+    {
+        if (name == "music") return Open(Music[take]);
+        return Recipe(name) is { } recipe ? Open(SoundStudio.FileName(recipe, CarClass == "electric" ? "gp" : CarClass, take)) : null;
+    }
+
+    private SoundClip? Open(string file)
+    {
+        if (_clips.TryGetValue(file, out var clip)) return clip;
+        var path = Path.Combine(Folder, file + ".wav");
+        if (!File.Exists(path)) return null;
+        try
+        {
+            return _clips[file] = SoundClip.Open(path);
+        }
+        catch (Exception error) when (error is IOException or InvalidDataException or UnauthorizedAccessException)
+        {
+            Debug.LogWarning($"The sound {file} cannot be played: {error.Message}");
+            return null;
+        }
+    }
+}

@@ -1,0 +1,39 @@
+namespace Engine;
+
+/// <summary>
+/// An engine that runs for as long as it is wanted, computed by the mixer. The game's thread sets what it does; all of it
+/// glides.
+/// </summary>
+public sealed class RunningEngine(EngineSound sound, int seed)
+{
+    private readonly EngineVoice _voice = new(sound, (uint)seed + 1);
+    private float _left, _right;
+    private StateFilter _air;
+
+    /// <summary>A share of the red line.</summary>
+    public volatile float Rev;
+
+    /// <summary>1 is full throttle, 0 lifted.</summary>
+    public volatile float Load;
+
+    public volatile float Left, Right;
+
+    /// <summary>What the air leaves of it: nothing above this frequency.</summary>
+    public volatile float Cut = 16_000;
+
+    internal void Mix(Span<float> bus, int frames)
+    {
+        _voice.Rev = Rev;
+        _voice.Load = Load;
+        _air.Set(Cut, 0.707f);
+        float leftGlide = (Left - _left) / frames, rightGlide = (Right - _right) / frames;
+        for (var i = 0; i < frames; i++)
+        {
+            var x = _air.Low(_voice.Next());
+            bus[i * 2] += x * _left;
+            bus[i * 2 + 1] += x * _right;
+            _left += leftGlide;
+            _right += rightGlide;
+        }
+    }
+}

@@ -1,0 +1,52 @@
+using System.Globalization;
+
+namespace Engine;
+
+/// <summary>
+/// A value that may glide: <c>200>800/.5>400</c> starts at 200, is at 800 after half a second and at 400 at the end. Between
+/// positive values it moves by equal ratios. Notes are frequencies: A4 is 440.
+/// </summary>
+internal readonly struct Curve
+{
+    private readonly float[] _values, _times;
+
+    private Curve(float[] values, float[] times) => (_values, _times) = (values, times);
+
+    public static implicit operator Curve(float value) => new([value], [0]);
+
+    public static Curve Parse(string text, float whole)
+    {
+        var points = text.Split('>');
+        var values = new float[points.Length];
+        var times = new float[points.Length];
+        for (var i = 0; i < points.Length; i++)
+        {
+            var parts = points[i].Split('/');
+            values[i] = Number(parts[0]);
+            times[i] = i == 0 ? 0 : times[i - 1] + (parts.Length > 1 ? Number(parts[1]) : whole / (points.Length - 1));
+        }
+        return new(values, times);
+    }
+
+    public static float Number(string text)
+    {
+        if (text.Length == 0 || text[0] is < 'A' or > 'G') return float.Parse(text, CultureInfo.InvariantCulture);
+        var flat = text[1] == 'b';
+        var step = "C D EF G A B".IndexOf(text[0]) - (flat ? 1 : 0);
+        return 440 * MathF.Pow(2, (step - 9) / 12f + int.Parse(text[(flat ? 2 : 1)..]) - 4);
+    }
+
+    public bool Moves => _values.Length > 1;
+    public float First => _values[0];
+
+    public float At(float time)
+    {
+        var last = _values.Length - 1;
+        if (last == 0 || time <= 0) return _values[0];
+        if (time >= _times[last]) return _values[last];
+        var i = 1;
+        while (_times[i] < time) i++;
+        float from = _values[i - 1], to = _values[i], share = (time - _times[i - 1]) / (_times[i] - _times[i - 1]);
+        return from > 0 && to > 0 ? from * MathF.Pow(to / from, share) : from + (to - from) * share;
+    }
+}

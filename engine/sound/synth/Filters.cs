@@ -1,0 +1,236 @@
+namespace Engine;
+
+/// <summary>A state-variable filter, 12 dB an octave, steady while its frequency moves.</summary>
+internal struct StateFilter
+{
+    private float _g, _k, _a1, _low, _band;
+
+    public void Set(float frequency, float q)
+    {
+        _g = MathF.Tan(MathF.PI * Math.Clamp(frequency, 10, 23_000) / SoundClip.Rate);
+        _k = 1 / q;
+        _a1 = 1 / (1 + _g * (_g + _k));
+    }
+
+    private (float Low, float Band) Step(float x)
+    {
+        var v1 = _a1 * (_band + _g * (x - _low));
+        var v2 = _low + _g * v1;
+        _band = 2 * v1 - _band;
+        _low = 2 * v2 - _low;
+        return (v2, v1);
+    }
+
+    public float Low(float x) => Step(x).Low;
+
+    public float High(float x)
+    {
+        var (low, band) = Step(x);
+        return x - _k * band - low;
+    }
+
+    /// <summary>At full level in the middle of the band.</summary>
+    public float Band(float x) => Step(x).Band * _k;
+}
+
+/// <summary>Second order, fixed.</summary>
+internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
+{
+    private double _x1, _x2, _y1, _y2;
+
+    /// <summary>Lifts or lowers a band.</summary>
+    public static Biquad Bell(float frequency, float decibels, float q)
+    {
+        double a = Math.Pow(10, decibels / 40), w = 2 * Math.PI * frequency / SoundClip.Rate;
+        double alpha = Math.Sin(w) / (2 * q), cos = Math.Cos(w), a0 = 1 + alpha / a;
+        return new((1 + alpha * a) / a0, -2 * cos / a0, (1 - alpha * a) / a0, -2 * cos / a0, (1 - alpha / a) / a0);
+    }
+
+    public float Next(float x)
+    {
+        var y = b0 * x + b1 * _x1 + b2 * _x2 - a1 * _y1 - a2 * _y2;
+        (_x2, _x1, _y2, _y1) = (_x1, x, _y1, y);
+        return (float)y;
+    }
+}
+
+/// <summary>Eight delay lines that feed each other: a room.</summary>
+internal static class Reverb
+{
+    private static readonly int[] Lengths = [1433, 1601, 1867, 2053, 2251, 2399, 2617, 2797];
+
+    public static void Add(float[] send, float[] output, float room, float dull = 5200)
+    {
+        var size = Math.Min(0.45f + 0.3f * room, 1.25f);
+        var lines = new float[8][];
+        var at = new int[8];
+        var feedback = new float[8];
+        var low = new float[8];
+        var sway = new float[8];
+        for (var i = 0; i < 8; i++)
+        {
+            var length = Lengths[i] * size;
+            lines[i] = new float[(int)length + 24];
+            feedback[i] = MathF.Pow(10, -3 * length / (SoundClip.Rate * room));
+            sway[i] = MathF.Tau * (0.3f + i * 0.07f) / SoundClip.Rate;
+        }
+        var soften = 1 - MathF.Exp(-MathF.Tau * dull / SoundClip.Rate);
+        StateFilter left = default, right = default;
+        left.Set(150, 0.707f);
+        right.Set(150, 0.707f);
+        Span<float> heard = stackalloc float[8];
+
+        for (var n = 0; n < send.Length / 2; n++)
+        {
+            float inLeft = left.High(send[n * 2]), inRight = right.High(send[n * 2 + 1]), sum = 0;
+            for (var i = 0; i < 8; i++)
+            {
+                var line = lines[i];
+                // Lengths that breathe a little keep the room from ringing.
+                var back = line.Length - 12 + 10 * MathF.Sin(n * sway[i] + i);
+                var place = at[i] - back;
+                if (place < 0) place += line.Length;
+                var first = (int)place;
+                var share = place - first;
+                if (first >= line.Length) first -= line.Length;
+                var second = first + 1 < line.Length ? first + 1 : 0;
+                low[i] += soften * (line[first] + (line[second] - line[first]) * share - low[i]);
+                heard[i] = low[i] * feedback[i];
+                sum += heard[i];
+            }
+            for (var i = 0; i < 8; i++)
+            {
+                lines[i][at[i]] = heard[i] - sum / 4 + (i % 2 == 0 ? inLeft : inRight);
+                if (++at[i] == lines[i].Length) at[i] = 0;
+                output[n * 2 + i % 2] += heard[i] * 0.5f;
+            }
+        }
+    }
+}
+
+/// <summary>Repeats that jump from side to side.</summary>
+internal static class Echo
+{
+    public static void Add(float[] send, float[] output, float seconds)
+    {
+        var length = (int)(seconds * SoundClip.Rate);
+        float[] left = new float[length], right = new float[length];
+        StateFilter high = default, low = default, highRight = default, lowRight = default;
+        high.Set(280, 0.707f);
+        highRight.Set(280, 0.707f);
+        low.Set(2600, 0.707f);
+        lowRight.Set(2600, 0.707f);
+        for (int n = 0, at = 0; n < send.Length / 2; n++)
+        {
+            float fromLeft = left[at], fromRight = right[at];
+            output[n * 2] += fromLeft;
+            output[n * 2 + 1] += fromRight;
+            left[at] = low.Low(high.High((send[n * 2] + send[n * 2 + 1]) * 0.7f + fromRight * 0.42f));
+            right[at] = lowRight.Low(highRight.High(fromLeft * 0.42f));
+            if (++at == length) at = 0;
+        }
+    }
+}
+
+/// <summary>How loud something seems, and how it is brought to a level.</summary>
+public static class Loudness
+{
+    private static double[] Weighted(ReadOnlySpan<float> samples, int block)
+    {
+        var shelves = new[] { Shelf(), Shelf() };
+        var highs = new[] { High(), High() };
+        var sums = new double[Math.Max(1, samples.Length / 2 / block)];
+        for (var n = 0; n < sums.Length * block && n * 2 + 1 < samples.Length; n++)
+            for (var side = 0; side < 2; side++)
+            {
+                var x = highs[side].Next(shelves[side].Next(samples[n * 2 + side]));
+                sums[n / block] += (double)x * x / block;
+            }
+        return sums;
+
+        static Biquad Shelf() => new(1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585);
+        static Biquad High() => new(1, -2, 1, -1.99004745483398, 0.99007225036621);
+    }
+
+    private static float ToLufs(double power) => (float)(-0.691 + 10 * Math.Log10(power + 1e-12));
+
+    /// <summary>The loudest tenth of a second: for single sounds.</summary>
+    public static float OfMoment(ReadOnlySpan<float> samples)
+    {
+        var parts = Weighted(samples, SoundClip.Rate / 50);
+        var most = 0.0;
+        for (var i = 0; i < parts.Length; i++)
+        {
+            var sum = 0.0;
+            for (var k = i; k < Math.Min(i + 5, parts.Length); k++) sum += parts[k];
+            most = Math.Max(most, sum / 5);
+        }
+        return ToLufs(most);
+    }
+
+    /// <summary>Over its whole length, without the silences: for music and loops.</summary>
+    public static float OfWhole(ReadOnlySpan<float> samples)
+    {
+        var parts = Weighted(samples, SoundClip.Rate / 10);
+        var blocks = new List<double>();
+        for (var i = 0; i + 4 <= parts.Length; i++) blocks.Add((parts[i] + parts[i + 1] + parts[i + 2] + parts[i + 3]) / 4);
+        if (blocks.Count == 0) return OfMoment(samples);
+        var heard = blocks.Where(power => ToLufs(power) > -70).DefaultIfEmpty(1e-12).ToList();
+        var gate = ToLufs(heard.Average()) - 10;
+        return ToLufs(heard.Where(power => ToLufs(power) > gate).DefaultIfEmpty(1e-12).Average());
+    }
+
+    /// <summary>The share of power below 100, 400, 1,600 and 5,000 Hz and above, in dB of the whole.</summary>
+    public static float[] Bands(ReadOnlySpan<float> samples)
+    {
+        Span<StateFilter> filters = stackalloc StateFilter[8];
+        float[] edges = [100, 400, 1600, 5000];
+        for (var i = 0; i < 8; i++) filters[i].Set(edges[i / 2], .707f);
+        var power = new double[5];
+        for (var n = 0; n < samples.Length; n += 2)
+        {
+            var rest = (samples[n] + samples[n + 1]) / 2;
+            for (var i = 0; i < 4; i++)
+            {
+                var low = filters[i * 2].Low(rest);
+                power[i] += low * low;
+                rest = filters[i * 2 + 1].High(rest);
+            }
+            power[4] += rest * rest;
+        }
+        var whole = power.Sum() + 1e-12;
+        return [.. power.Select(part => (float)(10 * Math.Log10(part / whole + 1e-9)))];
+    }
+
+    public static void Scale(Span<float> samples, float decibels)
+    {
+        var gain = MathF.Pow(10, decibels / 20);
+        for (var i = 0; i < samples.Length; i++) samples[i] *= gain;
+    }
+
+    /// <summary>Keeps peaks below −1.5 dB by lowering what lies around them, before they come.</summary>
+    public static void Limit(Span<float> samples)
+    {
+        const float ceiling = 0.841f;
+        const int ahead = SoundClip.Rate / 400;
+        var frames = samples.Length / 2;
+        var gains = new float[frames];
+        var any = false;
+        for (var n = 0; n < frames; n++)
+        {
+            var peak = Math.Max(Math.Abs(samples[n * 2]), Math.Abs(samples[n * 2 + 1]));
+            gains[n] = peak > ceiling ? ceiling / peak : 1;
+            any |= peak > ceiling;
+        }
+        if (!any) return;
+
+        // Falls in time before a peak, and recovers slowly after it.
+        for (var n = frames - 2; n >= 0; n--) gains[n] = Math.Min(gains[n], gains[n + 1] + 1f / ahead);
+        for (var n = 1; n < frames; n++) gains[n] = Math.Min(gains[n], gains[n - 1] + 1f / (SoundClip.Rate / 12));
+        for (var n = 0; n < frames; n++)
+        {
+            samples[n * 2] *= gains[n];
+            samples[n * 2 + 1] *= gains[n];
+        }
+    }
+}

@@ -1,0 +1,530 @@
+namespace Engine;
+
+/// <summary>When and how a layer sounds.</summary>
+internal readonly record struct Strike(float At)
+{
+    /// <summary>The note's frequency, or 0: the layer's own.</summary>
+    public float Note { get; init; }
+
+    public float Before { get; init; }
+    public float Ratio { get; init; } = 1;
+    public float Gain { get; init; }    // dB
+    public float Pan { get; init; }
+    public float Length { get; init; }
+    public float Strength { get; init; } = 1;
+
+    /// <summary>Sends of the caller that stand in for the layer's own.</summary>
+    public string? Room { get; init; }
+}
+
+/// <summary>What is heard, and what goes on to room and echo.</summary>
+internal sealed class Buses(int frames)
+{
+    public readonly float[] Dry = new float[frames * 2], Room = new float[frames * 2], Echo = new float[frames * 2];
+    public bool HasRoom, HasEcho;
+    public int Frames => frames;
+
+    public void Add(Buses other)
+    {
+        for (var i = 0; i < Dry.Length; i++)
+        {
+            Dry[i] += other.Dry[i];
+            Room[i] += other.Room[i];
+            Echo[i] += other.Echo[i];
+        }
+        HasRoom |= other.HasRoom;
+        HasEcho |= other.HasEcho;
+    }
+}
+
+/// <summary>Renders the layers of recipes: oscillators, noises, struck bodies, voices and engines.</summary>
+internal sealed class Synth(IReadOnlyDictionary<string, string> voices, IReadOnlyDictionary<string, EngineSound> engines, int seed)
+{
+    private const int Control = 32;
+    private const float Rate = SoundClip.Rate;
+
+    private static readonly Dictionary<string, (float Ratio, float Gain, float Decay)[]> Bodies = new()
+    {
+        ["wood"] = [(1, 0, 1), (2.57f, -6, .5f), (4.95f, -12, .3f)],
+        ["metal"] = [(1, 0, 1), (2.76f, -3, .55f), (5.4f, -7, .32f), (8.93f, -12, .2f)],
+        ["glass"] = [(1, 0, 1), (2.32f, -5, .7f), (4.25f, -9, .45f), (6.63f, -14, .3f)],
+        ["skin"] = [(1, 0, 1), (1.59f, -4, .7f), (2.14f, -7, .55f), (2.65f, -10, .4f)],
+    };
+
+    private static readonly Dictionary<char, (float, float, float)> Vowels = new()
+    {
+        ['a'] = (730, 1090, 2440), ['e'] = (530, 1840, 2480), ['i'] = (300, 2250, 2950), ['o'] = (570, 840, 2410), ['u'] = (320, 870, 2240),
+    };
+
+    private uint _seed = (uint)seed * 2654435761 | 1;
+
+    /// <summary>0 to 1.</summary>
+    private float Chance()
+    {
+        _seed ^= _seed << 13;
+        _seed ^= _seed >> 17;
+        _seed ^= _seed << 5;
+        return _seed / 4294967296f;
+    }
+
+    private float Noise() => Chance() * 2 - 1;
+
+    private static float Gain(float decibels) => MathF.Pow(10, decibels / 20);
+
+    public void Play(Layer[] layers, Buses buses, bool loop)
+    {
+        foreach (var layer in layers) Play(layer, new Strike(0), buses, loop);
+    }
+
+    /// <summary>Plays a layer as often as it says, from a moment on.</summary>
+    public void Play(Layer layer, Strike from, Buses buses, bool loop)
+    {
+        foreach (var strike in Strikes(layer, from, buses.Frames / Rate))
+        {
+            if (strike.At * Rate >= buses.Frames) continue;
+            if (voices.TryGetValue(layer.Source, out var recipe))
+                foreach (var part in Layer.Parse(recipe))
+                    Play(part, strike with { Room = layer.Has("rv") ? layer.Text("rv") : strike.Room }, buses, loop);
+            else if (layer.Source == "speak") Speak(layer, strike, buses);
+            else Render(layer, strike, buses, loop);
+        }
+    }
+
+    private IEnumerable<Strike> Strikes(Layer layer, Strike given, float whole)
+    {
+        var isVoice = voices.ContainsKey(layer.Source);
+        var start = given with { At = given.At + layer.Number("at", 0), Length = layer.Has("len") ? layer.Number("len", 0) : given.Length };
+        if (isVoice)
+            start = start with
+            {
+                Ratio = start.Ratio * layer.Number("x", 1), Gain = start.Gain + layer.Number("g", 0),
+                Pan = layer.Has("pan") ? layer.Number("pan", 0) : start.Pan, Note = layer.Has("f") ? layer.Number("f", 0) : start.Note,
+            };
+
+        float up = layer.Number("up", 0), fade = layer.Number("fade", 0), fan = layer.Number("fan", 0), stray = layer.Number("rnd", 0);
+        Strike Nth(int i, int count, float at, float note = 0) => start with
+        {
+            At = start.At + at, Note = note > 0 ? note : start.Note, Gain = start.Gain + fade * i,
+            Ratio = start.Ratio * MathF.Pow(2, (up * i + stray * Noise()) / 12), Pan = count > 1 && fan != 0 ? start.Pan + fan * (2f * i / (count - 1) - 1) : start.Pan,
+        };
+
+        if (layer.Has("on"))
+        {
+            var steps = layer.Text("on").Split(',');
+            var every = layer.Number("every", 0.1f);
+            for (var i = 0; i < steps.Length; i++)
+                if (steps[i] != "-")
+                    foreach (var note in steps[i].Split('&')) yield return Nth(i, steps.Length, i * every, Curve.Number(note));
+        }
+        else if (layer.Has("n"))
+        {
+            var count = (int)layer.Number("n", 1);
+            var every = layer.Glide("every", 0.1f, count - 1);
+            for (float i = 0, at = 0; i < count; at += every.At(i), i++) yield return Nth((int)i, count, at);
+        }
+        else if (layer.Has("rate"))
+        {
+            var seconds = layer.Number("for", whole);
+            var rate = layer.Glide("rate", 1, seconds);
+            float quieter = layer.Number("grnd", 6), spread = layer.Number("spread", 0.8f);
+            for (var at = 0f; ;)
+            {
+                at -= MathF.Log(1 - Chance() * 0.9999f) / rate.At(at);
+                if (at >= seconds) break;
+                yield return Nth(0, 1, at) with { Gain = start.Gain - quieter * Chance(), Pan = Math.Clamp(start.Pan + spread * Noise(), -1, 1) };
+            }
+        }
+        else yield return Nth(0, 1, 0);
+    }
+
+    private void Render(Layer layer, Strike strike, Buses buses, bool loop)
+    {
+        var whole = buses.Frames / Rate - strike.At;
+        float attack = layer.Number("a", .002f), hold = layer.Number("h", 0), decay = layer.Number("d", .2f), sustain = layer.Number("s", 0);
+        var gate = strike.Length > 0 ? strike.Length : sustain > 0 ? whole : float.PositiveInfinity;
+        var release = layer.Number("r", sustain > 0 ? .1f : decay);
+        var kind = layer.Source;
+        if (kind == "pass") gate = strike.Length > 0 ? strike.Length : layer.Number("len", 2.6f);
+        var seconds = Math.Min(whole, kind == "pass" ? gate
+            : Math.Min(gate + release * 1.3f, sustain > 0 ? float.PositiveInfinity : attack + hold + decay * 1.3f));
+        if (loop && sustain > 0 && strike.Length == 0) seconds = whole;
+        var frames = Math.Min((int)(seconds * Rate), buses.Frames - (int)(strike.At * Rate));
+        if (frames <= 0) return;
+
+        var sound = new float[frames * 2];
+        switch (kind)
+        {
+            case "hit": Hit(layer, strike, sound); break;
+            case "pass": Pass(layer, strike, sound); break;
+            case "engine": Engine(layer, strike, sound, seconds); break;
+            default: Oscillate(layer, strike, sound, seconds); break;
+        }
+        Shape(layer, strike, sound, seconds);
+        if (kind is not ("hit" or "pass")) Envelope(sound, attack, hold, decay, sustain, gate, release);
+        Send(layer, strike, sound, seconds, buses);
+    }
+
+    private static void Envelope(float[] sound, float attack, float hold, float decay, float sustain, float gate, float release)
+    {
+        var fall = MathF.Pow(10, -3 / (Math.Max(decay, .001f) * Rate));
+        var end = MathF.Pow(10, -3 / (Math.Max(release, .001f) * Rate));
+        float above = 1 - sustain, after = 1;
+        var (rise, flat, shut) = ((int)(attack * Rate), (int)((attack + hold) * Rate), gate * Rate);
+        for (var n = 0; n < sound.Length / 2; n++)
+        {
+            float level;
+            if (n < rise) level = (float)n / rise;
+            else if (n < flat) level = 1;
+            else
+            {
+                level = sustain + above;
+                above *= fall;
+            }
+            if (n > shut) level *= after *= end;
+            sound[n * 2] *= level;
+            sound[n * 2 + 1] *= level;
+        }
+    }
+
+    /// <summary>Filters and drive, with frequencies that move.</summary>
+    private static void Shape(Layer layer, Strike strike, float[] sound, float seconds)
+    {
+        bool hasHigh = layer.Has("hp"), hasBand = layer.Has("bp"), hasLow = layer.Has("lp");
+        if (!hasHigh && !hasBand && !hasLow && !layer.Has("dr")) return;
+
+        Curve high = layer.Glide("hp", 0, seconds), band = layer.Glide("bp", 0, seconds), low = layer.Glide("lp", 0, seconds);
+        var q = layer.Number("q", .707f);
+        var (swayRate, swayDepth) = layer.Pair("lfo");
+        var drive = layer.Number("dr", 0);
+        var toNote = strike.Note > 0 ? MathF.Pow(strike.Note / 261.6f, layer.Number("key", 0)) : 1;
+        var open = .55f + .45f * strike.Strength;
+        Span<StateFilter> highs = stackalloc StateFilter[2], bands = stackalloc StateFilter[2], lows = stackalloc StateFilter[2];
+        for (var n = 0; n < sound.Length / 2; n++)
+        {
+            if (n % Control == 0)
+            {
+                var time = n / Rate;
+                var sway = swayDepth > 0 ? MathF.Pow(2, swayDepth * MathF.Sin(MathF.Tau * swayRate * (time + strike.At))) : 1;
+                for (var side = 0; side < 2; side++)
+                {
+                    if (hasHigh) highs[side].Set(high.At(time), .707f);
+                    if (hasBand) bands[side].Set(band.At(time) * strike.Ratio * (hasLow ? 1 : sway), q);
+                    if (hasLow) lows[side].Set(low.At(time) * toNote * sway * open, layer.Has("bp") ? .707f : q);
+                }
+            }
+            for (var side = 0; side < 2; side++)
+            {
+                ref var x = ref sound[n * 2 + side];
+                if (hasHigh) x = highs[side].High(x);
+                if (hasBand) x = bands[side].Band(x);
+                if (hasLow) x = lows[side].Low(x);
+                if (drive > 0) x = MathF.Tanh(x * drive) / MathF.Tanh(Math.Min(drive, 3));
+            }
+        }
+    }
+
+    private static void Send(Layer layer, Strike strike, float[] sound, float seconds, Buses buses)
+    {
+        var gain = Gain(layer.Number("g", 0) + strike.Gain) * strike.Strength;
+        var pan = layer.Glide("pan", 0, seconds);
+        var (tremble, depth) = layer.Pair("trem");
+        var roomText = strike.Room ?? layer.Text("rv");
+        float room = roomText.Length > 0 ? Gain(Curve.Number(roomText)) : 0, echo = layer.Has("dl") ? Gain(layer.Number("dl", 0)) : 0;
+        buses.HasRoom |= room > 0;
+        buses.HasEcho |= echo > 0;
+        var at = (int)(strike.At * Rate) * 2;
+        float left = 1, right = 1;
+        for (var n = 0; n < sound.Length / 2; n++)
+        {
+            if (n % Control == 0)
+            {
+                var angle = (Math.Clamp(pan.At(n / Rate) + strike.Pan, -1, 1) + 1) * MathF.PI / 4;
+                var level = gain * (depth > 0 ? 1 - depth * (.5f + .5f * MathF.Sin(MathF.Tau * tremble * n / Rate)) : 1);
+                (left, right) = (MathF.Cos(angle) * 1.41421f * level, MathF.Sin(angle) * 1.41421f * level);
+            }
+            float l = sound[n * 2] * left, r = sound[n * 2 + 1] * right;
+            var place = at + n * 2;
+            buses.Dry[place] += l;
+            buses.Dry[place + 1] += r;
+            if (room > 0)
+            {
+                buses.Room[place] += l * room;
+                buses.Room[place + 1] += r * room;
+            }
+            if (echo > 0)
+            {
+                buses.Echo[place] += l * echo;
+                buses.Echo[place + 1] += r * echo;
+            }
+        }
+    }
+
+    // Sources
+
+    private void Oscillate(Layer layer, Strike strike, float[] sound, float seconds)
+    {
+        if (layer.Source is "noise" or "pink" or "brown")
+        {
+            Rush(layer, sound);
+            return;
+        }
+        if (layer.Source == "vox")
+        {
+            Voice(layer.Number("f", 190) * strike.Ratio, layer.Text("vow", "a>o"), sound);
+            return;
+        }
+
+        var own = layer.Has("f");
+        var pitch = own ? layer.Glide("f", 440, seconds) : strike.Note > 0 ? strike.Note : 440;
+        var ratio = layer.Number("x", 1) * strike.Ratio;
+        int voicesCount = Math.Max(1, (int)layer.Number("uni", 1));
+        float detune = layer.Number("det", 0), width = layer.Number("w", 0), glide = layer.Number("gl", 0);
+        var (vibrato, cents) = layer.Pair("vib");
+        float modulation = layer.Number("fr", 1), index = layer.Number("i", 0) * (.5f + .5f * strike.Strength), indexFall = layer.Number("id", 1);
+        var kind = layer.Source;
+
+        Span<float> phases = stackalloc float[voicesCount], lefts = stackalloc float[voicesCount], rights = stackalloc float[voicesCount];
+        Span<float> tunes = stackalloc float[voicesCount], steps = stackalloc float[voicesCount];
+        for (var v = 0; v < voicesCount; v++)
+        {
+            var place = voicesCount == 1 ? 0 : 2f * v / (voicesCount - 1) - 1;
+            phases[v] = voicesCount == 1 ? 0 : Chance();
+            tunes[v] = MathF.Pow(2, detune * place / 1200);
+            // Neighbours in tune stand on opposite sides.
+            var angle = ((v % 2 == 0 ? place : -place) * width + 1) * MathF.PI / 4;
+            var power = 1.41421f / MathF.Sqrt(voicesCount);
+            (lefts[v], rights[v]) = (MathF.Cos(angle) * power, MathF.Sin(angle) * power);
+        }
+
+        var frames = sound.Length / 2;
+        var currentIndex = index;
+        var modulator = 0f;
+        var modulatorStep = 0f;
+        for (var n = 0; n < frames; n++)
+        {
+            if (n % Control == 0)
+            {
+                var time = n / Rate;
+                var frequency = pitch.At(time) * ratio;
+                if (glide > 0 && strike.Before > 0 && !own) frequency *= MathF.Pow(strike.Before / strike.Note, MathF.Exp(-time / glide));
+                if (cents > 0) frequency *= MathF.Pow(2, cents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibrato * time) / 1200);
+                for (var v = 0; v < voicesCount; v++) steps[v] = frequency * tunes[v] / Rate;
+                currentIndex = index * MathF.Pow(10, -3 * time / indexFall);
+                modulatorStep = frequency * modulation / Rate;
+            }
+            float left = 0, right = 0;
+            modulator += modulatorStep;
+            if (modulator >= 1) modulator -= 1;
+            for (var v = 0; v < voicesCount; v++)
+            {
+                var (phase, step) = (phases[v], steps[v]);
+                var x = kind switch
+                {
+                    "sin" => MathF.Sin(phase * MathF.Tau),
+                    "tri" => 4 * Math.Abs(phase - .5f) - 1,
+                    "saw" => 2 * phase - 1 - Edge(phase, step),
+                    "sqr" => (phase < .5f ? 1 : -1) + Edge(phase, step) - Edge(phase < .5f ? phase + .5f : phase - .5f, step),
+                    "fm" => MathF.Sin(phase * MathF.Tau + currentIndex * MathF.Sin(modulator * MathF.Tau)),
+                    _ => throw new InvalidDataException($"Nothing sounds like \"{kind}\"."),
+                };
+                left += x * lefts[v];
+                right += x * rights[v];
+                phase += step;
+                phases[v] = phase >= 1 ? phase - (int)phase : phase;
+            }
+            sound[n * 2] = left;
+            sound[n * 2 + 1] = right;
+        }
+    }
+
+    /// <summary>Rounds a jump over two samples, so that high notes don't rattle.</summary>
+    private static float Edge(float phase, float step)
+    {
+        if (phase < step)
+        {
+            var t = phase / step;
+            return t + t - t * t - 1;
+        }
+        if (phase > 1 - step)
+        {
+            var t = (phase - 1) / step;
+            return t * t + t + t + 1;
+        }
+        return 0;
+    }
+
+    private void Rush(Layer layer, float[] sound)
+    {
+        var width = layer.Number("w", 0);
+        Span<float> state = stackalloc float[12];
+        for (var n = 0; n < sound.Length / 2; n++)
+        {
+            var middle = Next(layer.Source, state[..4]);
+            if (width == 0)
+            {
+                sound[n * 2] = sound[n * 2 + 1] = middle;
+                continue;
+            }
+            float left = Next(layer.Source, state[4..8]), right = Next(layer.Source, state[8..]);
+            float own = MathF.Sqrt(width), shared = MathF.Sqrt(1 - width);
+            sound[n * 2] = middle * shared + left * own;
+            sound[n * 2 + 1] = middle * shared + right * own;
+        }
+    }
+
+    private float Next(string kind, Span<float> b)
+    {
+        var white = Noise();
+        switch (kind)
+        {
+            case "pink":
+                b[0] = .99765f * b[0] + .099f * white;
+                b[1] = .963f * b[1] + .2965f * white;
+                b[2] = .57f * b[2] + 1.0527f * white;
+                return (b[0] + b[1] + b[2] + .185f * white) * .33f;
+            case "brown":
+                b[0] += .06f * (white - .02f * b[0]);
+                b[0] *= .998f;
+                return b[0] * 1.7f;
+            default: return white;
+        }
+    }
+
+    private void Hit(Layer layer, Strike strike, float[] sound)
+    {
+        float pitch = layer.Number("f", strike.Note > 0 ? strike.Note : 440) * strike.Ratio * layer.Number("x", 1);
+        float decay = layer.Number("d", .2f), brighter = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * Rate);
+        var partial = 0;
+        foreach (var (ratio, gain, share) in Bodies[layer.Text("body", "wood")])
+        {
+            var step = pitch * ratio / Rate;
+            if (step > .45f) break;
+            var level = .6f * Gain(gain + brighter * partial++);
+            var fall = MathF.Pow(10, -3 / (decay * share * Rate));
+            // A rotating pointer is cheaper than a sine for each sample.
+            float cos = MathF.Cos(MathF.Tau * step), sin = MathF.Sin(MathF.Tau * step), x = 0, y = level;
+            for (var n = 0; n < sound.Length / 2; n++)
+            {
+                var value = n < attack ? x * n / attack : x;
+                sound[n * 2] += value;
+                sound[n * 2 + 1] += value;
+                (x, y) = ((x * cos + y * sin) * fall, (y * cos - x * sin) * fall);
+            }
+        }
+    }
+
+    private void Voice(float pitch, string vowels, float[] sound)
+    {
+        var (from, to) = (Vowels[vowels[0]], Vowels[vowels[^1]]);
+        Span<StateFilter> throat = stackalloc StateFilter[3];
+        var phase = Chance();
+        var frames = sound.Length / 2;
+        for (var n = 0; n < frames; n++)
+        {
+            if (n % Control == 0)
+            {
+                var share = (float)n / frames;
+                throat[0].Set(from.Item1 + (to.Item1 - from.Item1) * share, 9);
+                throat[1].Set(from.Item2 + (to.Item2 - from.Item2) * share, 11);
+                throat[2].Set(from.Item3 + (to.Item3 - from.Item3) * share, 12);
+            }
+            var step = pitch / Rate;
+            phase += step;
+            if (phase >= 1) phase -= 1;
+            var x = 2 * phase - 1 - Edge(phase, step) + .12f * Noise();
+            x = (throat[0].Band(x) + .6f * throat[1].Band(x) + .28f * throat[2].Band(x)) * 1.6f;
+            sound[n * 2] = sound[n * 2 + 1] = x;
+        }
+    }
+
+    /// <summary>Nobody can be understood, but somebody speaks.</summary>
+    private void Speak(Layer layer, Strike strike, Buses buses)
+    {
+        var syllables = (int)layer.Number("say", 4);
+        var pitch = layer.Number("f", 125) * strike.Ratio;
+        var speech = new float[(int)((syllables * .26f + .5f) * Rate) * 2];
+        var at = 0f;
+        for (var i = 0; i < syllables; i++)
+        {
+            var length = .09f + .12f * Chance();
+            var syllable = new float[(int)(length * Rate) * 2];
+            var fall = 1 - .25f * i / syllables;
+            Voice(pitch * fall * MathF.Pow(2, 2.5f * Noise() / 12), $"{"aeiou"[(int)(Chance() * 5)]}>{"aeiou"[(int)(Chance() * 5)]}", syllable);
+            Envelope(syllable, .018f, length * .55f, length * .5f, 0, float.PositiveInfinity, .1f);
+            Mix(speech, syllable, at, 1);
+            if (Chance() < .5f)
+            {
+                var hiss = new float[(int)(.07f * Rate) * 2];
+                StateFilter band = default;
+                band.Set(Chance() < .5f ? 2200 : 3200, 1.2f);
+                for (var n = 0; n < hiss.Length / 2; n++) hiss[n * 2] = hiss[n * 2 + 1] = band.Band(Noise()) * MathF.Sin(MathF.PI * n * 2 / hiss.Length);
+                Mix(speech, hiss, Math.Max(0, at - .03f), Gain(-14));
+            }
+            at += length + (Chance() < 1 / 6f ? .14f : .01f);
+        }
+        Shape(layer, strike, speech, at);
+        var frames = Math.Min(speech.Length / 2, buses.Frames - (int)(strike.At * Rate));
+        if (frames > 0) Send(layer, strike, speech[..(frames * 2)], at, buses);
+    }
+
+    private static void Mix(float[] into, float[] sound, float at, float gain)
+    {
+        var first = (int)(at * Rate) * 2;
+        for (var i = 0; i < sound.Length && first + i < into.Length; i++) into[first + i] += sound[i] * gain;
+    }
+
+    private void Engine(Layer layer, Strike strike, float[] sound, float seconds)
+    {
+        Curve rev = layer.Glide("rev", .7f, seconds), load = layer.Glide("load", 1, seconds);
+        var engine = new EngineVoice(engines[layer.Text("car")], _seed);
+        for (var n = 0; n < sound.Length / 2; n++)
+        {
+            if (n % Control == 0) (engine.Rev, engine.Load) = (rev.At(n / Rate) * strike.Ratio, load.At(n / Rate));
+            sound[n * 2] = sound[n * 2 + 1] = engine.Next();
+        }
+    }
+
+    /// <summary>
+    /// A car comes, passes and goes. What is heard now left the car a little earlier, so its engine is run first and read
+    /// at the moments at which the sound set out: that alone makes the pitch fall.
+    /// </summary>
+    private void Pass(Layer layer, Strike strike, float[] sound)
+    {
+        const float c = 343;
+        float v = layer.Number("v", 80), m = layer.Number("m", 10), rev = layer.Number("rev", .9f) * strike.Ratio;
+        var side = layer.Has("rate") ? Chance() < .5f ? -1 : 1 : layer.Number("dir", 1);
+        var frames = sound.Length / 2;
+        var middle = .45f * frames / Rate;
+
+        double Left(double t) => (c * c * t - Math.Sqrt(Math.Max(0, (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
+
+        double first = Left(-middle), last = Left(frames / Rate - middle);
+        var engine = new EngineVoice(engines[layer.Text("car")], _seed) { Rev = rev, Load = .92f };
+        var ran = new float[(int)((last - first) * Rate) + 4];
+        for (var n = 0; n < ran.Length; n++) ran[n] = engine.Next();
+
+        StateFilter air = default, tyres = default;
+        tyres.Set(900, .8f);
+        var rubber = layer.Number("tyre", .25f);
+        float left = 1, right = 1, near = 1;
+        for (var n = 0; n < frames; n++)
+        {
+            var tau = Left(n / Rate - middle);
+            if (n % Control == 0)
+            {
+                var distance = MathF.Sqrt(m * m + (float)(v * v * tau * tau));
+                near = MathF.Pow(m / distance, .9f);
+                air.Set(16_000 / (1 + distance / 18), .707f);
+                var angle = (Math.Clamp(.85f * (float)(v * tau) / distance * side, -1, 1) + 1) * MathF.PI / 4;
+                (left, right) = (MathF.Cos(angle) * 1.41421f, MathF.Sin(angle) * 1.41421f);
+            }
+            var place = (tau - first) * Rate;
+            var at = Math.Clamp((int)place, 0, ran.Length - 2);
+            var x = ran[at] + (ran[at + 1] - ran[at]) * (float)(place - at);
+            x = air.Low(x + tyres.Band(Noise()) * rubber * .35f) * near;
+            var edge = Math.Min(1, Math.Min(n, frames - n) / (frames * .25f));
+            sound[n * 2] = x * left * edge;
+            sound[n * 2 + 1] = x * right * edge;
+        }
+    }
+}

@@ -1,0 +1,58 @@
+using System.Diagnostics;
+using System.Globalization;
+using System.Security.Cryptography;
+using Engine;
+using VLTShared;
+
+CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
+var recipes = ContentFolder.Path("sounds");
+
+switch (args)
+{
+    case ["render", var folder]: return Render(folder, "");
+    case ["render", var folder, var part]: return Render(folder, part);
+    case ["measure", var folder]: return Measure(folder);
+    default:
+        Console.Error.WriteLine("""
+            soundtool render FOLDER [NAME]   renders what is new in the recipes of content/sounds, or what begins with NAME
+            soundtool measure FOLDER         length, loudness, peak and balance of what was rendered
+            """);
+        return 2;
+}
+
+int Render(string folder, string part)
+{
+    Directory.CreateDirectory(folder);
+    // What was rendered from these very recipes, by this very synthesizer, is still good.
+    var stamp = Path.Combine(folder, "made-from.txt");
+    var sources = Directory.GetFiles(recipes).Order().Append(typeof(SoundStudio).Assembly.Location);
+    var made = string.Join('\n', sources.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
+    if (part.Length == 0 && File.Exists(stamp) && File.ReadAllText(stamp) == made) return 0;
+
+    var watch = Stopwatch.StartNew();
+    var studio = new SoundStudio(recipes);
+    var wanted = studio.Everything().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal)).ToList();
+    Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(wanted, System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), sound =>
+    {
+        var file = Path.Combine(folder, sound.Name + ".wav");
+        File.WriteAllBytes(file + ".new", SoundClip.ToWav(sound.Render()));
+        File.Move(file + ".new", file, overwrite: true);
+    });
+    if (part.Length == 0) File.WriteAllText(stamp, made);
+    Console.WriteLine($"{wanted.Count} sounds in {watch.Elapsed.TotalSeconds:0.0} s");
+    return 0;
+}
+
+int Measure(string folder)
+{
+    Console.WriteLine($"{"sound",-34}{"s",7}{"LUFS",8}{"peak",7}{"<100",6}{"<400",6}{"<1.6k",6}{"<5k",6}{"above",6}");
+    foreach (var file in Directory.GetFiles(folder, "*.wav").Order())
+    {
+        var samples = SoundClip.FromWav(file, File.ReadAllBytes(file)).Copy();
+        var peak = samples.Max(Math.Abs);
+        Console.WriteLine($"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.Rate,7:0.00}"
+            + $"{(samples.Length > SoundClip.Rate * 12 ? Loudness.OfWhole(samples) : Loudness.OfMoment(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
+            + string.Concat(Loudness.Bands(samples).Select(band => $"{band,6:0}")));
+    }
+    return 0;
+}
