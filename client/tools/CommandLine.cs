@@ -45,6 +45,11 @@ public static class CommandLine
                     Console.Error.WriteLine(missing.Message);
                     return 3;
                 }
+            case ["--bench-race"]:
+                return RacePictures.Bench();
+            case ["--shot", var name, var file] when RacePictures.IsPicture(name):
+                RacePictures.Save(name, file, width, height);
+                return 0;
             case ["--shot", var name, var file]:
                 using (var run = Start())
                 {
@@ -68,7 +73,7 @@ public static class CommandLine
                     return failures.Count == 0 ? 0 : 1;
                 }
             case ["--help"]:
-                Console.WriteLine(Help);
+                Console.WriteLine($"{Help}\n{RacePictures.Help}");
                 return 0;
             default:
                 Console.Error.WriteLine(Help);

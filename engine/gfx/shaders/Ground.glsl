@@ -1,15 +1,18 @@
 // Grass, gravel and hills. _GroundMap covers _GroundArea (x, z of its corner, size): red and green are the distances into
 // gravel and asphalt (±8 m), blue how light the grass is, alpha the shade of trees. Without it (BARE) all is grass.
+// _Dark and _Light are the ground's own colours; the less the vertex colour's alpha, the more of it covers them: rock, snow.
 #include common
 
 #vertex
 out vec3 at, shadowAt;
 out vec4 haze;
 out vec3 light;
+out vec4 cover;
 
 void main()
 {
     at = worldAt();
+    cover = vec4(vertexColor.rgb * vertexColor.rgb, 1.0 - vertexColor.a);
     vec3 n = worldNormal();
     light = vec3(max(dot(n, sunDir), 0.0), n.y, occlusion());
     shadowAt = shadowPlace(at, n);
@@ -21,7 +24,9 @@ void main()
 in vec3 at, shadowAt;
 in vec4 haze;
 in vec3 light;
+in vec4 cover;
 out vec4 color;
+uniform vec3 _Dark = vec3(0.052, 0.098, 0.020), _Light = vec3(0.142, 0.185, 0.044), _Gravel = vec3(0.50, 0.42, 0.30);
 uniform sampler2D _GroundMap;
 uniform vec3 _GroundArea;
 
@@ -38,10 +43,10 @@ void main()
     shade = map.a;
 #endif
     float bright = clamp(map.b * 0.7 + (wide.r - 0.5) * 0.5 + (near.g - 0.5) * 0.5 + (near.b - 0.5) * 0.5 + (near.a - 0.5) * 0.9 + 0.12, 0.0, 1.0);
-    vec3 albedo = mix(vec3(0.052, 0.098, 0.020), vec3(0.142, 0.185, 0.044), bright);
+    vec3 albedo = mix(mix(_Dark, _Light, bright), cover.rgb * (0.8 + 0.4 * near.a), cover.a);
 #ifndef BARE
     float soft = max(fwidth(at.x) + fwidth(at.z), 0.08) / 16.0;
-    vec3 gravel = vec3(0.50, 0.42, 0.30) * (0.74 + 0.3 * near.a + 0.22 * near.b);
+    vec3 gravel = _Gravel * (0.74 + 0.3 * near.a + 0.22 * near.b);
     albedo = mix(albedo, gravel, smoothstep(-soft, soft, map.r - 0.5));
     albedo = mix(albedo, vec3(0.098, 0.102, 0.112) * (0.75 + 0.5 * near.a), smoothstep(-soft, soft, map.g - 0.5));
 #endif

@@ -1,0 +1,329 @@
+using System.Globalization;
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>A skin between half sections of a body: exact at each row, smooth between them.</summary>
+internal sealed class Loft
+{
+    private readonly float[] _z;
+    private readonly Vector2[][] _points;
+
+    public Loft(string table)
+    {
+        var rows = table.Split('\n', StringSplitOptions.RemoveEmptyEntries);
+        _z = new float[rows.Length];
+        _points = new Vector2[rows.Length][];
+        for (var i = 0; i < rows.Length; i++)
+        {
+            var parts = rows[i].Split(':');
+            _z[i] = Number(parts[0]);
+            _points[i] = [.. parts[1].Split(',').Select(point =>
+            {
+                var numbers = point.Trim().Split(' ');
+                return numbers.Length == 1 ? new Vector2(0, Number(numbers[0])) : new(Number(numbers[0]), Number(numbers[1]));
+            })];
+        }
+
+        static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
+    }
+
+    public float Front => _z[0];
+    public float Back => _z[^1];
+    public int Segments => _points[0].Length - 1;
+
+    /// <summary>Ends in the middle of the car; side pods end at the tub.</summary>
+    public bool Closed => _points[0][^1].X == 0;
+
+    /// <summary>Places for the rings: at every row, and between them no further apart than a step.</summary>
+    public List<float> Rings(float step)
+    {
+        var rings = new List<float> { _z[0] };
+        for (var i = 1; i < _z.Length; i++)
+        {
+            var gap = _z[i] - rings[^1];
+            if (gap < step * 0.5f && i < _z.Length - 1) continue;
+            var cuts = Math.Max(1, (int)MathF.Ceiling(gap / step - 0.2f));
+            var from = rings[^1];
+            for (var k = 1; k <= cuts; k++) rings.Add(from + gap * k / cuts);
+        }
+        return rings;
+    }
+
+    /// <summary>The section at a place, as a line of points from the sill upward.</summary>
+    public Vector2[] Section(float z, int cuts)
+    {
+        var row = 0;
+        while (row < _z.Length - 2 && z > _z[row + 1]) row++;
+        var t = Math.Clamp((z - _z[row]) / (_z[row + 1] - _z[row]), 0, 1);
+        var control = new Vector2[Segments + 1];
+        for (var i = 0; i < control.Length; i++)
+            control[i] = new(Between(row, t, k => _points[k][i].X), Between(row, t, k => _points[k][i].Y));
+
+        var section = new Vector2[Segments * cuts + 1];
+        for (var i = 0; i < section.Length; i++)
+        {
+            var segment = Math.Min(i / cuts, Segments - 1);
+            var u = i / (float)cuts - segment;
+            var (p1, p2) = (control[segment], control[segment + 1]);
+            var m1 = Limit((p2 - control[Math.Max(segment - 1, 0)]) / 2, p2 - p1);
+            var m2 = Limit((segment + 2 < control.Length ? control[segment + 2] : Closed ? new Vector2(-control[segment].X, control[segment].Y) : p2) / 2 - p1 / 2, p2 - p1);
+            if (segment == 0) m1 = (p2 - p1) / 2;
+            section[i] = Hermite(p1, m1, p2, m2, u);
+        }
+        return section;
+
+        static Vector2 Limit(Vector2 tangent, Vector2 edge) => tangent.Length() is var length && length > edge.Length() ? tangent * (edge.Length() / length) : tangent;
+    }
+
+    /// <summary>Never beyond its neighbours, so that no bumps appear.</summary>
+    private float Between(int row, float t, Func<int, float> value)
+    {
+        var (a, b) = (value(row), value(row + 1));
+        var width = _z[row + 1] - _z[row];
+        var (m1, m2) = (Slope(row) * width, Slope(row + 1) * width);
+        var (t2, t3) = (t * t, t * t * t);
+        return (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * m1 + (3 * t2 - 2 * t3) * b + (t3 - t2) * m2;
+
+        float Slope(int k)
+        {
+            if (k == 0 || k == _z.Length - 1) return k == 0 ? (value(1) - value(0)) / (_z[1] - _z[0]) : (value(k) - value(k - 1)) / (_z[k] - _z[k - 1]);
+            var (before, after) = ((value(k) - value(k - 1)) / (_z[k] - _z[k - 1]), (value(k + 1) - value(k)) / (_z[k + 1] - _z[k]));
+            return before * after <= 0 ? 0 : 2 * before * after / (before + after);
+        }
+    }
+
+    private static Vector2 Hermite(Vector2 a, Vector2 m1, Vector2 b, Vector2 m2, float t)
+    {
+        var (t2, t3) = (t * t, t * t * t);
+        return (2 * t3 - 3 * t2 + 1) * a + (t3 - 2 * t2 + t) * m1 + (3 * t2 - 2 * t3) * b + (t3 - t2) * m2;
+    }
+}
+
+/// <summary>Collects a body with the nose to -z; what is painted by the livery finds its place on the livery's sheet.</summary>
+internal sealed class CarBody(int level)
+{
+    public readonly MeshBuilder Mesh = new();
+    public readonly int Level = level;
+    private bool _painted = true;
+    private int _swatch = -1;
+
+    private static readonly SKColor Dark = new(24, 25, 30, 0);
+
+    public CarBody Painted(float gloss = 0.86f)
+    {
+        (_painted, _swatch, Mesh.Color, Mesh.Kind, Mesh.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
+        return this;
+    }
+
+    /// <summary>One of the livery's plain colours.</summary>
+    public CarBody Colour(int swatch, float gloss = 0.8f)
+    {
+        Painted(gloss);
+        _swatch = swatch;
+        return this;
+    }
+
+    public CarBody Own(SKColor colour, SurfaceKind kind = SurfaceKind.Plain, float gloss = 0.5f)
+    {
+        (_painted, _swatch, Mesh.Color, Mesh.Kind, Mesh.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
+        return this;
+    }
+
+    public CarBody Carbon() => Own(Dark, gloss: 0.34f);
+    public CarBody Glass() => Own(new(16, 19, 26), SurfaceKind.Glass, 0.97f);
+    public CarBody Metal() => Own(new(176, 180, 188), SurfaceKind.Metal, 0.8f);
+    public CarBody Lamp(SKColor colour) => Own(colour, SurfaceKind.Lamp);
+
+    private int Point(Vector3 at, float side = 0)
+    {
+        var uv = !_painted ? default : _swatch >= 0 ? LiverySheet.Swatch(_swatch) : LiverySheet.Place(at, side);
+        return Mesh.Point(at, uv);
+    }
+
+    /// <summary>Both halves of a skin. Wheel arches cut its lower edge; the look may change from cell to cell.</summary>
+    public void Skin(Loft loft, (float Z, float Radius)[] arches, Action<float, float>? look = null)
+    {
+        var cuts = Level switch { 0 => 3, 1 => 2, _ => 1 };
+        var rings = loft.Rings(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
+        foreach (var (z, radius) in arches)
+        {
+            rings.RemoveAll(ring => MathF.Abs(ring - z) < radius + 0.02f && ring != loft.Front && ring != loft.Back);
+            var steps = Level switch { 0 => 12, 1 => 8, _ => 4 };
+            for (var i = 0; i <= steps; i++) rings.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
+            // The flank ends upright at the wheel.
+            rings.Add(z - radius - 0.004f);
+            rings.Add(z + radius + 0.004f);
+        }
+        rings.Sort();
+
+        var columns = loft.Segments * cuts + 1;
+        var grid = rings.ConvertAll(z =>
+        {
+            var section = loft.Section(z, cuts);
+            var lowest = -1f;
+            foreach (var (axle, radius) in arches)
+                if (MathF.Abs(z - axle) <= radius + 1e-4f) lowest = radius - 0.04f + MathF.Sqrt(Math.Max(0, radius * radius - (z - axle) * (z - axle)));
+            return lowest > section[0].Y ? Above(section, lowest) : section;
+        });
+        foreach (var side in new[] { -1f, 1 })
+            for (var row = 0; row + 1 < rings.Count; row++)
+                for (var column = 0; column + 1 < columns; column++)
+                {
+                    look?.Invoke((rings[row] + rings[row + 1]) / 2, (column + 0.5f) / cuts);
+                    var (a, b) = (At(row, column), At(row + 1, column));
+                    var (c, d) = (At(row + 1, column + 1), At(row, column + 1));
+                    if (side > 0) Mesh.Quad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+                    else Mesh.Quad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+
+                    Vector3 At(int r, int k) => new(grid[r][k].X * side, grid[r][k].Y, rings[r]);
+                }
+
+        // Front and back are closed towards the middle.
+        foreach (var (row, turned) in new[] { (0, false), (rings.Count - 1, true) })
+            for (var column = 0; column + 1 < columns; column++)
+            {
+                if (row == 0) look?.Invoke(rings[0], 0.5f);
+                else Carbon();
+                var (p, q) = (grid[row][column], grid[row][column + 1]);
+                var inner = loft.Closed ? 0 : grid[row][^1].X;
+                foreach (var side in new[] { -1f, 1 })
+                {
+                    var (a, b) = (new Vector3(p.X * side, p.Y, rings[row]), new Vector3(q.X * side, q.Y, rings[row]));
+                    var (c, d) = (new Vector3(inner * side, q.Y, rings[row]), new Vector3(inner * side, p.Y, rings[row]));
+                    if (side > 0 != turned) Mesh.Quad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
+                    else Mesh.Quad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
+                }
+            }
+        foreach (var (z, radius) in arches) Liner(loft, z, radius);
+        Painted();
+    }
+
+    /// <summary>Lifts the sill over the wheel; the flank keeps its width.</summary>
+    private static Vector2[] Above(Vector2[] section, float height)
+    {
+        var above = (Vector2[])section.Clone();
+        for (var i = 0; i < above.Length; i++) above[i].Y = Math.Max(above[i].Y, height + 0.006f * i);
+        return above;
+    }
+
+    /// <summary>The dark inside of a wheel arch.</summary>
+    private void Liner(Loft loft, float z, float radius)
+    {
+        Own(new(14, 14, 17), gloss: 0.1f);
+        var steps = Level == 0 ? 12 : 6;
+        var outer = loft.Section(z, 1).Max(point => point.X) - 0.015f;
+        foreach (var side in new[] { -1f, 1 })
+            for (var i = 0; i < steps; i++)
+            {
+                var (a, b) = (At(i, outer), At(i + 1, outer));
+                var (c, d) = (At(i + 1, outer - 0.42f), At(i, outer - 0.42f));
+                var middle = new Vector3((outer - 0.42f) * side, radius - 0.04f, z);
+                if (side > 0)
+                {
+                    Mesh.Quad(Point(a), Point(b), Point(c), Point(d));
+                    Mesh.Triangle(Point(d), Point(c), Point(middle));
+                }
+                else
+                {
+                    Mesh.Quad(Point(a), Point(d), Point(c), Point(b));
+                    Mesh.Triangle(Point(d), Point(middle), Point(c));
+                }
+
+                Vector3 At(int k, float x)
+                {
+                    var (sin, cos) = MathF.SinCos(MathF.PI * k / steps);
+                    return new(x * side, radius - 0.04f + radius * sin, z - radius * cos);
+                }
+            }
+    }
+
+    // ---- Parts ----
+
+    public CarBody Box(float x, float y, float z, float width, float height, float length, bool both = false)
+    {
+        if (both) Box(-x, y, z, width, height, length);
+        var half = new Vector3(width, height, length) / 2;
+        Plate(new Vector3(x, y, z), half with { Y = 0, Z = 0 }, half with { X = 0, Z = 0 }, half with { X = 0, Y = 0 });
+        return this;
+    }
+
+    /// <summary>A slab given by its middle and three half edges.</summary>
+    public void Plate(Vector3 centre, Vector3 x, Vector3 y, Vector3 z)
+    {
+        if (Vector3.Dot(Vector3.Cross(x, y), z) < 0) x = -x;
+        Side(x, y, z);
+        Side(-x, z, y);
+        Side(y, z, x);
+        Side(-y, x, z);
+        Side(z, x, y);
+        Side(-z, y, x);
+
+        void Side(Vector3 outward, Vector3 u, Vector3 v)
+        {
+            var middle = centre + outward;
+            var side = middle.X < -0.001f ? -1f : 1;
+            Mesh.Quad(Point(middle - u - v, side), Point(middle + u - v, side), Point(middle + u + v, side), Point(middle - u + v, side));
+        }
+    }
+
+    /// <summary>A wing across the car, tilted by degrees, its leading edge at the front.</summary>
+    public CarBody Wing(float half, float y, float z, float chord, float degrees, float thick = 0.02f, float sweep = 0, float inner = 0)
+    {
+        var (sin, cos) = MathF.SinCos(degrees * MathF.PI / 180);
+        var along = new Vector3(0, sin, cos) * (chord / 2);
+        var up = new Vector3(0, cos, -sin) * (thick / 2);
+        foreach (var side in new[] { -1f, 1 })
+        {
+            var across = new Vector3((half - inner) / 2, 0, sweep * (half - inner) / 2);
+            var centre = new Vector3((half + inner) / 2, y, z + sweep * (half + inner) / 2) + along;
+            Plate(centre * new Vector3(side, 1, 1), across * new Vector3(side, 1, 1), up, along);
+        }
+        return this;
+    }
+
+    /// <summary>A round bar between two points.</summary>
+    public CarBody Bar(Vector3 from, Vector3 to, float radius, bool both = false)
+    {
+        if (both) Bar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
+        var sides = Level == 0 ? 6 : 3;
+        var way = Vector3.Normalize(to - from);
+        var u = Vector3.Normalize(Vector3.Cross(way, MathF.Abs(way.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
+        var v = Vector3.Cross(way, u);
+        for (var i = 0; i < sides; i++)
+        {
+            var (s0, c0) = MathF.SinCos(MathF.Tau * i / sides);
+            var (s1, c1) = MathF.SinCos(MathF.Tau * (i + 1) / sides);
+            var (a, b) = (u * c0 + v * s0, u * c1 + v * s1);
+            Mesh.Quad(Point(from + a), Point(from + b), Point(to + b), Point(to + a));
+        }
+        return this;
+    }
+
+    /// <summary>A ball, perhaps pressed: helmets, mirrors.</summary>
+    public CarBody Ball(Vector3 at, Vector3 radius, bool both = false)
+    {
+        if (both) Ball(at * new Vector3(-1, 1, 1), radius);
+        var (sides, rings) = Level switch { 0 => (12, 8), 1 => (8, 5), _ => (5, 3) };
+        for (var i = 0; i < sides; i++)
+            for (var k = 0; k < rings; k++)
+                Mesh.Quad(At(i, k), At(i, k + 1), At(i + 1, k + 1), At(i + 1, k));
+        return this;
+
+        int At(int i, int k)
+        {
+            var (s, c) = MathF.SinCos(MathF.Tau * i / sides);
+            var (ring, height) = MathF.SinCos(MathF.PI * k / rings);
+            return Point(at + new Vector3(c * ring, height, s * ring) * radius);
+        }
+    }
+
+    /// <summary>Turned round to the world's axes, with light and shade baked in.</summary>
+    public Mesh Build(string name)
+    {
+        var turned = new MeshBuilder();
+        turned.Add(Mesh, Matrix4x4.CreateScale(1, 1, -1));
+        turned.Smooth(42);
+        turned.DarkenCorners(rays: Level == 0 ? 40 : 24);
+        return turned.Build(name);
+    }
+}

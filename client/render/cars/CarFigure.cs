@@ -1,0 +1,128 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>A car to look at: body, wheels that turn and steer, and the soft dark patch that sets it on the ground.</summary>
+public sealed class CarFigure
+{
+    private static readonly SKColor NoCompound = new(70, 72, 80);
+
+    public readonly Node Node;
+    public readonly string Body;
+    public readonly MeshRenderer Shell;
+    private readonly Material _near, _far;
+    private readonly Node[] _pivots = new Node[4], _wheels = new Node[4];
+    private readonly WheelPlan _plan;
+    private SKColor _compound;
+    private float _turned, _steer;
+    private Texture? _picture;
+
+    /// <param name="body">One of <see cref="CarShapes.Classes"/>.</param>
+    public CarFigure(Node parent, string body)
+    {
+        (Node, Body, _plan) = (new Node("Model", parent), body, CarShapes.Wheels(body));
+        _near = new Material("CarPaint");
+        _near.Keyword("BAKED", true);
+        _far = _near.Copy();
+        _far.Keyword("FAR", true);
+        Shell = Node.Add<MeshRenderer>();
+        Shell.Levels = [new(CarShapes.Body(body, 0), _near, 170), new(CarShapes.Body(body, 1), _far, 60), new(CarShapes.Body(body, 2), _far, 0)];
+
+        var patch = new Node("ShadowPlane", Node).Add<MeshRenderer>();
+        (patch.Mesh, patch.Material, patch.CastsShadows, patch.Mirrored) = (Patch.Value, PatchMaterial(), false, false);
+        for (var i = 0; i < 4; i++)
+        {
+            var (front, side) = (i < 2, i % 2 == 0 ? -1 : 1);
+            _pivots[i] = new Node(front ? "FrontWheel" : "RearWheel", Node);
+            _pivots[i].Transform.LocalPosition = new(side * (front ? _plan.FrontX : _plan.RearX), _plan.Radius, -(front ? _plan.FrontZ : _plan.RearZ));
+            _wheels[i] = new Node("Wheel", _pivots[i]);
+            _wheels[i].Add<MeshRenderer>().Mirrored = false;
+        }
+        SetTyres(NoCompound);
+    }
+
+    private static readonly Lazy<Mesh> Patch = new(() =>
+    {
+        var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 200) };
+        builder.Mark(new(0, 0.014f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), margin: 0);
+        return builder.Build("patch");
+    });
+
+    private static Material PatchMaterial()
+    {
+        var material = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 5 };
+        material.Keyword("SOFT", true);
+        return material;
+    }
+
+    /// <summary>The finished picture of a livery; several cars may share it.</summary>
+    public void Wear(Texture picture)
+    {
+        if (_picture == picture) return;
+        _picture = picture;
+        _near.Set("_MainTex", picture);
+        _far.Set("_MainTex", picture);
+    }
+
+    public void SetTyres(SKColor compound)
+    {
+        if (compound == _compound) return;
+        _compound = compound;
+        for (var i = 0; i < 4; i++)
+        {
+            var front = i < 2;
+            var wheel = _wheels[i].Get<MeshRenderer>()!;
+            wheel.Levels =
+            [
+                new(CarShapes.Wheel(Body, front, compound, 0), Tyre, 26), new(CarShapes.Wheel(Body, front, compound, 1), Tyre, 9),
+                new(CarShapes.Wheel(Body, front, compound, 2), Tyre, 2),
+            ];
+        }
+    }
+
+    private Material Tyre => field ??= new Material("Surface");
+
+    /// <summary>Turns the wheels as far as the car has gone.</summary>
+    /// <param name="way">Metres since the last frame.</param>
+    /// <param name="yaw">Degrees that it has turned meanwhile, to the right.</param>
+    public void Roll(float way, float yaw)
+    {
+        const float mostSteer = 24;
+        _turned = (_turned + way / _plan.Radius * 180 / MathF.PI) % 360;
+        if (way > 0.05f)
+        {
+            var wheelbase = _plan.RearZ - _plan.FrontZ;
+            var wanted = MathF.Atan(yaw * MathF.PI / 180 / way * wheelbase) * 180 / MathF.PI * 1.6f;
+            _steer += (Math.Clamp(wanted, -mostSteer, mostSteer) - _steer) * 0.3f;
+        }
+        for (var i = 0; i < 4; i++)
+        {
+            if (i < 2) _pivots[i].Transform.LocalEulerAngles = new(0, _steer, 0);
+            _wheels[i].Transform.LocalEulerAngles = new(_turned, 0, 0);
+        }
+    }
+
+    public Vector3 WheelPlace(int index) => _pivots[index].Transform.Position;
+}
+
+/// <summary>The pictures of liveries that are in use, each painted once.</summary>
+public sealed class LiveryPictures
+{
+    private readonly Dictionary<(CarPaint, string, int), Texture> _pictures = [];
+
+    public Texture Get(CarPaint look, string body, int size)
+    {
+        if (!_pictures.TryGetValue((look, body, size), out var picture)) _pictures[(look, body, size)] = picture = LiverySheet.Paint(look, body, size);
+        return picture;
+    }
+
+    /// <summary>Frees all but those in use.</summary>
+    public void Clear(Func<CarPaint, bool>? keep = null)
+    {
+        foreach (var (key, picture) in _pictures.ToArray())
+        {
+            if (keep?.Invoke(key.Item1) == true) continue;
+            picture.Dispose();
+            _pictures.Remove(key);
+        }
+    }
+}

@@ -1,0 +1,256 @@
+using System.Collections.Concurrent;
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>Where the wheels of a class sit, and how large they are.</summary>
+public readonly record struct WheelPlan(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int Spokes);
+
+/// <summary>The bodies of all classes, built once and shared by every car that wears them.</summary>
+public static class CarShapes
+{
+    public static readonly string[] Classes = ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Retro", "Concept"];
+
+    private static readonly ConcurrentDictionary<(string, int), Lazy<Mesh>> Bodies = [];
+
+    public static WheelPlan Wheels(string body) => body switch
+    {
+        "Endurance" or "Concept" => new(-1.5f, 1.6f, 0.80f, 0.80f, 0.355f, 0.31f, 0.33f, 12),
+        "GT" => new(-1.36f, 1.32f, 0.845f, 0.845f, 0.345f, 0.29f, 0.31f, 10),
+        "Electric" => new(-1.52f, 1.5f, 0.735f, 0.725f, 0.335f, 0.235f, 0.26f, 5),
+        "Stock" => new(-1.42f, 1.4f, 0.835f, 0.835f, 0.36f, 0.30f, 0.30f, 5),
+        "Retro" => new(-1.22f, 1.18f, 0.72f, 0.73f, 0.33f, 0.22f, 0.34f, 5),
+        _ => new(-1.78f, 1.78f, 0.80f, 0.78f, 0.36f, 0.34f, 0.42f, 0),
+    };
+
+    /// <param name="level">0 near, 1 middle, 2 far.</param>
+    public static Mesh Body(string body, int level) => Bodies.GetOrAdd((body, level), key => new(() => Make(key.Item1, key.Item2))).Value;
+
+    private static Mesh Make(string body, int level)
+    {
+        var car = new CarBody(level);
+        switch (body)
+        {
+            case "Endurance" or "Concept": Endurance(car, body == "Concept"); break;
+            case "GT": Gt(car); break;
+            case "Stock": Stock(car); break;
+            case "Electric": Electric(car); break;
+            case "Retro": Retro(car); break;
+            default: GrandPrix(car); break;
+        }
+        return car.Build($"{body} {level}");
+    }
+
+    private static void Driver(CarBody car, float y, float z)
+    {
+        car.Colour(3).Ball(new(0, y, z), new(0.145f, 0.15f, 0.16f));
+        if (car.Level > 1) return;
+        car.Glass().Ball(new(0, y + 0.01f, z - 0.035f), new(0.125f, 0.06f, 0.14f));
+        car.Colour(4, 0.3f).Ball(new(0, y - 0.2f, z + 0.05f), new(0.24f, 0.13f, 0.15f));
+    }
+
+    /// <summary>Dark where the tub is open.</summary>
+    private static void Cockpit(CarBody car, float z, float column, float front, float back)
+    {
+        if (column > 3 && z > front && z < back) car.Own(new(18, 18, 22), gloss: 0.2f);
+        else car.Painted();
+    }
+
+    private static void GrandPrix(CarBody car)
+    {
+        car.Skin(new(CarTables.GrandPrix[0]), [], (z, column) => Cockpit(car, z, column, -0.6f, 0.44f));
+        car.Skin(new(CarTables.GrandPrix[1]), []);
+        car.Skin(new(CarTables.GrandPrix[2]), [], (z, _) => { if (z < -0.28f) car.Carbon(); else car.Painted(); });
+        var near = car.Level == 0;
+        // Front wing: swept, with flaps that rise towards the end plates.
+        car.Painted().Wing(0.9f, 0.085f, -2.98f, 0.26f, 4, 0.018f, 0.26f);
+        car.Colour(1).Wing(0.89f, 0.125f, -2.78f, 0.15f, 16, 0.014f, 0.26f, 0.2f);
+        if (car.Level < 2) car.Colour(2).Wing(0.89f, 0.17f, -2.66f, 0.13f, 28, 0.012f, 0.26f, 0.3f);
+        car.Colour(5).Box(0.9f, 0.16f, -2.58f, 0.018f, 0.22f, 0.46f, both: true);
+        // Rear wing.
+        car.Colour(0).Wing(0.5f, 0.85f, 2.2f, 0.31f, 10, 0.025f);
+        car.Colour(1).Wing(0.5f, 0.945f, 2.42f, 0.2f, 30, 0.02f);
+        car.Colour(5).Box(0.505f, 0.74f, 2.4f, 0.02f, 0.56f, 0.52f, both: true);
+        car.Carbon().Box(0, 0.6f, 2.3f, 0.05f, 0.5f, 0.14f);
+        if (near) car.Carbon().Wing(0.48f, 0.44f, 2.25f, 0.2f, 12);
+        // Floor.
+        car.Carbon().Box(0, 0.055f, 0.3f, 1.58f, 0.04f, 2.5f);
+        car.Plate(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
+        Driver(car, 0.705f, 0.04f);
+        // Halo.
+        car.Carbon();
+        Vector3[] halo = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
+        for (var i = 0; i < 3; i++) car.Bar(halo[i], halo[i + 1], 0.028f, both: true);
+        car.Bar(halo[3], new(0, 0.64f, -0.68f), 0.024f);
+        if (car.Level > 1) return;
+        foreach (var (z, y) in new[] { (-1.78f, 0.36f), (1.78f, 0.36f) })
+        {
+            var inner = z < 0 ? 0.18f : 0.12f;
+            foreach (var shift in new[] { -0.34f, 0.3f })
+            {
+                car.Bar(new(0.68f, y + 0.1f, z), new(inner, y + 0.12f, z + shift), 0.016f, both: true);
+                car.Bar(new(0.68f, y - 0.12f, z), new(inner, y - 0.13f, z + shift), 0.016f, both: true);
+            }
+        }
+        car.Colour(1).Ball(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), both: true);
+        car.Own(new(244, 208, 58)).Box(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
+        car.Lamp(new(210, 24, 24)).Box(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f);
+        car.Own(new(20, 20, 24), gloss: 0.2f).Ball(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
+    }
+
+    private static void Endurance(CarBody car, bool concept)
+    {
+        (float, float)[] arches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
+        car.Skin(new(CarTables.Endurance[0]), arches, (z, column) => { if (z < -2.5f && column < 2) car.Carbon(); else car.Painted(); });
+        car.Skin(new(CarTables.Endurance[1]), [], (z, column) =>
+        {
+            var screen = z < 0.08f && column > 0.3f || column < 1 && z is > -0.3f and < 0.95f;
+            if (screen) car.Glass(); else car.Painted();
+        });
+        car.Carbon().Box(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).Box(0, 0.07f, 0, 1.72f, 0.05f, 2.3f).Box(0, 0.16f, 2.42f, 1.6f, 0.05f, 0.3f);
+        var lights = new SKColor(250, 250, 255);
+        foreach (var i in new[] { 0, 1, 2 }) car.Lamp(lights).Box(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, both: true);
+        car.Lamp(new(214, 26, 26)).Box(0.72f, 0.62f, 2.43f, 0.3f, 0.035f, 0.03f, both: true);
+        if (car.Level < 2) car.Colour(2).Ball(new(0.78f, 0.95f, -0.62f), new(0.1f, 0.06f, 0.05f), both: true);
+        if (concept) return;
+        car.Colour(1).Wing(0.9f, 0.945f, 2.14f, 0.32f, 8, 0.03f);
+        car.Colour(5).Box(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, both: true);
+        car.Carbon().Box(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, both: true);
+        car.Painted().Plate(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
+    }
+
+    private static void Gt(CarBody car)
+    {
+        car.Skin(new(CarTables.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.Carbon(); else car.Painted(); });
+        Cabin(car, new(CarTables.GT[1]), -0.02f, 1.2f, 0.46f, 1.12f);
+        car.Carbon().Box(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).Box(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, both: true);
+        car.Own(new(12, 12, 15), gloss: 0.3f).Box(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
+        if (car.Level < 2)
+        {
+            car.Own(new(14, 14, 18), gloss: 0.1f).Plate(new(0.34f, 0.795f, -1.42f), new(0.16f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
+            car.Plate(new(-0.34f, 0.795f, -1.42f), new(0.16f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
+            car.Colour(0).Ball(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), both: true);
+        }
+        car.Lamp(new(250, 250, 255)).Plate(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
+        car.Plate(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
+        car.Lamp(new(214, 26, 26)).Box(0.62f, 0.7f, 2.3f, 0.34f, 0.06f, 0.04f, both: true);
+        car.Colour(1).Wing(0.9f, 1.235f, 2.1f, 0.3f, 8, 0.028f);
+        car.Colour(5).Box(0.9f, 1.2f, 2.25f, 0.02f, 0.2f, 0.36f, both: true);
+        car.Carbon().Box(0.34f, 1.06f, 2.2f, 0.03f, 0.34f, 0.16f, both: true);
+    }
+
+    private static void Stock(CarBody car)
+    {
+        car.Skin(new(CarTables.Stock[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)]);
+        Cabin(car, new(CarTables.Stock[1]), -0.05f, 1.1f, 0.5f, 1.1f);
+        car.Carbon().Box(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f).Box(0, 1.02f, 2.4f, 1.62f, 0.16f, 0.03f);
+        car.Own(new(12, 12, 15), gloss: 0.3f).Box(0, 0.4f, -2.47f, 0.96f, 0.16f, 0.05f);
+        car.Own(new(244, 246, 250)).Box(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, both: true);
+        car.Own(new(190, 26, 30)).Box(0.62f, 0.78f, 2.42f, 0.36f, 0.12f, 0.03f, both: true);
+        if (car.Level < 2) car.Colour(0).Ball(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), both: true);
+    }
+
+    /// <summary>A closed cabin: glass all round but for pillars and roof.</summary>
+    private static void Cabin(CarBody car, Loft loft, float screen, float roofEnd, float pillar, float lastWindow)
+    {
+        car.Skin(loft, [], (z, column) =>
+        {
+            var side = column < 1;
+            var glass = side
+                ? z > loft.Front + 0.32f && z < lastWindow && MathF.Abs(z - pillar) > 0.05f
+                : z > loft.Front + 0.06f && z < screen || z > roofEnd && z < loft.Back - 0.14f && column > 1.2f;
+            if (glass) car.Glass(); else car.Painted();
+        });
+    }
+
+    private static void Electric(CarBody car)
+    {
+        car.Skin(new(CarTables.Electric[0]), [], (z, column) => Cockpit(car, z, column, -0.64f, 0.44f));
+        car.Skin(new(CarTables.Electric[1]), []);
+        car.Skin(new(CarTables.Electric[2]), []);
+        car.Colour(0).Wing(0.84f, 0.11f, -2.76f, 0.34f, 6, 0.03f, 0.34f);
+        // Arched plates outside the front wheels, fins that carry the rear wing.
+        car.Colour(1).Plate(new(0.87f, 0.36f, -2.2f), new(0.012f, 0, 0), new(0, 0.2f, 0.14f), new(0, 0.08f, 0.34f));
+        car.Plate(new(-0.87f, 0.36f, -2.2f), new(0.012f, 0, 0), new(0, 0.2f, 0.14f), new(0, 0.08f, 0.34f));
+        foreach (var side in new[] { -1f, 1 })
+        {
+            car.Colour(1).Plate(new(0.56f * side, 0.78f, 2.12f), new(0.24f * side, 0.16f, 0.06f), new(-0.01f * side, 0.014f, 0), new(0, 0.02f, 0.17f));
+            car.Colour(0).Plate(new(0.88f * side, 0.42f, 1.55f), new(0.012f, 0, 0), new(0, 0.16f, 0.05f), new(0, 0.03f, 0.5f));
+        }
+        car.Carbon().Box(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f).Box(0, 0.14f, 2.1f, 1.1f, 0.05f, 0.6f);
+        Driver(car, 0.74f, 0.02f);
+        car.Lamp(new(60, 220, 240));
+        Vector3[] halo = [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
+        for (var i = 0; i < 3; i++) car.Bar(halo[i], halo[i + 1], 0.028f, both: true);
+        car.Carbon().Bar(halo[3], new(0, 0.66f, -0.7f), 0.024f);
+        if (car.Level > 1) return;
+        foreach (var z in new[] { -1.52f, 1.5f })
+            foreach (var shift in new[] { -0.3f, 0.3f }) car.Bar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + shift), 0.018f, both: true);
+        car.Colour(2).Ball(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), both: true);
+    }
+
+    private static void Retro(CarBody car)
+    {
+        car.Skin(new(CarTables.Retro[0]), [], (z, column) =>
+        {
+            if (z > 0.62f && column > 1.5f) car.Metal();
+            else if (z < -1.99f) car.Own(new(14, 14, 18));
+            else Cockpit(car, z, column, -0.5f, 0.45f);
+        });
+        Driver(car, 0.78f, 0.1f);
+        car.Glass().Plate(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
+        car.Own(new(176, 34, 30), gloss: 0.5f).Box(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, both: true);
+        if (car.Level < 2)
+            for (var i = 0; i < 4; i++) car.Metal().Bar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f, both: true);
+        car.Metal().Bar(new(0.16f, 0.46f, 1.1f), new(0.2f, 0.56f, 2.2f), 0.05f, both: true);
+        car.Metal().Bar(new(0.17f, 0.6f, 0.5f), new(0.12f, 0.96f, 0.52f), 0.02f, both: true).Bar(new(-0.12f, 0.96f, 0.52f), new(0.12f, 0.96f, 0.52f), 0.02f);
+        if (car.Level > 1) return;
+        foreach (var z in new[] { -1.22f, 1.18f })
+            foreach (var shift in new[] { -0.25f, 0.25f })
+            {
+                car.Metal().Bar(new(0.62f, 0.42f, z), new(0.16f, 0.44f, z + shift), 0.014f, both: true);
+                car.Bar(new(0.62f, 0.24f, z), new(0.16f, 0.24f, z + shift), 0.014f, both: true);
+            }
+        car.Metal().Ball(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), both: true);
+    }
+
+    // ---- Wheels ----
+
+    private static readonly ConcurrentDictionary<(string, bool, uint, int), Lazy<Mesh>> Tyres = [];
+
+    /// <summary>Its axle is x. The side wall wears the colour of the compound.</summary>
+    public static Mesh Wheel(string body, bool front, SKColor compound, int level) => Tyres.GetOrAdd((body, front, (uint)compound, level), key => new(() =>
+    {
+        var plan = Wheels(key.Item1);
+        var (radius, width) = (plan.Radius, key.Item2 ? plan.FrontWidth : plan.RearWidth);
+        var sides = key.Item4 switch { 0 => 24, 1 => 12, _ => 7 };
+        var (w, rim) = (width / 2, radius * (key.Item1 is "GrandPrix" ? 0.66f : 0.72f));
+        var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
+        b.Lathe(default, [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)], sides);
+        foreach (var side in new[] { -1f, 1 })
+        {
+            void Ring(SKColor colour, float outer, float inner, float from, float to)
+            {
+                b.Color = colour;
+                if (side > 0) b.Lathe(default, [new(outer, from), new(inner, to)], sides);
+                else b.Lathe(default, [new(inner, -to), new(outer, -from)], sides);
+            }
+            Ring(compound, radius * 0.91f, radius * 0.8f, w, w * 1.005f);
+            Ring(new SKColor(30, 30, 34), radius * 0.8f, rim, w * 1.005f, w * 0.97f);
+            Ring(new SKColor(120, 124, 132), rim, rim * 0.9f, w * 0.97f, w * 0.82f);
+            Ring(new SKColor(22, 23, 27), rim * 0.9f, 0, w * 0.82f, w * 0.7f);
+            if (key.Item4 > 0) continue;
+            b.Color = key.Item1 is "GrandPrix" ? new SKColor(58, 60, 68) : new SKColor(158, 162, 170);
+            var spokes = plan.Spokes == 0 ? 7 : plan.Spokes;
+            for (var i = 0; i < spokes; i++)
+            {
+                var spoke = new MeshBuilder { Color = b.Color, Kind = SurfaceKind.Metal, Gloss = 0.6f };
+                spoke.Box(new(rim * 0.46f, side * w * 0.84f, 0), new(rim * 0.9f, 0.03f, spokes > 8 ? 0.03f : 0.06f));
+                b.Add(spoke, Matrix4x4.CreateRotationY(MathF.Tau * i / spokes));
+            }
+        }
+        b.Smooth(35);
+        var turned = new MeshBuilder();
+        turned.Add(b, Matrix4x4.CreateRotationZ(MathF.PI / 2));
+        return turned.Build("wheel");
+    })).Value;
+}

@@ -1,0 +1,344 @@
+using System.Numerics;
+using SkiaSharp;
+using VLTShared;
+using Matrix4x4 = System.Numerics.Matrix4x4;
+
+public sealed partial class CircuitModel
+{
+    private const float StandWidth = 33, StandDepth = 13;
+
+    private void BuildStands()
+    {
+        var structure = new List<Instance>();
+        var straight = new List<int>();
+        for (var side = 0; side < 2; side++)
+        {
+            var sign = side == 0 ? -1 : 1;
+            for (var i = 0; i < Track.Count;)
+            {
+                var along = Track.Along(i);
+                var main = along is > -330 and < 190 && Venue.Pits.Sign != sign;
+                var corner = Track.RunOff[side][i] > 0.5f || Track.RunOff[side][Track.Wrap(i + 12)] > 0.5f;
+                var wanted = main ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
+                var off = Track.Wall[side][i] + 4.5f;
+                var (middle, back) = (Track.At(i, sign * (off + 6)), Track.At(i, sign * (off + StandDepth)));
+                var fits = (Venue.Pits.Sign != sign || Track.PitLaneAt(i) == null)
+                    && Track.Distance(new(back.X, back.Z), out _) > off + StandDepth - 3 && Bends(i, sign) && IsFree(new(middle.X, middle.Z), 15);
+                if (!fits || _random.NextSingle() > wanted)
+                {
+                    i += 5;
+                    continue;
+                }
+                var foot = Track.At(i, sign * off);
+                var away = new Vector3(Track.Right[i].X, 0, Track.Right[i].Y) * sign;
+                structure.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(away)) * Matrix4x4.CreateTranslation(foot)));
+                _taken.Add((new(middle.X, middle.Z), 17));
+                i += main ? 9 : 10;
+            }
+        }
+        if (structure.Count == 0) return;
+
+        var body = new MeshBuilder { Color = new SKColor(206, 210, 218) };
+        body.Box(new(0, 1, 0.2f), new(StandWidth, 2.3f, 0.4f));
+        body.Color = new SKColor(112, 122, 142);
+        foreach (var x in new[] { -StandWidth / 2, StandWidth / 2 }) body.Box(new(x, 4, 7), new(0.4f, 9, 12));
+        body.Color = new SKColor(168, 178, 194);
+        body.Box(new(0, 6, 12.6f), new(StandWidth, 12, 0.5f));
+        body.Color = White;
+        foreach (var x in new[] { -15.6f, 0, 15.6f }) body.Box(new(x, 7.2f, 2), new(0.35f, 10.4f, 0.35f));
+        body.Color = new SKColor(60, 66, 82);
+        body.Box(new(0, 12.5f, 6), new(StandWidth + 1, 0.3f, 15));
+        body.DarkenCorners(6, rays: 24);
+
+        var crowd = new MeshBuilder();
+        const float half = StandWidth / 2 - 0.3f;
+        crowd.Occlusion = 0.82f;
+        crowd.Face(new(-half, 9, 12), new(half, 9, 12), new(half, 2.1f, 0.5f), new(-half, 2.1f, 0.5f));
+        var sign1 = new MeshBuilder();
+        sign1.Face(new(-half - 0.8f, 13.1f, -1.6f), new(half + 0.8f, 13.1f, -1.6f), new(half + 0.8f, 11.7f, -1.6f), new(-half - 0.8f, 11.7f, -1.6f));
+
+        var name = TrackSigns.Sponsor(_scenery.Seed);
+        var colour = SKColor.Parse(_scenery.Kerbs);
+        Many("Stands", structure, body.Build("stand"), Plain(3), true, true);
+        Many("Crowd", structure, crowd.Build("crowd"), Pictured(TrackSigns.PaintCrowd(), 3), false, true);
+        Many("StandSigns", structure, sign1.Build("stand sign"), Pictured(Texture.Paint(2048, 84, canvas =>
+        {
+            canvas.Clear(colour);
+            TrackSigns.Write(canvas, name, SKColors.White, new(160, 14, 900, 70));
+            TrackSigns.Write(canvas, name, SKColors.White, new(1148, 14, 1888, 70));
+        }), 3), false, true);
+
+        // Long boxes only fit where the wall hardly bends.
+        bool Bends(int i, int sign) => MathF.Abs(Track.Curve[i]) < 0.011f && MathF.Abs(Track.Curve[Track.Wrap(i + 4)]) < 0.012f && MathF.Abs(Track.Curve[Track.Wrap(i - 4)]) < 0.012f
+            && MathF.Abs(Track.Wall[sign < 0 ? 0 : 1][Track.Wrap(i + 4)] - Track.Wall[sign < 0 ? 0 : 1][Track.Wrap(i - 4)]) < 7;
+    }
+
+    private InstancedRenderer Many(string name, List<Instance> places, Mesh mesh, Material material, bool shadows, bool mirrored)
+    {
+        var many = new Node(name, Root).Add<InstancedRenderer>();
+        (many.Instances, many.Levels, many.CastsShadows, many.Mirrored) = ([.. places], [new(mesh, material, 2)], shadows, mirrored);
+        return many;
+    }
+
+    /// <summary>The bridge over the start line wears the circuit's name.</summary>
+    private void BuildGantry()
+    {
+        var (ahead, at) = (Track.Ahead(0), Track.At(0, 0));
+        var place = Matrix4x4.CreateFromQuaternion(Angles.Look(ahead)) * Matrix4x4.CreateTranslation(at + ahead * 6);
+        var steel = new MeshBuilder { Color = new SKColor(44, 50, 66) };
+        foreach (var x in new[] { -10.1f, 10.1f }) steel.Box(new(x, 4, 0), new(0.6f, 8.4f, 0.9f));
+        steel.Box(new(0, 7.6f, 0.25f), new(20.8f, 1.9f, 1));
+        var (left, right) = (-10.2f, 10.2f);
+        var sign = new MeshBuilder { Occlusion = 1 };
+        sign.Face(new(left, 8.5f, -0.3f), new(right, 8.5f, -0.3f), new(right, 6.7f, -0.3f), new(left, 6.7f, -0.3f));
+        sign.Face(new(right, 8.5f, 0.8f), new(left, 8.5f, 0.8f), new(left, 6.7f, 0.8f), new(right, 6.7f, 0.8f));
+        Placed("Gantry", steel, place, Plain(3), true);
+        Placed("GantrySign", sign, place, Pictured(TrackSigns.PaintSign(_name.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false);
+        _taken.Add((new(at.X, at.Z), 8));
+    }
+
+    private void Placed(string name, MeshBuilder builder, Matrix4x4 place, Material material, bool shadows)
+    {
+        var moved = new MeshBuilder();
+        if (builder.Vertices.Exists(vertex => vertex.Normal == default)) builder.Smooth();
+        moved.Add(builder, place);
+        Add(name, moved, material, shadows, true);
+    }
+
+    // ---- Pits ----
+
+    private void BuildPits()
+    {
+        var pits = Venue.Pits;
+        var sign = (int)pits.Sign;
+        var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 };
+        var marks = new MeshBuilder { Color = White };
+        for (var i = 0; i < Track.Count; i++)
+        {
+            var along = Track.Along(i);
+            if (along < pits.LaneStart || along > pits.LaneEnd) continue;
+            Line(marks, i, sign * 11.3f, 0.09f, White);
+            Line(marks, i, sign * 18.2f, 0.09f, White);
+        }
+        foreach (var (from, to) in Runs(i => Track.Along(i) >= pits.LaneStart && Track.Along(i) <= pits.LaneEnd))
+        {
+            var wall = new MeshBuilder { Color = new SKColor(226, 228, 232) };
+            Extrude(wall, from, to, _ => sign > 0
+                ? [new(10, -0.2f), new(10, 1.05f), new(10.4f, 1.05f), new(10.4f, -0.2f)]
+                : [new(-10.4f, -0.2f), new(-10.4f, 1.05f), new(-10, 1.05f), new(-10, -0.2f)], k => k == 1 ? 1 : 0.8f);
+            Add("PitWall", wall, Plain(2), true, true);
+            // The lane is a road of its own, as flat and as dark.
+            var lane = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
+            for (var i = from; i < to; i++) Slab(lane, i * Track.Spacing, (i + 1) * Track.Spacing, sign * 7.6f, -0.004f, sign * 25.7f, -0.004f);
+            Add("PitLane", lane, new Material("Road") { Order = 11 });
+        }
+
+        var walls = new MeshBuilder();
+        var glass = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
+        var crew = new List<Instance>();
+        for (var i = 0; i < PitLane.Garages; i++)
+        {
+            var middle = pits.FirstGarage + i * PitLane.GarageSpacing;
+            var (name, colour) = i < _teams.Length ? _teams[i] : ("RACE CONTROL", new SKColor(60, 66, 82));
+            var forward = Track.Shape.Forward(middle);
+            var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * sign);
+            var at = Track.Along(middle, sign * PitLane.DoorOffset);
+            // x leads into the garage, z along the lane.
+            var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, at.X, at.Y, at.Z, 1);
+            _taken.Add((new(at.X, at.Z), 18));
+            var part = new MeshBuilder();
+            Garage(part, colour);
+            part.Smooth(30);
+            walls.Add(part, place);
+            part = new MeshBuilder { Color = glass.Color, Kind = SurfaceKind.Glass, Gloss = 0.9f };
+            part.Box(new(1.4f, 6.6f, 0), new(0.2f, 3, 26));
+            glass.Add(part, place);
+
+            var ink = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
+            var letters = new MeshBuilder { Occlusion = 0.95f };
+            Sign(letters, -0.16f, 4.75f, 3.62f, 9.2f, sign);
+            letters.Occlusion = 0.7f;
+            Sign(letters, 8.8f, 2.9f, 1.9f, 4.4f, sign);
+            var moved = new MeshBuilder();
+            moved.Add(letters, place);
+            Add("GarageSign", moved, Pictured(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, ink, 1024, 64), 4), mirrored: true);
+
+            marks.Color = White;
+            var box = Track.Along(middle, sign * PitLane.BoxOffset, 0.013f);
+            foreach (var edge in new[] { -1.7f, 1.7f }) marks.Mark(box + o * edge, f * 4, o * 0.07f, 0.2f);
+            foreach (var edge in new[] { -4f, 4 }) marks.Mark(box + f * edge, o * 1.77f, f * 0.07f, 0.2f);
+            marks.Color = colour;
+            marks.Mark(box + f * 2.6f, o * 1.1f, f * 0.22f, 0.2f);
+
+            for (var k = 0; k < 5; k++)
+            {
+                var stand = new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
+                var turn = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
+                crew.Add(new Instance(turn * Matrix4x4.CreateTranslation(Vector3.Transform(stand, place)), Tint(colour)));
+            }
+            // A command stand at the pit wall.
+            part = new MeshBuilder { Color = new SKColor(48, 54, 70) };
+            part.Box(new(-14.2f, 1.3f, 0), new(1.1f, 0.2f, 5));
+            foreach (var z in new[] { -2.4f, 2.4f }) part.Box(new(-13.9f, 1.5f, z), new(0.12f, 3, 0.12f));
+            part.Color = colour;
+            part.Box(new(-14.1f, 3.1f, 0), new(2, 0.25f, 5.4f));
+            part.Smooth(30);
+            walls.Add(part, place);
+            for (var k = 0; k < 3; k++)
+                crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(-o)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), place)), Tint(colour)));
+        }
+        Add("Garages", walls, Plain(4), true, true);
+        Add("PitGlass", glass, Plain(4), false, true);
+        Add("PitMarks", marks, paint);
+        var people = Many("Crew", crew, Person(false), Plain(5), false, false);
+        people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+
+        static Vector4 Tint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
+    }
+
+    /// <summary>TrackSigns on a wall that looks back to the lane.</summary>
+    private static void Sign(MeshBuilder builder, float x, float top, float bottom, float half, int sign)
+    {
+        // On the right of the track the lane runs from right to left for whoever looks into the garages.
+        var (left, right) = sign > 0 ? (half, -half) : (-half, half);
+        var (a, b) = (new Vector3(x, top, left), new Vector3(x, top, right));
+        var (c, d) = (new Vector3(x, bottom, right), new Vector3(x, bottom, left));
+        if (sign > 0) builder.Face(a, b, c, d);
+        // The builder turns faces round that are placed in a mirror.
+        else builder.Face(b, a, d, c, new(1, 0), new(0, 1));
+    }
+
+    private static void Garage(MeshBuilder part, SKColor colour)
+    {
+        var light = new SKColor(222, 225, 230);
+        part.Color = light;
+        // Between the doors, back and ceiling.
+        part.Box(new(4.5f, 2.3f, 11.1f), new(9, 4.8f, 3.8f));
+        part.Box(new(4.5f, 2.3f, -11.1f), new(9, 4.8f, 3.8f));
+        part.Occlusion = 0.62f;
+        part.Color = colour;
+        part.Box(new(9.1f, 2.3f, 0), new(0.4f, 4.8f, 18.4f));
+        part.Occlusion = 0.35f;
+        part.Color = new SKColor(60, 64, 74);
+        part.Box(new(4.5f, 4.2f, 0), new(9, 0.9f, 18.4f));
+        part.Occlusion = 0.6f;
+        part.Color = new SKColor(120, 124, 134);
+        part.Box(new(4.4f, -0.02f, 0), new(9.2f, 0.06f, 18.4f));
+        part.Color = new SKColor(40, 42, 50);
+        part.Box(new(8, 0.6f, -6), new(1.2f, 1.2f, 3));
+        part.Box(new(8, 0.9f, 5.5f), new(1.4f, 1.8f, 2));
+        part.Occlusion = 1;
+        part.Kind = SurfaceKind.Lamp;
+        part.Color = new SKColor(255, 250, 236);
+        foreach (var z in new[] { -6f, 0, 6 }) part.Box(new(4.5f, 3.72f, z), new(5, 0.08f, 0.4f));
+        part.Kind = SurfaceKind.Plain;
+        part.Color = colour;
+        part.Box(new(-0.02f, 4.2f, 0), new(0.2f, 1.2f, 18.6f));
+        // Terrace, floor of glass, roof.
+        part.Color = new SKColor(232, 234, 238);
+        part.Box(new(3.2f, 4.95f, 0), new(12.4f, 0.35f, 26));
+        part.Color = new SKColor(96, 104, 122);
+        part.Box(new(5.6f, 6.6f, 0), new(7.4f, 3, 26));
+        part.Box(new(-2.9f, 5.9f, 0), new(0.06f, 0.06f, 26));
+        foreach (var z in new[] { -12.9f, -4.3f, 4.3f }) part.Box(new(-2.9f, 5.5f, z), new(0.07f, 0.9f, 0.07f));
+        part.Color = White;
+        foreach (var z in new[] { -13f, 0 }) part.Box(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
+        part.Color = new SKColor(214, 217, 222);
+        part.Box(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
+        // The boom that carries hoses over the box.
+        part.Color = colour;
+        part.Box(new(-2.6f, 3.9f, 0), new(5.4f, 0.16f, 0.3f));
+        part.Box(new(-5, 3.9f, 0), new(0.3f, 0.16f, 6.4f));
+        part.Color = new SKColor(26, 28, 34);
+        foreach (var z in new[] { -3f, 3 }) part.Box(new(-5, 2.7f, z), new(0.07f, 2.4f, 0.07f));
+    }
+
+    /// <summary>Somebody in overalls; the tint colours them.</summary>
+    private static Mesh Person(bool far)
+    {
+        var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
+        if (far)
+        {
+            b.Box(new(0, 0.75f, 0), new(0.42f, 1.5f, 0.28f));
+        }
+        else
+        {
+            foreach (var x in new[] { -0.12f, 0.12f }) b.Lathe(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
+            b.Lathe(new(0, 0.85f, 0), [new(0.17f, 0), new(0.16f, 0.18f), new(0.21f, 0.5f), new(0.08f, 0.62f)], 8);
+            foreach (var x in new[] { -0.26f, 0.26f }) b.Lathe(new(x, 0.82f, 0.05f), [new(0.05f, 0), new(0.065f, 0.3f), new(0.06f, 0.58f)], 5);
+        }
+        b.Color = new SKColor(236, 238, 242);
+        b.Lathe(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.135f, 0.13f), new(0.1f, 0.24f), new(0, 0.28f)], far ? 4 : 8);
+        b.Smooth(70);
+        return b.Build("person");
+    }
+
+    // ---- Houses ----
+
+    private void BuildTown()
+    {
+        var town = _scenery.Kind is Scenery.Setting.City or Scenery.Setting.Harbour;
+        var count = (int)(_scenery.Buildings * (town ? 330 : 130));
+        if (count == 0) return;
+        var (houses, blocks, towers) = (new List<Instance>(), new List<Instance>(), new List<Instance>());
+        SKColor[] plaster = [.. new[] { "EFE6D6", "E4D2B8", "D8C9C0", "F2EFE8", "C9B49A", "B9C2CC", "D9A88A" }.Select(SKColor.Parse)];
+        var centre = (Track.Low + Track.High) / 2;
+        var reach = (Track.High - Track.Low).Length() / 2 + 260;
+        for (var tries = 0; tries < count * 7 && houses.Count + blocks.Count + towers.Count < count; tries++)
+        {
+            var at = centre + new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * reach;
+            var tall = town ? _random.NextSingle() : 0;
+            var size = tall > 0.8f ? 19f : tall > 0.35f ? 18 : 9;
+            var away = Clearance(at);
+            if (away < size + 4 || !town && away < 60 || IsWater(at) || !IsFree(at, size)) continue;
+            _taken.Add((at, size));
+            // Streets run along with the track.
+            Track.Distance(at, out var nearest);
+            var turn = nearest >= 0 ? MathF.Atan2(Track.Forward[nearest].X, Track.Forward[nearest].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
+            var colour = plaster[_random.Next(plaster.Length)];
+            var tint = new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
+            var height = 0.7f + _random.NextSingle() * 0.8f;
+            var place = new Instance(Matrix4x4.CreateScale(1, height, 1) * Matrix4x4.CreateRotationY(turn) * Matrix4x4.CreateTranslation(at.X, HeightAt(at) - 0.4f, at.Y), tint);
+            (tall > 0.8f ? towers : tall > 0.35f ? blocks : houses).Add(place);
+        }
+        var windows = Pictured(TrackSigns.PaintWindows(_scenery.Seed), 6);
+        if (houses.Count > 0) Many("Houses", houses, House(11, 6, 8, 1, true), windows, false, true);
+        if (blocks.Count > 0) Many("Blocks", blocks, House(26, 17, 18, 2, false), windows, true, true);
+        if (towers.Count > 0) Many("Towers", towers, House(21, 58, 21, 6, false), windows, true, true);
+    }
+
+    private static Mesh House(float width, float height, float depth, int storeys, bool roof)
+    {
+        var b = new MeshBuilder { Color = SKColors.White };
+        var (w, d) = (width / 2, depth / 2);
+        var to = new Vector2(MathF.Round(width / 14) * 0.5f + 0.25f, storeys * 0.375f);
+        Vector3[] corners = [new(-w, 0, -d), new(w, 0, -d), new(w, 0, d), new(-w, 0, d)];
+        var up = new Vector3(0, height, 0);
+        for (var i = 0; i < 4; i++)
+        {
+            var (a, c) = (corners[i], corners[(i + 1) % 4]);
+            b.Face(a + up, c + up, c, a, default, to);
+        }
+        // The picture's frame colour, between the windows.
+        var plain = new Vector2(0.01f, 0.01f);
+        if (!roof)
+        {
+            b.Color = new SKColor(150, 152, 160);
+            b.Face(corners[3] + up, corners[2] + up, corners[1] + up, corners[0] + up, plain, plain);
+        }
+        else
+        {
+            b.Color = new SKColor(176, 92, 66);
+            var (r0, r1) = (new Vector3(-w, height + 3, 0), new Vector3(w, height + 3, 0));
+            b.Face(r0, r1, corners[1] + up, corners[0] + up, plain, plain);
+            b.Face(r1, r0, corners[3] + up, corners[2] + up, plain, plain);
+            b.Color = SKColors.White;
+            foreach (var (a, c, top) in new[] { (corners[1], corners[2], r1), (corners[3], corners[0], r0) })
+            {
+                var normal = Vector3.Normalize(Vector3.Cross(c - top, a - top));
+                b.Triangle(b.Point(top, plain, -normal), b.Point(c + up, plain, -normal), b.Point(a + up, plain, -normal));
+            }
+        }
+        return b.Build("house");
+    }
+}

@@ -1,0 +1,325 @@
+using System.Numerics;
+using SkiaSharp;
+using VLTShared;
+using Matrix4x4 = System.Numerics.Matrix4x4;
+
+public sealed partial class CircuitModel
+{
+    private Vector2 Centre => (Track.Low + Track.High) / 2;
+
+    /// <summary>From the walls outward; below 0 on the road's side of them.</summary>
+    private float Clearance(Vector2 at)
+    {
+        var distance = Track.Distance(at, out var nearest);
+        if (nearest < 0) return 200;
+        var side = Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]) < 0 ? 0 : 1;
+        return distance - Track.Wall[side][nearest];
+    }
+
+    /// <summary>How far out on the water; below 0 on land.</summary>
+    private float Offshore(Vector2 at)
+    {
+        if (_scenery.Water is not { } from) return -1000;
+        var (x, z) = MathF.SinCos(from * MathF.PI / 180);
+        var direction = new Vector2(x, z);
+        var extent = 0f;
+        foreach (var corner in (ReadOnlySpan<Vector2>)[Track.Low, Track.High, new(Track.Low.X, Track.High.Y), new(Track.High.X, Track.Low.Y)])
+            extent = Math.Max(extent, Vector2.Dot(corner - Centre, direction));
+        return Vector2.Dot(at - Centre, direction) - extent - 20 + 30 * (Waves(at, 120) - 0.5f);
+    }
+
+    private bool IsWater(Vector2 at) => Offshore(at) > -12;
+
+    private float HeightAt(Vector2 at)
+    {
+        var shore = Offshore(at);
+        if (shore > 0 && Clearance(at) > 12) return -Math.Min(shore * 0.12f, 9) - 0.12f;
+        var far = Track.FarDistance(at);
+        var mountains = _scenery.Kind == Scenery.Setting.Mountains;
+        var rise = Fade(130, mountains ? 1500 : 1000, far) * (1 - Fade(-400, 0, shore));
+        var swell = 0.25f + 0.9f * Waves(at, 380) + 0.3f * Waves(at, 130);
+        return -0.12f + rise * _scenery.Hills * (mountains ? 430 : 135) * swell + Fade(1500, 4500, far) * _scenery.Hills * 120 * Waves(at, 900);
+    }
+
+    private void BuildGround()
+    {
+        const int half = 46;
+        var builder = new MeshBuilder();
+        var centre = Centre;
+        var snow = _scenery.Kind == Scenery.Setting.Mountains;
+        var (width, depth) = ((Track.High.X - Track.Low.X) / 2 + 200, (Track.High.Y - Track.Low.Y) / 2 + 200);
+        for (var z = -half; z <= half; z++)
+            for (var x = -half; x <= half; x++)
+            {
+                var at = centre + new Vector2(Spread(x, width), Spread(z, depth));
+                var height = HeightAt(at);
+                builder.Color = SKColors.White;
+                if (snow && height > 130) builder.Color = new SKColor(150, 148, 146).WithAlpha((byte)(255 * (1 - Fade(130, 210, height))));
+                if (snow && height > 250) builder.Color = new SKColor(236, 240, 248, 0);
+                // Fields in other colours lie between the woods.
+                else if (_scenery.Kind is Scenery.Setting.Countryside && height > 6 && Waves(at, 210) > 0.62f)
+                    builder.Color = new SKColor(150, 140, 74, 130);
+                builder.Point(new(at.X, height, at.Y));
+            }
+        for (var z = 0; z < half * 2; z++)
+            for (var x = 0; x < half * 2; x++)
+            {
+                var a = z * (half * 2 + 1) + x;
+                builder.Quad(a, a + half * 2 + 1, a + half * 2 + 2, a + 1);
+            }
+        builder.Smooth(180);
+        var ground = new Material("Ground") { Order = 50 };
+        var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
+        var corner = centre - new Vector2(size / 2);
+        ground.Set("_GroundMap", PaintGround(corner, size));
+        ground.Set("_GroundArea", new Vector3(corner, size));
+        var (dark, light, gravel) = _scenery.Ground switch
+        {
+            Scenery.GroundKind.DryGrass => (new Vector3(.085f, .105f, .030f), new Vector3(.215f, .215f, .075f), new Vector3(.50f, .42f, .30f)),
+            Scenery.GroundKind.Sand => (new(.34f, .235f, .125f), new(.56f, .42f, .25f), new(.60f, .48f, .32f)),
+            Scenery.GroundKind.Rock => (new(.105f, .088f, .070f), new(.27f, .22f, .17f), new(.42f, .37f, .31f)),
+            Scenery.GroundKind.Concrete => (new(.17f, .175f, .18f), new(.30f, .30f, .295f), new(.46f, .42f, .35f)),
+            _ => (new(.052f, .098f, .020f), new(.142f, .185f, .044f), new(.50f, .42f, .30f)),
+        };
+        ground.Set("_Dark", dark);
+        ground.Set("_Light", light);
+        ground.Set("_Gravel", gravel);
+        Add("Ground", builder, ground);
+
+        if (_scenery.Water != null)
+        {
+            var sea = new MeshBuilder();
+            const float reach = 9000;
+            sea.Face(new(centre.X - reach, -1.1f, centre.Y + reach), new(centre.X + reach, -1.1f, centre.Y + reach), new(centre.X + reach, -1.1f, centre.Y - reach), new(centre.X - reach, -1.1f, centre.Y - reach));
+            var water = new Material("Water") { Order = 55 };
+            water.Set("_Color", _scenery.Kind == Scenery.Setting.Coast ? new Vector4(.02f, .11f, .13f, 1) : new Vector4(.016f, .05f, .075f, 1));
+            Add("Water", sea, water);
+        }
+
+        // Evenly round the track, then wider and wider up to the horizon.
+        static float Spread(int i, float inner)
+        {
+            const int even = 30;
+            var steps = Math.Min(Math.Abs(i), even) * inner / even;
+            var beyond = Math.Max(0, Math.Abs(i) - even);
+            return MathF.Sign(i) * (steps + beyond * inner / even + MathF.Pow(beyond, 3) * 1.7f);
+        }
+    }
+
+    /// <summary>Where gravel and asphalt lie, how light the grass is, and the shade of trees.</summary>
+    private Texture PaintGround(Vector2 corner, float area)
+    {
+        const int size = 2048;
+        var pixels = new byte[size * size * 4];
+        var streets = _scenery.RunOff == Scenery.RunOffKind.Walls;
+        var paved = _scenery.RunOff != Scenery.RunOffKind.Gravel;
+        var pits = Venue.Pits;
+        var town = _scenery.Kind is Scenery.Setting.City or Scenery.Setting.Harbour or Scenery.Setting.Airfield;
+        Parallel.For(0, size, y =>
+        {
+            for (var x = 0; x < size; x++)
+            {
+                var at = corner + new Vector2(x + 0.5f, y + 0.5f) * (area / size);
+                var distance = Track.Distance(at, out var i);
+                var (gravel, asphalt, light, shade) = (-8f, -8f, 0.25f + 0.5f * Waves(at, 90), 1f);
+                if (i >= 0 && distance < 60)
+                {
+                    var right = Vector2.Dot(at - Track.Middle[i], Track.Right[i]);
+                    var side = right < 0 ? 0 : 1;
+                    var (off, wall, run) = (MathF.Abs(right), Track.Wall[side][i], Track.RunOff[side][i]);
+                    asphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - off;
+                    if (streets) asphalt = wall + 1 - off;
+                    else if (run > 0.05f && wall > 15)
+                    {
+                        var trap = Math.Min(off - 11.2f, wall - 1.4f - off) - (1 - Fade(0.1f, 0.45f, run)) * 9;
+                        if (paved) asphalt = Math.Max(asphalt, trap);
+                        else gravel = trap;
+                    }
+                    if ((side == 1 ? 1 : -1) == (int)pits.Sign && Track.PitLaneAt(i) is { } lane)
+                        asphalt = Math.Max(asphalt, lane > PitLane.LaneOffset - 0.2f ? 36 - off : 4 - MathF.Abs(off - lane));
+                    // Mown in bands along the road.
+                    if (off < wall) light = (int)MathF.Floor(off / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
+                    else if (town && off < wall + 14) asphalt = Math.Max(asphalt, Math.Min(off - wall, wall + 14 - off));
+                }
+                var pixel = (y * size + x) * 4;
+                pixels[pixel] = Encode(gravel);
+                pixels[pixel + 1] = Encode(asphalt);
+                pixels[pixel + 2] = (byte)(Math.Clamp(light, 0, 1) * 255);
+                pixels[pixel + 3] = (byte)(shade * 255);
+            }
+        });
+        _shade = (pixels, corner, area, size);
+        foreach (var (at, radius) in PlantTrees()) Shade(at, radius);
+        return Texture.FromBytes(size, size, pixels);
+
+        static byte Encode(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);
+    }
+
+    private (byte[] Pixels, Vector2 Corner, float Area, int Size) _shade;
+
+    /// <summary>Trees throw their shade into the ground's picture: real shadows of so many leaves would cost too much.</summary>
+    private void Shade(Vector2 at, float radius)
+    {
+        var (pixels, corner, area, size) = _shade;
+        var sun = LightOf(Venue, 0, 0).ToSun;
+        var shift = -new Vector2(sun.X, sun.Z) / Math.Max(0.35f, sun.Y) * 4;
+        var middle = (at + shift - corner) * (size / area);
+        var reach = radius * size / area;
+        for (var y = (int)(middle.Y - reach); y <= middle.Y + reach; y++)
+            for (var x = (int)(middle.X - reach); x <= middle.X + reach; x++)
+            {
+                if (x < 0 || y < 0 || x >= size || y >= size) continue;
+                var share = Vector2.Distance(new(x, y), middle) / reach;
+                if (share >= 1) continue;
+                ref var value = ref pixels[(y * size + x) * 4 + 3];
+                value = (byte)Math.Min(value, 90 + 165 * Fade(0.55f, 1, share));
+            }
+    }
+
+    // ---- Trees ----
+
+    private readonly Dictionary<Scenery.TreeKind, List<Instance>> _trees = [];
+
+    private List<(Vector2, float)> PlantTrees()
+    {
+        var planted = new List<(Vector2, float)>();
+        var reach = (Track.High - Track.Low) / 2 + new Vector2(230);
+        var wanted = (int)(7000 * _scenery.TreeCover);
+        for (var tries = 0; tries < wanted * 6 && planted.Count < wanted; tries++)
+        {
+            var at = Centre + new Vector2((_random.NextSingle() * 2 - 1) * reach.X, (_random.NextSingle() * 2 - 1) * reach.Y);
+            var clear = Clearance(at);
+            if (clear < 7 || IsWater(at)) continue;
+            // They stand in groups, with room between.
+            var grove = Waves(at, 62) * 0.6f + Waves(at, 170) * 0.5f;
+            if (grove < 0.5f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.3f || !IsFree(at, 4)) continue;
+            var kind = _scenery.Trees[(int)(Waves(at, 47) * 7 + _random.NextSingle() * 1.3f) % _scenery.Trees.Length];
+            var size = 0.75f + _random.NextSingle() * 0.6f;
+            var shade = 0.72f + _random.NextSingle() * 0.5f;
+            if (!_trees.TryGetValue(kind, out var list)) _trees[kind] = list = [];
+            list.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, HeightAt(at), at.Y),
+                new(shade * (0.9f + _random.NextSingle() * 0.35f), shade, shade * 0.85f, 1)));
+            planted.Add((at, kind is Scenery.TreeKind.Column or Scenery.TreeKind.Palm ? 2.2f : 4.2f * size));
+        }
+        return planted;
+    }
+
+    private void BuildTrees()
+    {
+        foreach (var (kind, places) in _trees)
+        {
+            var material = Plain(20);
+            material.Keyword("SWAYS", true);
+            var trees = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
+            trees.Instances = [.. places];
+            trees.Levels = [new(Tree(kind, 0), material, 120), new(Tree(kind, 1), Plain(20), 34), new(Tree(kind, 2), Plain(20), 7)];
+            trees.Mirrored = false;
+        }
+        if (_scenery.Woods <= 0) return;
+
+        // Far woods are lumps of crowns; nobody gets near enough to miss the trunks.
+        var woods = new List<Instance>();
+        var reach = Track.High - Track.Low + new Vector2(1500);
+        var fir = _scenery.Trees.Contains(Scenery.TreeKind.Fir);
+        for (var tries = 0; tries < 2600 && woods.Count < 700 * _scenery.Woods + 60; tries++)
+        {
+            var at = Centre + new Vector2((_random.NextSingle() - 0.5f) * 1.3f * reach.X, (_random.NextSingle() - 0.5f) * 1.3f * reach.Y);
+            if (Track.FarDistance(at) < 175 || IsWater(at) || Waves(at, 230) < 0.72f - _scenery.Woods * 0.45f) continue;
+            var height = HeightAt(at);
+            if (height > 210) continue;
+            var shade = 0.7f + _random.NextSingle() * 0.35f;
+            woods.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
+                * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, height - 2, at.Y), new(shade, shade, shade, 1)));
+        }
+        if (woods.Count > 0) Many("Woods", woods, Wood(fir), Plain(22), false, false);
+    }
+
+    private static Mesh Wood(bool fir)
+    {
+        const int cells = 12;
+        var random = new Random(5);
+        var b = new MeshBuilder { Color = fir ? new SKColor(72, 96, 58) : new SKColor(112, 138, 60) };
+        for (var z = 0; z <= cells; z++)
+            for (var x = 0; x <= cells; x++)
+            {
+                var at = new Vector2(x - cells / 2f, z - cells / 2f) * 5.6f + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
+                var rim = 1 - Fade(22, 34, at.Length());
+                var crown = (x + z) % 2 == 0 ? 1 : fir ? 0.55f : 0.72f;
+                b.Occlusion = rim < 0.1f ? 0.3f : (x + z) % 2 == 0 ? 1 : 0.5f;
+                b.Point(new(at.X, rim * (9 * crown + random.NextSingle() * 2) - (1 - rim) * 4, at.Y));
+            }
+        for (var z = 0; z < cells; z++)
+            for (var x = 0; x < cells; x++)
+            {
+                var a = z * (cells + 1) + x;
+                b.Quad(a, a + cells + 1, a + cells + 2, a + 1);
+            }
+        b.Smooth(fir ? 30 : 75);
+        return b.Build("wood");
+    }
+
+    private static Mesh Tree(Scenery.TreeKind kind, int level)
+    {
+        var b = new MeshBuilder { Color = new SKColor(0xFF5A4630), Occlusion = 0.7f };
+        var sides = level switch { 0 => 10, 1 => 6, _ => 4 };
+        switch (kind)
+        {
+            case Scenery.TreeKind.Fir:
+                if (level < 2) b.Lathe(default, [new(0.24f, 0), new(0.18f, 2)], 5);
+                b.Color = new SKColor(74, 104, 62);
+                for (var i = 0; i < (level == 2 ? 1 : 3); i++)
+                {
+                    var (bottom, top, wide) = level == 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
+                    b.Lathe(default, [new(0, bottom + 0.5f), new(wide, bottom), new(0, top)], sides);
+                }
+                break;
+            case Scenery.TreeKind.Column:
+                b.Color = new SKColor(62, 92, 48);
+                b.Lathe(default, level == 2 ? [new(0, 0.4f), new(1.1f, 4), new(0, 11)] : [new(0, 0.4f), new(0.8f, 1.2f), new(1.15f, 4), new(0.9f, 8), new(0, 11.4f)], sides);
+                break;
+            case Scenery.TreeKind.Palm:
+                b.Color = new SKColor(140, 112, 78);
+                b.Lathe(default, [new(0.3f, 0), new(0.2f, 4), new(0.17f, 8.2f)], level == 2 ? 3 : 6);
+                b.Color = new SKColor(104, 140, 58);
+                b.Occlusion = 0.95f;
+                for (var leaf = 0; leaf < (level == 0 ? 11 : level == 1 ? 7 : 5); leaf++)
+                {
+                    var (s, c) = MathF.SinCos(leaf * 2.4f);
+                    var (out1, across) = (new Vector3(s, 0, c), new Vector3(c, 0, -s) * 0.55f);
+                    var (root, bend, tip) = (new Vector3(0, 8.2f, 0), out1 * 1.9f + new Vector3(0, 9.1f, 0), out1 * 3.6f + new Vector3(0, 7.4f, 0));
+                    foreach (var turned in new[] { 1f, -1 })
+                    {
+                        var w = across * turned;
+                        b.Quad(b.Point(root), b.Point(bend - w), b.Point(tip), b.Point(bend + w));
+                    }
+                }
+                break;
+            default:
+                if (level < 2) b.Lathe(default, [new(0.3f, 0), new(0.2f, 3)], 5);
+                b.Color = new SKColor(0xFF7F9A3C);
+                var rings = level switch { 0 => 6, 1 => 4, _ => 2 };
+                var profile = new Vector2[rings + 1];
+                for (var i = 0; i <= rings; i++)
+                {
+                    var (s, c) = MathF.SinCos(MathF.PI * i / rings);
+                    profile[i] = new(i == 0 || i == rings ? 0 : s * 3, 5.3f - c * 2.9f);
+                }
+                b.Lathe(default, profile, sides);
+                // Not quite round, or woods would look like marbles.
+                for (var i = 0; i < b.Count; i++)
+                {
+                    var at = b.Vertices[i].Position;
+                    if (at.Y > 3.1f) b.Vertices[i] = b.Vertices[i] with { Position = at * new Vector3(1 + 0.16f * MathF.Sin(at.Z * 1.7f + at.Y), 1, 1 + 0.16f * MathF.Sin(at.X * 1.9f - at.Y)) };
+                }
+                break;
+        }
+        b.Smooth(kind == Scenery.TreeKind.Fir ? 50 : 80);
+        for (var i = 0; i < b.Count; i++)
+        {
+            var vertex = b.Vertices[i];
+            var light = kind == Scenery.TreeKind.Palm ? 0.95f : Math.Clamp((vertex.Position.Y - 0.5f) / 7, 0.25f, 1);
+            b.Vertices[i] = vertex with { Occlusion = light };
+        }
+        return b.Build("tree");
+    }
+}

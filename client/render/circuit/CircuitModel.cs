@@ -1,0 +1,173 @@
+using System.Numerics;
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>All that there is to see at a venue, built from its short file when a race loads.</summary>
+public sealed partial class CircuitModel
+{
+    private const int ChunkLength = 64;
+
+    public readonly Node Root;
+    public readonly TrackProfile Track;
+    public readonly Venue Venue;
+    private readonly Scenery _scenery;
+    private readonly Random _random;
+    private readonly string _name;
+    private readonly (string Name, SKColor Colour)[] _teams;
+
+    /// <summary>Places that something already stands on.</summary>
+    private readonly List<(Vector2 At, float Radius)> _taken = [];
+
+    /// <summary>Lamps that glow when it is dark.</summary>
+    private readonly List<Vector3> _lamps = [];
+
+    private CircuitModel(Node root, Venue venue, int layout, string name, (string, SKColor)[] teams)
+    {
+        (Root, Venue, _scenery, _name, _teams) = (root, venue, venue.Scenery, name, teams);
+        _random = new Random(venue.Scenery.Seed * 31 + 7);
+        Track = new TrackProfile(venue, layout);
+    }
+
+    /// <param name="name">As players read it, on roofs and over the road.</param>
+    /// <param name="teams">In the order of their garages.</param>
+    public static CircuitModel Build(Node root, Venue venue, int layout, string name, (string Name, SKColor Colour)[] teams)
+    {
+        var model = new CircuitModel(root, venue, layout, name, teams);
+        model.BuildRoad();
+        model.BuildPits();
+        model.BuildWalls();
+        model.BuildStands();
+        model.BuildGantry();
+        model.BuildTown();
+        model.BuildGround();
+        model.BuildTrees();
+        if (model._lamps.Count > 0) root.Add<CircuitLamps>().Places = [.. model._lamps];
+        return model;
+    }
+
+    /// <summary>The light of this place at this hour, under a weather from 0 (clear) to 1 (storm) and with water on the road.</summary>
+    public static Atmosphere LightOf(Venue venue, float weather, float water)
+    {
+        var light = venue.Light;
+        var clear = light.Time switch { Daylight.TimeOfDay.Dusk => Atmosphere.Dusk, Daylight.TimeOfDay.Night => Atmosphere.Night, _ => Atmosphere.Day };
+        var azimuth = light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuth : light.SunFrom;
+        clear = clear with
+        {
+            SunAzimuth = azimuth, SunHeight = light.Time == Daylight.TimeOfDay.Day ? light.SunHeight : clear.SunHeight,
+            HazeDensity = clear.HazeDensity * light.Haze,
+        };
+        var storm = Atmosphere.Storm with { SunAzimuth = azimuth, SunHeight = clear.SunHeight };
+        if (light.Time == Daylight.TimeOfDay.Night)
+            storm = clear with { Clouds = 1.1f, HazeDensity = 0.0022f, Rain = 1, Shadows = 0.3f };
+        else if (light.Time == Daylight.TimeOfDay.Dusk)
+            storm = storm with { Sun = storm.Sun * new Vector3(1, .8f, .7f), Zenith = storm.Zenith * .7f, Horizon = storm.Horizon * new Vector3(.8f, .68f, .66f), Lamps = 1 };
+        return Atmosphere.Lerp(clear, storm, Math.Clamp(weather, 0, 1)) with { Wetness = water, Rain = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
+    }
+
+    // ---- Tools ----
+
+    private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool shadows = false, bool mirrored = false)
+    {
+        var part = new Node(name, Root).Add<MeshRenderer>();
+        (part.Mesh, part.Material, part.CastsShadows, part.Mirrored) = (builder.Build(name), material, shadows, mirrored);
+        return part;
+    }
+
+    /// <summary>Pulls a profile along the track. It goes from the left, up, over and down again to face outward.</summary>
+    private void Extrude(MeshBuilder builder, int from, int to, Func<int, Vector2[]> profile, Func<int, float>? light = null)
+    {
+        Vector2[]? before = null;
+        for (var i = from; i <= to; i++)
+        {
+            var points = profile(i);
+            if (before != null)
+                for (var k = 0; k + 1 < points.Length; k++)
+                {
+                    var edge = points[k + 1] - points[k];
+                    if (edge == default) continue;
+                    edge = Vector2.Normalize(edge);
+                    var (right0, right1) = (Track.Right[Track.Wrap(i - 1)], Track.Right[Track.Wrap(i)]);
+                    var n0 = new Vector3(-edge.Y * right0.X, edge.X, -edge.Y * right0.Y);
+                    var n1 = new Vector3(-edge.Y * right1.X, edge.X, -edge.Y * right1.Y);
+                    builder.Occlusion = light?.Invoke(k) ?? 1;
+                    var a = builder.Point(Track.At(i - 1, before[k].X, before[k].Y), new((i - 1) * Track.Spacing, k), n0);
+                    var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), n1);
+                    var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1), n1);
+                    var d = builder.Point(Track.At(i - 1, before[k + 1].X, before[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), n0);
+                    builder.Quad(a, b, c, d);
+                }
+            before = points;
+        }
+        builder.Occlusion = 1;
+    }
+
+    private IEnumerable<(int From, int To)> Chunks()
+    {
+        for (var from = 0; from < Track.Count; from += ChunkLength) yield return (from, Math.Min(from + ChunkLength, Track.Count));
+    }
+
+    /// <summary>Runs of pieces for which something holds.</summary>
+    private IEnumerable<(int From, int To)> Runs(Func<int, bool> holds, int longest = ChunkLength)
+    {
+        var start = -1;
+        for (var i = 0; i <= Track.Count; i++)
+        {
+            var on = i < Track.Count && holds(i);
+            if (on && start < 0) start = i;
+            if (start >= 0 && (!on || i - start >= longest))
+            {
+                if (i > start) yield return (start, i);
+                start = on ? i : -1;
+            }
+        }
+    }
+
+    private bool IsFree(Vector2 at, float radius)
+    {
+        foreach (var (place, taken) in _taken)
+            if (Vector2.DistanceSquared(place, at) < (taken + radius) * (taken + radius)) return false;
+        return true;
+    }
+
+    private static float Fade(float from, float to, float value) =>
+        Math.Clamp((value - from) / (to - from), 0, 1) is var t ? t * t * (3 - 2 * t) : 0;
+
+    /// <summary>Smooth chance over the land, 0 to 1.</summary>
+    private float Waves(Vector2 at, float size)
+    {
+        var seed = _scenery.Seed * 1.7f;
+        return 0.5f + 0.25f * (MathF.Sin(at.X / size + seed) * MathF.Cos(at.Y / size * 0.9f - seed * 2)
+            + MathF.Sin((at.X * 0.6f + at.Y * 0.8f) / size * 1.9f + seed * 3));
+    }
+
+    private static Material Plain(int order = 0) => new("Surface") { Order = order };
+
+    private static Material Pictured(Texture texture, int order = 0, string? keyword = null)
+    {
+        var material = new Material("Surface") { Order = order };
+        material.Keyword("TEXTURED", true);
+        if (keyword != null) material.Keyword(keyword, true);
+        material.Set("_MainTex", texture);
+        return material;
+    }
+}
+
+/// <summary>Floodlights that shine when the light fails.</summary>
+public sealed class CircuitLamps : Component
+{
+    public Vector3[] Places { get; set; } = [];
+    private SpotRenderer? _glow;
+    private float _shown = -1;
+
+    protected override void OnFrame()
+    {
+        var lamps = Scenes.Active.Atmosphere.Lamps;
+        if (MathF.Abs(lamps - _shown) < 0.02f) return;
+        _shown = lamps;
+        _glow ??= new Node("Glow", Node).Add<SpotRenderer>();
+        _glow.Glows = true;
+        _glow.Clear();
+        if (lamps < 0.5f) return;
+        foreach (var place in Places) _glow.Add(place, 7, new(1, 0.96f, 0.86f, 0.8f * lamps));
+    }
+}

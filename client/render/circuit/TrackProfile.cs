@@ -1,0 +1,206 @@
+using System.Numerics;
+using VLTShared;
+
+/// <summary>
+/// A lap cut into short pieces, with what lies beside each: kerbs, run-off, walls. Everything that stands at a circuit is
+/// placed by it. Offsets count to the right of the middle of the road; side 0 is left, side 1 right.
+/// </summary>
+public sealed class TrackProfile
+{
+    public const float Step = 4, HalfRoad = 7.6f;
+    private const float Cell = 40;
+
+    public readonly Venue Venue;
+    public readonly TrackShape Shape;
+    public readonly int Count;
+    public readonly float Spacing;
+    public readonly Vector2[] Middle, Forward, Right;
+
+    /// <summary>Radians per metre, positive to the right.</summary>
+    public readonly float[] Curve;
+
+    /// <summary>Offset of the racing line, and how much rubber lies there.</summary>
+    public readonly float[] Racing, Heat;
+    public readonly float[][] Wall = new float[2][], RunOff = new float[2][];
+    public readonly bool[][] Kerb = [[], []];
+    public readonly Vector2 Low, High;
+    private readonly Dictionary<(int, int), List<int>> _cells = [];
+
+    public TrackProfile(Venue venue, int layout)
+    {
+        Venue = venue;
+        Shape = new TrackShape(venue, venue.Layouts[Math.Clamp(layout, 0, venue.Layouts.Length - 1)]);
+        Count = (int)(Shape.Length / Step);
+        Spacing = Shape.Length / Count;
+        Middle = new Vector2[Count];
+        Forward = new Vector2[Count];
+        Right = new Vector2[Count];
+        Curve = new float[Count];
+        for (var i = 0; i < Count; i++)
+        {
+            Middle[i] = Shape.At(i * Spacing);
+            Forward[i] = Shape.Forward(i * Spacing);
+            Right[i] = new(Forward[i].Y, -Forward[i].X);
+            Curve[i] = Shape.Curvature(i * Spacing);
+            var cell = CellOf(Middle[i]);
+            if (!_cells.TryGetValue(cell, out var list)) _cells[cell] = list = [];
+            list.Add(i);
+        }
+        Low = Middle.Aggregate(Vector2.Min);
+        High = Middle.Aggregate(Vector2.Max);
+
+        var racing = Shape.RacingOffsets();
+        Racing = [.. Enumerable.Range(0, Count).Select(i =>
+        {
+            var at = i / (float)Count * racing.Length;
+            return float.Lerp(racing[(int)at % racing.Length], racing[((int)at + 1) % racing.Length], at % 1);
+        })];
+        var corner = Array.ConvertAll(Curve, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
+        // Cars brake 130 m before they turn.
+        Heat = Smooth(Spread(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), before: 130, after: 20), 6);
+        for (var side = 0; side < 2; side++) PlaceSide(side);
+    }
+
+    private void PlaceSide(int side)
+    {
+        var sign = side == 0 ? -1 : 1;
+        var streets = Venue.Scenery.RunOff == Scenery.RunOffKind.Walls;
+
+        // Cars slide to the outside of a bend, and further the more they braked for it.
+        var outside = new float[Count];
+        for (var i = 0; i < Count; i++) outside[i] = Curve[i] * sign < -0.0035f ? Math.Clamp(MathF.Abs(Curve[i]) / 0.013f, 0.25f, 1) : 0;
+        RunOff[side] = Smooth(Spread(outside, before: 24, after: 56), 6);
+
+        var wall = new float[Count];
+        for (var i = 0; i < Count; i++)
+        {
+            wall[i] = streets ? 9.6f + RunOff[side][i] * 7 : 13 + RunOff[side][i] * 25;
+            if (Curve[i] * sign > 0.002f) wall[i] = Math.Min(wall[i], Math.Max(9.4f, 0.55f / MathF.Abs(Curve[i])));
+        }
+        wall = Smooth(wall, 8);
+        for (var i = 0; i < Count; i++) wall[i] = Math.Min(wall[i], Room(i, sign, wall[i]));
+        // A wall that springs in and out would look broken.
+        for (var round = 0; round < 2; round++)
+            for (var k = 0; k < 2 * Count; k++)
+            {
+                var i = round == 0 ? k % Count : Count - 1 - k % Count;
+                var before = round == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
+                wall[i] = Math.Min(wall[i], wall[before] + 1.1f);
+            }
+        var pits = Venue.Pits;
+        if (pits.Sign == sign)
+            for (var i = 0; i < Count; i++)
+                if (PitLaneAt(i) is { } lane) wall[i] = lane > PitLane.LaneOffset - 0.1f ? 27 : Math.Max(wall[i], lane + 5);
+        Wall[side] = wall;
+
+        var kerb = new bool[Count];
+        for (var i = 0; i < Count; i++)
+        {
+            var ahead = Curve[(i + 2) % Count];
+            var exit = Curve[(i + Count - 9) % Count];
+            kerb[i] = ahead * sign > 0.0035f || exit * sign < -0.008f && MathF.Abs(Curve[i]) < 0.008f;
+            if (pits.Sign == sign && PitLaneAt(i) is { }) kerb[i] = false;
+        }
+        const int shortest = 8;
+        for (var i = 0; i < Count; i++)
+        {
+            if (!kerb[i] || kerb[(i + Count - 1) % Count]) continue;
+            var length = 1;
+            while (length < Count && kerb[(i + length) % Count]) length++;
+            if (length < shortest) for (var k = 0; k < length; k++) kerb[(i + k) % Count] = false;
+        }
+        Kerb[side] = kerb;
+    }
+
+    /// <summary>How far one can go from the road before another piece of it is nearer.</summary>
+    public float Room(int index, int sign, float wanted)
+    {
+        const float step = 1.5f;
+        for (var way = 9f; way < wanted + step; way += step)
+            if (Distance(Middle[index] + Right[index] * (sign * way), out _) < way - 0.9f) return Math.Max(way - 2.5f, 8.6f);
+        return wanted;
+    }
+
+    /// <summary>From the start line; negative before it.</summary>
+    public float Along(int index) => index * Spacing is var at && at > Shape.Length / 2 ? at - Shape.Length : at;
+
+    /// <summary>Where the pit lane runs beside this piece, as a distance from the middle of the track; none elsewhere.</summary>
+    public float? PitLaneAt(int index)
+    {
+        var (along, pits) = (Along(index), Venue.Pits);
+        if (along < pits.EntryStart || along > pits.ExitEnd) return null;
+        var ramp = along < pits.LaneStart ? (along - pits.EntryStart) / PitLane.RampLength
+            : along > pits.LaneEnd ? (pits.ExitEnd - along) / PitLane.RampLength : 1;
+        return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(ramp, 0, 1) * MathF.PI)) / 2;
+    }
+
+    public int Wrap(int index) => (index % Count + Count) % Count;
+
+    public Vector3 At(int index, float right, float height = 0)
+    {
+        var i = Wrap(index);
+        var place = Middle[i] + Right[i] * right;
+        return new(place.X, height, place.Y);
+    }
+
+    /// <summary>Any distance along the lap.</summary>
+    public Vector3 Along(float distance, float right, float height = 0)
+    {
+        var place = Shape.At(distance, right);
+        return new(place.X, height, place.Y);
+    }
+
+    public Vector3 Ahead(int index)
+    {
+        var forward = Forward[Wrap(index)];
+        return new(forward.X, 0, forward.Y);
+    }
+
+    /// <summary>To the middle of the road; exact within some 60 m, beyond that a large number.</summary>
+    public float Distance(Vector2 place, out int nearest)
+    {
+        var (x, y) = CellOf(place);
+        var best = float.MaxValue;
+        nearest = -1;
+        for (var dx = -1; dx <= 1; dx++)
+            for (var dy = -1; dy <= 1; dy++)
+                if (_cells.TryGetValue((x + dx, y + dy), out var list))
+                    foreach (var i in list)
+                    {
+                        var distance = Vector2.DistanceSquared(place, Middle[i]);
+                        if (distance < best) (best, nearest) = (distance, i);
+                    }
+        return nearest < 0 ? 1000 : MathF.Sqrt(best);
+    }
+
+    /// <summary>The same for any distance, but rough.</summary>
+    public float FarDistance(Vector2 place)
+    {
+        var best = float.MaxValue;
+        for (var i = 0; i < Count; i += 6) best = Math.Min(best, Vector2.DistanceSquared(place, Middle[i]));
+        return MathF.Sqrt(best);
+    }
+
+    private static (int, int) CellOf(Vector2 place) => ((int)MathF.Floor(place.X / Cell), (int)MathF.Floor(place.Y / Cell));
+
+    /// <summary>Carries the largest value some metres back and on.</summary>
+    private float[] Spread(float[] values, float before, float after)
+    {
+        var (back, on) = ((int)(before / Spacing), (int)(after / Spacing));
+        var spread = new float[Count];
+        for (var i = 0; i < Count; i++)
+            for (var k = -on; k <= back; k++) spread[i] = Math.Max(spread[i], values[Wrap(i + k)]);
+        return spread;
+    }
+
+    private float[] Smooth(float[] values, int reach)
+    {
+        var smooth = new float[Count];
+        for (var i = 0; i < Count; i++)
+        {
+            for (var k = -reach; k <= reach; k++) smooth[i] += values[Wrap(i + k)];
+            smooth[i] /= 2 * reach + 1;
+        }
+        return smooth;
+    }
+}

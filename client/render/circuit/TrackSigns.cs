@@ -1,0 +1,104 @@
+using SkiaSharp;
+
+/// <summary>Everything that is written at a circuit: boards, roofs, garages. All names are invented.</summary>
+public static class TrackSigns
+{
+    /// <summary>Boards lie above each other in one picture.</summary>
+    public const int Boards = 16;
+
+    private static readonly (string Name, string Ground, string Ink)[] Sponsors =
+    [
+        ("KALDRIM", "C8202E", "FFFFFF"), ("FENNIQ", "F4D03A", "1B2450"), ("VELLOQ", "FFFFFF", "1F4FBF"), ("ORSEMA", "12786E", "F3EFE2"),
+        ("TUNDRIX", "16181F", "F2B32A"), ("PALVERO", "F07A2A", "FFFFFF"), ("NIMBREL", "2F62EA", "FFFFFF"), ("HARQUIN", "F2EFE8", "C8202E"),
+        ("SOLVANTE", "8A5AC4", "FFFFFF"), ("KESTRIQ", "1D2A44", "7FE0D2"), ("BRENTUO", "F2F2F2", "22242E"), ("ZORVIN", "38A04C", "FFFFFF"),
+        ("MIRADELL", "EF6FA6", "FFFFFF"), ("OSTRELL", "22242E", "FFFFFF"), ("CUVANO", "4CC3E6", "10243A"), ("DRAVEN OIL", "FFD33D", "C8202E"),
+    ];
+
+    private static readonly SKTypeface Face = Fonts.Cut(800, 75);
+
+    public static string Sponsor(int index) => Sponsors[(index % Boards + Boards) % Boards].Name;
+
+    public static Texture PaintBoards() => Texture.Paint(1024, 64 * Boards, canvas =>
+    {
+        for (var i = 0; i < Boards; i++)
+        {
+            var (name, ground, ink) = Sponsors[i];
+            using var fill = new SKPaint { Color = SKColor.Parse(ground) };
+            canvas.DrawRect(0, i * 64, 1024, 64, fill);
+            Write(canvas, name, SKColor.Parse(ink), new(24, i * 64 + 8, 500, i * 64 + 56));
+            Write(canvas, name, SKColor.Parse(ink), new(524, i * 64 + 8, 1000, i * 64 + 56));
+        }
+    });
+
+    public static Texture PaintSign(string text, SKColor ground, SKColor ink, int width = 1024, int height = 128) => Texture.Paint(width, height, canvas =>
+    {
+        canvas.Clear(ground);
+        Write(canvas, text, ink, new(width * 0.04f, height * 0.14f, width * 0.96f, height * 0.86f));
+    });
+
+    /// <summary>As large as fits, in the middle.</summary>
+    public static void Write(SKCanvas canvas, string text, SKColor ink, SKRect box, bool slanted = false)
+    {
+        using var font = new SKFont(Face, box.Height * 1.3f) { Edging = SKFontEdging.Antialias, SkewX = slanted ? -0.18f : 0 };
+        var width = font.MeasureText(text, out var bounds);
+        if (width <= 0) return;
+        font.Size *= Math.Min(box.Width / width, box.Height / Math.Max(1, bounds.Height));
+        font.MeasureText(text, out bounds);
+        using var paint = new SKPaint { Color = ink, IsAntialias = true };
+        canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
+    }
+
+    /// <summary>Eight rows of people.</summary>
+    public static Texture PaintCrowd() => Texture.Paint(1024, 512, canvas =>
+    {
+        var random = new Random(11);
+        canvas.Clear(new SKColor(52, 54, 62));
+        using var paint = new SKPaint { IsAntialias = true };
+        string[] clothes = ["C8202E", "F4D03A", "F2F2F2", "2F62EA", "22242E", "7C8494", "38A04C", "F07A2A", "9AA2B2", "4C5468", "EF6FA6", "DCD9D2"];
+        for (var row = 0; row < 8; row++)
+        {
+            paint.Color = new SKColor(92, 96, 106);
+            canvas.DrawRect(0, row * 64 + 54, 1024, 10, paint);
+            for (var x = 4f; x < 1016; x += 15 + random.NextSingle() * 7)
+            {
+                if (random.NextSingle() < 0.1f) continue;
+                var top = row * 64 + 10 + random.NextSingle() * 8;
+                paint.Color = SKColor.Parse(clothes[random.Next(clothes.Length)]);
+                canvas.DrawRoundRect(x, top + 13, 14, 36, 5, 5, paint);
+                paint.Color = random.NextSingle() < 0.3f ? SKColor.Parse(clothes[random.Next(clothes.Length)]) : new SKColor(208, 160, 128);
+                canvas.DrawCircle(x + 7, top + 7, 6, paint);
+            }
+        }
+    });
+
+    /// <summary>Rows of windows, some of them lit.</summary>
+    public static Texture PaintWindows(int seed) => Texture.Paint(512, 512, canvas =>
+    {
+        var random = new Random(seed);
+        canvas.Clear(new SKColor(236, 234, 230));
+        using var paint = new SKPaint { IsAntialias = true };
+        for (var y = 0; y < 8; y++)
+            for (var x = 0; x < 8; x++)
+            {
+                var shade = (byte)(70 + random.Next(50));
+                paint.Color = new SKColor((byte)(shade * 0.72f), (byte)(shade * 0.86f), shade);
+                canvas.DrawRect(x * 64 + 10, y * 64 + 12, 44, 38, paint);
+                paint.Color = new SKColor(205, 203, 200);
+                canvas.DrawRect(x * 64 + 10, y * 64 + 50, 44, 4, paint);
+            }
+    }, repeats: true);
+
+    /// <summary>Wire mesh with its upper rail, transparent between.</summary>
+    public static Texture PaintFence() => Texture.Paint(256, 256, canvas =>
+    {
+        using var wire = new SKPaint { Color = new SKColor(190, 194, 200, 150), StrokeWidth = 3, IsAntialias = true };
+        for (var i = -256; i < 512; i += 32)
+        {
+            canvas.DrawLine(i, 0, i + 256, 256, wire);
+            canvas.DrawLine(i, 256, i + 256, 0, wire);
+        }
+        wire.Color = new SKColor(200, 204, 210, 255);
+        wire.StrokeWidth = 12;
+        canvas.DrawLine(0, 4, 256, 4, wire);
+    }, transparent: true, repeats: true);
+}

@@ -1,0 +1,94 @@
+using System.Numerics;
+
+/// <summary>What cars stir up: spray on a wet road, dust beside it, sparks, and the light of their lamps.</summary>
+public sealed class RaceEffects : Component
+{
+    private const float Reach = 230;
+
+    private struct Spark
+    {
+        public Vector3 Place, Speed;
+        public float Life;
+    }
+
+    private readonly List<Spark> _sparks = [];
+    private SpotRenderer _spray = null!, _glows = null!, _pools = null!;
+
+    /// <summary>Cars that are shown, with their speed in metres a second and their distance from the middle of the road.</summary>
+    public List<(Transform Place, float Speed, float Aside)> Cars { get; } = [];
+    public Camera? Camera { get; set; }
+
+    protected override void OnCreate()
+    {
+        _spray = new Node("Spray", Node).Add<SpotRenderer>();
+        _glows = new Node("Glows", Node).Add<SpotRenderer>();
+        _pools = new Node("LightPools", Node).Add<SpotRenderer>();
+        (_glows.Glows, _pools.Glows, _pools.Flat) = (true, true, true);
+    }
+
+    /// <summary>A shower of sparks from under a car.</summary>
+    public void Throw(Vector3 from, Vector3 velocity)
+    {
+        const int many = 26;
+        for (var i = 0; i < many; i++)
+            _sparks.Add(new()
+            {
+                Place = from + new Vector3(Chance(0.5f), 0.05f, Chance(0.5f)), Life = 0.35f + GameRandom() * 0.45f,
+                Speed = velocity * (0.35f + GameRandom() * 0.4f) + new Vector3(Chance(2.2f), 0.8f + GameRandom() * 2.6f, Chance(2.2f)),
+            });
+
+        static float GameRandom() => RandomUtility.GetRandom01();
+        static float Chance(float range) => (GameRandom() * 2 - 1) * range;
+    }
+
+    protected override void OnLateFrame()
+    {
+        _spray.Clear();
+        _glows.Clear();
+        _pools.Clear();
+        var air = Scenes.Active.Atmosphere;
+        var eye = Camera.IsAlive() ? Camera.Node.Transform.Position : default;
+        foreach (var (place, speed, aside) in Cars)
+        {
+            var (at, back) = (place.Position, -place.Forward);
+            var distance = Vector3.Distance(at, eye);
+            if (distance > Reach) continue;
+            if (air.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 130 ? 5 : 2, new(0.55f, 0.6f, 0.65f, 0.3f * Math.Min(1, speed / 45) * air.Wetness), 1);
+            else if (MathF.Abs(aside) > 9.5f && speed > 8) Trail(at, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
+            if (air.Lamps < 0.5f) continue;
+            var right = place.Right;
+            foreach (var side in new[] { -0.68f, 0.68f })
+            {
+                _glows.Add(at - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * air.Lamps));
+                _glows.Add(at + back * 2.45f + right * side + new Vector3(0, 0.55f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps));
+            }
+            _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps));
+        }
+
+        var delta = Clock.SmoothDelta;
+        for (var i = _sparks.Count - 1; i >= 0; i--)
+        {
+            var spark = _sparks[i];
+            spark.Life -= delta;
+            spark.Speed.Y -= 9.8f * delta;
+            spark.Place += spark.Speed * delta;
+            if (spark.Place.Y < 0.03f) (spark.Place.Y, spark.Speed.Y) = (0.03f, -spark.Speed.Y * 0.4f);
+            if (spark.Life <= 0) _sparks.RemoveAt(i);
+            else
+            {
+                _sparks[i] = spark;
+                _glows.Add(spark.Place, 0.11f, new(1, 0.62f, 0.2f, Math.Min(1, spark.Life * 3)));
+            }
+        }
+
+        void Trail(Vector3 from, Vector3 back, int puffs, Vector4 colour, float size)
+        {
+            for (var i = 0; i < puffs; i++)
+            {
+                var way = 2.6f + i * (17.4f / puffs);
+                var wave = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
+                _spray.Add(from + back * way + new Vector3(wave, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffs)) * size, colour with { W = colour.W * (1 - i / (float)puffs * 0.75f) });
+            }
+        }
+    }
+}

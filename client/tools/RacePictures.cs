@@ -1,0 +1,197 @@
+using System.Diagnostics;
+using System.Numerics;
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>Pictures and measurements of races and cars, without a game round them. They need a display, a virtual one will do.</summary>
+public static class RacePictures
+{
+    public const string Help = """
+        ./play --shot race:4 FILE.png       a race at circuit 4; race:4:rain, dusk, grid, start, pits, above, tour, near
+        ./play --shot cars FILE.png         the classes of cars
+        ./play --shot circuits FILE.png     all circuits
+        ./play --bench-race                 how long frames take with twenty cars
+        """;
+
+    public static bool IsPicture(string name) => name == "cars" || name == "circuits" || name.StartsWith("race:", StringComparison.Ordinal);
+
+    /// <summary>A world without the interface, which would lie over the picture.</summary>
+    private static World Start(int width = 1280, int height = 720)
+    {
+        var clock = new GameClock();
+        clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
+        var world = new World(new WorldOptions { Width = width, Height = height, ContentFolder = ContentFolder.Root });
+        Services.Current = new Services(clock, 1);
+        Localisation.Start();
+        return world;
+    }
+
+    public static void Save(string name, string file, int width, int height)
+    {
+        using var world = Start(width, height);
+        using var window = GameWindow.Open(world, "Undercut", hidden: true);
+        if (name == "cars") Cars(window, file);
+        else if (name == "circuits") Circuits(window, file);
+        else
+        {
+            var parts = name.Split(':');
+            var stage = Open(Enum.Parse<Circuit.ECircuit>(parts[1]), 0, parts.Length > 3 ? parts[3] : "GrandPrix", parts.ElementAtOrDefault(2) ?? "");
+            for (var i = 0; i < 3; i++) window.Step(1 / 30f);
+            window.SavePng(file);
+            stage.Node.Destroy();
+        }
+    }
+
+    private static RaceStage Open(Circuit.ECircuit venue, int layout, string body, string moment)
+    {
+        var race = new HeadlessRace(new RaceSetup(venue, layout) { Laps = 3 }, new FieldOfTeams(), seed: 4);
+        var wait = moment switch { "grid" => 0f, "start" => 5, "pits" => 150, _ => 24 };
+        while (race.Seconds < wait) race.RunFrame();
+        var stage = RaceStage.Open(new SimulatedRaceView(race), venue, layout, body, moment == "grid" ? null : race.RunFrame);
+        if (moment == "rain") stage.Weather = 1;
+        Look(stage, moment);
+        return stage;
+    }
+
+    /// <summary>Puts the camera where a moment looks best.</summary>
+    private static void Look(RaceStage stage, string moment)
+    {
+        var camera = stage.Camera;
+        var track = stage.Circuit.Track;
+        var place = camera.Node.Transform;
+        var leader = stage.Race.Standings[0].Number;
+        Scenes.Active.Atmosphere = CircuitModel.LightOf(stage.Circuit.Venue, moment == "rain" ? 1 : 0, moment == "rain" ? 1 : 0);
+        if (moment == "dusk") Scenes.Active.Atmosphere = Atmosphere.Dusk;
+        Vector3 from, to;
+        switch (moment)
+        {
+            case "above":
+                var size = track.High - track.Low;
+                to = new((track.Low.X + track.High.X) / 2, 0, (track.Low.Y + track.High.Y) / 2);
+                from = to + new Vector3(0, Math.Max(size.X / 1.5f, size.Y * 1.1f), -Math.Max(size.X / 2, size.Y * 0.75f));
+                break;
+            case "grid" or "start":
+                (from, to) = (track.Along(22, 5.5f, 5), track.Along(-45, 0, 0.5f));
+                break;
+            case "pits":
+                var pits = track.Venue.Pits;
+                (from, to) = (track.Along(pits.FirstGarage + 92, pits.Sign * 14, 2.6f), track.Along(pits.FirstGarage + 60, pits.Sign * 25, 2.2f));
+                break;
+            case "tour":
+                (from, to) = (track.Along(300, 40, 45), track.Along(520, 0));
+                break;
+            default:
+                // The corner that most cars are about to leave; else whoever leads.
+                var ahead = stage.HeadingOf(leader);
+                var right = new Vector3(ahead.Z, 0, -ahead.X);
+                from = stage.PlaceOf(leader) + ahead * (moment == "near" ? 9 : 13) + right * 5.5f + new Vector3(0, moment == "near" ? 2.4f : 4.2f, 0);
+                to = stage.PlaceOf(leader) - ahead * 9 + new Vector3(0, 0.5f, 0);
+                break;
+        }
+        (place.Position, camera.Focus) = (from, moment is "above" ? to : Vector3.Lerp(from, to, 0.6f));
+        place.LookAt(to);
+        camera.Near = Math.Max(0.3f, Vector3.Distance(from, to) * 0.02f);
+    }
+
+    /// <summary>All venues from the same height, each with its own light.</summary>
+    private static void Circuits(GameWindow window, string file)
+    {
+        const int columns = 6, width = 426, height = 240;
+        var venues = Enum.GetValues<Circuit.ECircuit>().Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
+        using var sheet = new SKBitmap(columns * width, (venues.Length + columns - 1) / columns * height);
+        using var canvas = new SKCanvas(sheet);
+        for (var i = 0; i < venues.Length; i++)
+        {
+            var root = new Node("Venue", null);
+            var model = CircuitModel.Build(root, CircuitBuilder.Venue(venues[i]), 0, $"{venues[i]}", []);
+            var camera = new Node("Camera", root).Add<Camera>();
+            camera.Target = new RenderTexture(width, height, 2);
+            Scenes.Active.Atmosphere = CircuitModel.LightOf(model.Venue, 0, 0);
+            var track = model.Track;
+            var away = -track.Venue.Pits.Sign;
+            camera.Node.Transform.Position = track.Along(-130, away * 34, 30);
+            camera.Node.Transform.LookAt(track.Along(190, -away * 30));
+            camera.Focus = track.Along(-60, 0);
+            window.Step(1 / 30f);
+            window.Step(1 / 30f);
+            using var picture = camera.Target.Read();
+            if (picture != null) canvas.DrawBitmap(picture, new SKRect(i % columns * width, i / columns * height, (i % columns + 1) * width, (i / columns + 1) * height), new SKSamplingOptions(SKFilterMode.Linear));
+            TrackSigns.Write(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(i % columns * width + 8, i / columns * height + 8, i % columns * width + 130, i / columns * height + 26));
+            camera.Target.Dispose();
+            root.Destroy();
+        }
+        InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
+    }
+
+    private static void Cars(GameWindow window, string file)
+    {
+        const int width = 426, height = 300;
+        using var sheet = new SKBitmap(width * 3, height * 3);
+        using var canvas = new SKCanvas(sheet);
+        var pictures = new LiveryPictures();
+        string[] designs = ["Sweep", "Halo", "Split", "Lattice", "Spear", "Sweep", "Halo"];
+        for (var i = 0; i < CarShapes.Classes.Length + 2; i++)
+        {
+            var root = new Node("Studio", null);
+            var rival = Career.Rivals.All[(i + 1) % 10];
+            var figure = new CarFigure(root, CarShapes.Classes[i % CarShapes.Classes.Length]);
+            figure.Wear(pictures.Get(new(designs[i % 7], SKColor.Parse(rival.Primary), SKColor.Parse(rival.Secondary), SKColor.Parse(rival.Tertiary), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048));
+            figure.SetTyres(SKColors.White);
+            figure.Roll(0, 0);
+            var camera = new Node("Camera", root).Add<Camera>();
+            camera.Target = new RenderTexture(width, height, 2);
+            camera.FieldOfView = 31;
+            camera.Atmosphere = Atmosphere.Room;
+            var turn = (i >= 7 ? 200 : 38) * MathF.PI / 180;
+            camera.Node.Transform.Position = new(-MathF.Sin(turn) * 8.6f, 2.1f, MathF.Cos(turn) * 8.6f);
+            camera.Node.Transform.LookAt(new(0, 0.5f, 0));
+            camera.Focus = default(Vector3);
+            window.Step(1 / 30f);
+            window.Step(1 / 30f);
+            using var picture = camera.Target.Read();
+            if (picture != null) canvas.DrawBitmap(picture, new SKRect(i % 3 * width, i / 3 * height, (i % 3 + 1) * width, (i / 3 + 1) * height), new SKSamplingOptions(SKFilterMode.Linear));
+            camera.Target.Dispose();
+            root.Destroy();
+        }
+        InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
+    }
+
+    /// <summary>Drives behind a car round a whole lap and prints how long frames took.</summary>
+    public static int Bench()
+    {
+        using var world = Start();
+        using var window = GameWindow.Open(world, "Undercut", hidden: true);
+        var worst = 0.0;
+        foreach (var (name, weather) in new[] { ("dry", 0f), ("rain", 1f) })
+        {
+            var watch = Stopwatch.StartNew();
+            var stage = Open(Circuit.ECircuit.Tondela, 0, "GrandPrix", "");
+            stage.Weather = weather;
+            var loaded = watch.ElapsedMilliseconds;
+            var times = new List<double>();
+            for (var frame = 0; frame < 600; frame++)
+            {
+                Follow(stage, frame);
+                watch.Restart();
+                window.Step(1 / 30f);
+                if (frame > 5) times.Add(watch.Elapsed.TotalMilliseconds);
+            }
+            times.Sort();
+            Console.WriteLine($"{name}: loaded in {loaded} ms; frame {times[times.Count / 2]:0.0} ms, 95 of 100 below {times[times.Count * 95 / 100]:0.0} ms, slowest {times[^1]:0.0} ms; {GC.GetTotalMemory(true) >> 20} MB managed, {Environment.WorkingSet >> 20} MB in all");
+            worst = Math.Max(worst, times[times.Count * 95 / 100]);
+            stage.Node.Destroy();
+            window.Step(1 / 30f);
+        }
+        return worst < 33.3 ? 0 : 1;
+    }
+
+    private static void Follow(RaceStage stage, int frame)
+    {
+        var car = stage.Race.Standings[Math.Min(frame / 120, 9)].Number;
+        var at = stage.PlaceOf(car);
+        var (x, z) = MathF.SinCos(frame * 0.006f);
+        stage.Camera.Node.Transform.Position = at + new Vector3(x * 20, 5.5f, z * 20);
+        stage.Camera.Node.Transform.LookAt(at);
+        stage.Camera.Focus = at;
+    }
+}
