@@ -11,6 +11,21 @@ public class TeamColor
     public SKColor logoPrimaryColor => primaryColor;
     public SKColor logoSecondaryColor => secondaryColor;
 
+    public TeamColor() { }
+    public TeamColor(TeamColor other) => Clone(other);
+
+    public void Clone(TeamColor other)
+    {
+        (primaryColor, secondaryColor, tertiaryColor, trimColor) = (other.primaryColor, other.secondaryColor, other.tertiaryColor, other.trimColor);
+        (staffPrimaryColor, staffSecondaryColor, carColor) = (other.staffPrimaryColor, other.staffSecondaryColor, other.carColor);
+    }
+
+    public TeamColor Clone() => new(this);
+
+    public bool Equal(TeamColor other) => primaryColor == other.primaryColor && secondaryColor == other.secondaryColor
+        && tertiaryColor == other.tertiaryColor && trimColor == other.trimColor && carColor == other.carColor
+        && staffPrimaryColor == other.staffPrimaryColor && staffSecondaryColor == other.staffSecondaryColor;
+
     public static TeamColor Of(SKColor primary, SKColor secondary, SKColor tertiary) => new()
     {
         primaryColor = primary, secondaryColor = secondary, tertiaryColor = tertiary, trimColor = tertiary,

@@ -18,7 +18,7 @@ public static class Samples
         game.Wallet[CurrencyType.InstantResearchTokens] = 5;
         Services.Current.UIGame = game;
 
-        ScoutingScreen.Interested = () => Drivers.Take(12).Select((driver, i) => new DriverInventoryItem(driver)
+        ScoutingScreen.Interested = () => Drivers.Take(12).Select((driver, i) => new SignableDriver(driver)
         {
             level = 9 - i, patience = new[] { 3, 4, 2, 3, 1, 4, 4 }[i % 7], racesToWait = i == 4 ? 3 : 0,
         });

@@ -2,7 +2,14 @@ using VLTShared;
 
 namespace Career;
 
-/// <summary>All authored tables of the career, read from the same files that the client's bundles are packed from.</summary>
+/// <summary>Where the tables of the career come from: the authored files, or a game's bundles and live configuration.</summary>
+public interface ICareerTables
+{
+    /// <param name="name">The table's path below the content folder, without its ending.</param>
+    T Read<T>(string name) where T : class;
+}
+
+/// <summary>All authored tables of the career. Server and game read the same ones, so both compute the same values.</summary>
 public sealed class CareerContent
 {
     public readonly BalanceDataAsset Cards;
@@ -30,9 +37,10 @@ public sealed class CareerContent
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
     /// <exception cref="System.Text.Json.JsonException">A table does not read; the message names the file.</exception>
-    public CareerContent(string? folder = null)
+    public CareerContent(string? folder = null) : this(new Files(folder ?? ContentFolder.Root)) { }
+
+    public CareerContent(ICareerTables tables)
     {
-        folder ??= ContentFolder.Root;
         Cards = Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData");
         Ladder = Read<SeriesAndChampionshipDataAsset>("bundles/cardbalancedata/SeriesAndChampionshipData");
         Balance = Read<TitleBalanceDataAsset>("bundles/cardbalancedata/TitleBalanceData");
@@ -59,7 +67,12 @@ public sealed class CareerContent
         foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
             _cards.Add(card.ID, card);
 
-        T Read<T>(string name) => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
+        T Read<T>(string name) where T : class => tables.Read<T>(name);
+    }
+
+    private sealed class Files(string folder) : ICareerTables
+    {
+        public T Read<T>(string name) where T : class => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
     }
 
     public DriverBalanceData? Driver(string id) => _cards.GetValueOrDefault(id) as DriverBalanceData;

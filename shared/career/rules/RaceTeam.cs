@@ -133,7 +133,8 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         return sum;
     }
 
-    private bool IsActive(StatsTraitBalanceData trait, int car)
+    /// <summary>Whether what a trait asks of team and car holds.</summary>
+    public bool IsActive(StatsTraitBalanceData trait, int car)
     {
         if (trait.SN && Cars[0].Driver.Nationality != Cars[1].Driver.Nationality) return false;
         if (trait.BC is { } better && GetPerformance(car) > GetPerformance(1 - car) != better) return false;

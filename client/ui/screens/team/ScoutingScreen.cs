@@ -1,7 +1,7 @@
 using Career;
 
-/// <summary>A driver that the player owns as a card.</summary>
-public sealed class DriverInventoryItem(DriverBalanceData data)
+/// <summary>A driver who could be signed, and how things stand with him.</summary>
+public sealed class SignableDriver(DriverBalanceData data)
 {
     public readonly DriverBalanceData balanceData = data;
     public int level = 1, experience, racesToWait;
@@ -25,19 +25,19 @@ public class ScoutingScreen : UIScreen
     public UIScoutingDetail detail;
     public Button talkButton, compareButton;
 
-    private readonly List<DriverInventoryItem> mInterestedDrivers = [];
+    private readonly List<SignableDriver> mInterestedDrivers = [];
     private readonly List<DriverBalanceData> mAllDrivers = [];
     private bool mHasInitialisedOptions;
 
     /// <summary>Who could be signed: the owned cards, and every driver that sits in no car of the player.</summary>
-    public static Func<IEnumerable<DriverInventoryItem>> Interested { get; set; } = () => [];
+    public static Func<IEnumerable<SignableDriver>> Interested { get; set; } = () => [];
     public static Func<IEnumerable<DriverBalanceData>> All { get; set; } = () => [];
 
     /// <summary>Whether the player's series and class are far enough for a driver.</summary>
     public static Func<DriverBalanceData, bool> IsUnlocked { get; set; } = _ => true;
 
     /// <summary>Opens the page on which a contract is talked about.</summary>
-    public static Action<DriverBalanceData, DriverInventoryItem?> OpenDetails { get; set; } = (_, _) => UIManager.instance.ChangeScreen(UIScreenType.DriverDetailsScreen);
+    public static Action<DriverBalanceData, SignableDriver?> OpenDetails { get; set; } = (_, _) => UIManager.instance.ChangeScreen(UIScreenType.DriverDetailsScreen);
 
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
@@ -197,7 +197,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     private DriverBalanceData? _selected;
 
     public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
-    public IReadOnlyList<DriverInventoryItem> Owned { get; set; } = [];
+    public IReadOnlyList<SignableDriver> Owned { get; set; } = [];
     public UIDriverSearchEntry? SelectedRow => Rows.Values.FirstOrDefault(row => row.Driver == _selected);
 
     protected override void Show(UIDriverSearchEntry row, DriverBalanceData item, int index)
@@ -224,7 +224,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         if (_selected != null) Chosen(_selected);
     }
 
-    public void SetItems(IEnumerable<DriverInventoryItem> items) => SetItems(items.Select(item => item.balanceData));
+    public void SetItems(IEnumerable<SignableDriver> items) => SetItems(items.Select(item => item.balanceData));
 }
 
 /// <summary>One driver who could be signed, and how things stand with him.</summary>
@@ -241,7 +241,7 @@ public class UIDriverSearchEntry : UIElement
     private StripLook _strip = null!;
     private ChoiceFace _face = null!;
     private DriverBalanceData? mBalanceData;
-    private DriverInventoryItem? mInventoryItem;
+    private SignableDriver? mInventoryItem;
 
     public Action<UIDriverSearchEntry> Pressed { get; set; } = _ => { };
     public DriverBalanceData? Driver => mInventoryItem?.balanceData ?? mBalanceData;
@@ -286,7 +286,7 @@ public class UIDriverSearchEntry : UIElement
         ShowLock(driver, true);
     }
 
-    public void Setup(DriverInventoryItem card)
+    public void Setup(SignableDriver card)
     {
         (mBalanceData, mInventoryItem) = (null, card);
         Show(DriverFace.Of(card.balanceData, card.level));

@@ -1,0 +1,162 @@
+using Career;
+using DriverStats = Career.DriverBalanceData.DriverStats;
+using SimStat = VLTShared.DriverStats.Type;
+
+/// <summary>What every card is: names, stats, traits and costs. All of it is shared and never changed.</summary>
+public sealed class BalanceDataManager
+{
+    private BalanceDataAsset? mBalanceData;
+    private readonly Dictionary<string, BalanceData> _cards = new(StringComparer.Ordinal);
+    private int mNumberOfValidDriverCards, mNumberOfValidStrategyCards, mNumberOfValidEngineCards;
+
+    /// <summary>An asset of a bundle, none when the bundle lacks it.</summary>
+    public static T? LoadBalanceData<T>(string filename, string asset_bundle_name, string editor_debug_key = "") where T : class =>
+        AssetBundleManager.instance.GetAsset<T>(filename, asset_bundle_name);
+
+    public static T? ReadAnyJSONFile<T>(string file_name) where T : class => LoadBalanceData<T>(file_name, AssetBundleNames.CARD_BALANCE_DATA);
+
+    public void OnAssetBundlesLoaded()
+    {
+        mBalanceData = LoadBalanceData<BalanceDataAsset>("BalanceData", AssetBundleNames.CARD_BALANCE_DATA);
+        _cards.Clear();
+        if (mBalanceData == null) return;
+        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies).Concat(mBalanceData.Engines)) _cards.TryAdd(card.ID, card);
+    }
+
+    public BalanceData? GetBalanceData(string? item_id) => item_id == null ? null : _cards.GetValueOrDefault(item_id);
+    public DriverBalanceData? GetDriverBalanceData(string? item_id) => GetBalanceData(item_id) as DriverBalanceData;
+    public StrategyBalanceData? GetStrategyBalanceData(string? item_id) => GetBalanceData(item_id) as StrategyBalanceData;
+    public EngineBalanceData? GetEngineBalanceData(string? item_id) => GetBalanceData(item_id) as EngineBalanceData;
+
+    public List<DriverBalanceData> drivers => mBalanceData?.Drivers ?? [];
+    public List<EngineBalanceData> GetAllEngineBalanceData() => mBalanceData?.Engines ?? [];
+    public List<StrategyBalanceData> GetAllValidStrategyCards() => [.. (mBalanceData?.Strategies ?? []).Where(card => !card.Removed)];
+    public List<DriverBalanceData> GetAllDriversFromSeries(int series) => [.. drivers.Where(driver => !driver.Removed && driver.Series == series)];
+
+    /// <summary>Everybody who could be signed and sits in no car of the player.</summary>
+    public List<DriverBalanceData> GetAllDriversNotInTeam()
+    {
+        var team = Game.instance.player.team;
+        return [.. drivers.Where(driver => driver is { InventoryDriver: true, Removed: false }
+            && driver.ID != team.driver1?.itemId && driver.ID != team.driver2?.itemId)];
+    }
+
+    public int GetNumberOf(InventoryItemType filter_card_type) => filter_card_type switch
+    {
+        InventoryItemType.Driver => mNumberOfValidDriverCards,
+        InventoryItemType.Strategy => mNumberOfValidStrategyCards,
+        InventoryItemType.Engine => mNumberOfValidEngineCards,
+        _ => 0,
+    };
+
+    /// <summary>Tells every series which cards it opens.</summary>
+    public void ProcessAllCardsForSeriesUnlocks()
+    {
+        mNumberOfValidDriverCards = mNumberOfValidStrategyCards = mNumberOfValidEngineCards = 0;
+        if (mBalanceData == null) return;
+        var series = Game.instance.seriesManager;
+        foreach (var driver in mBalanceData.Drivers.Where(card => !card.Removed))
+        {
+            series.AddDriverUnlockedByClass(driver);
+            mNumberOfValidDriverCards++;
+        }
+        foreach (var strategy in mBalanceData.Strategies.Where(card => !card.Removed))
+        {
+            series.AddStrategyUnlockedByClass(strategy);
+            mNumberOfValidStrategyCards++;
+        }
+        mNumberOfValidEngineCards = mBalanceData.Engines.Count(card => !card.Removed);
+    }
+}
+
+/// <summary>What only the game shows of cards: texts and pictures.</summary>
+public static class CardLooks
+{
+    private static readonly string[] DriverStatKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
+
+    public static readonly string[] DriverStatsIcons =
+    [
+        "Icons-Card_StatIcons_Overtaking", "Icons-Card_StatIcons_Defending", "Icons-Card_StatIcons_Smoothness",
+        "Icons-Card_StatIcons_Speed", "Icons-Card_StatIcons_Consistency", "Icons-Card_StatIcons_RaceStarts",
+    ];
+
+    public static readonly string[] DriverStatDescriptions =
+    [
+        "KRD_Shared_10000502", "KRD_Shared_10000503", "KRD_Shared_10000505", "KRD_Shared_10000501", "KRD_Shared_10000500", "KRD_Shared_10000504",
+    ];
+
+    public static readonly string[] DriverAnalyticsName = ["Overtaking", "Defending", "Smoothness", "Race", "Qualifying", "Starts"];
+
+    public static string GetLocalisationString(DriverStats stat) => DriverStatKeys.ElementAtOrDefault((int)stat) ?? "";
+
+    public static string GetLocalisationString(SimStat stat) =>
+        stat == SimStat.Overall ? "KRD_Frontend_10002622" : GetLocalisationString(stat.ToCardStat());
+
+    public static string GetLocalisationString(CarStat stat) => stat switch
+    {
+        CarStat.Performance => Texts.Performance,
+        CarStat.Reliability => Texts.Reliability,
+        CarStat.FuelEfficiency => Texts.FuelEfficiency,
+        _ => "",
+    };
+
+    public static DriverStats ToCardStat(this SimStat stat) => stat switch
+    {
+        SimStat.Overtaking => DriverStats.Overtaking,
+        SimStat.Defending => DriverStats.Defending,
+        SimStat.Qualifying => DriverStats.Qualifying,
+        SimStat.Race => DriverStats.Race,
+        SimStat.Smoothness => DriverStats.Smoothness,
+        SimStat.Starts => DriverStats.Starts,
+        _ => DriverStats.Count,
+    };
+
+    public static SimStat ToSimStat(this DriverStats stat) => stat switch
+    {
+        DriverStats.Overtaking => SimStat.Overtaking,
+        DriverStats.Defending => SimStat.Defending,
+        DriverStats.Smoothness => SimStat.Smoothness,
+        DriverStats.Race => SimStat.Race,
+        DriverStats.Qualifying => SimStat.Qualifying,
+        DriverStats.Starts => SimStat.Starts,
+        _ => SimStat.Count,
+    };
+
+    extension(DriverBalanceData driver)
+    {
+        public BaseTrait? GetPermanentTrait() => driver.TraitIds is [var first, ..] ? Game.instance.traitManager.GetTrait(first) : null;
+    }
+
+    extension(StrategyBalanceData strategy)
+    {
+        public BaseTrait? trait => Game.instance.traitManager.GetTrait(strategy.TraitID);
+        /// <summary>A text key, as everything here.</summary>
+        public string Name => strategy.trait?.name ?? "";
+        public string Tip => strategy.trait?.tip ?? "";
+
+        public void SetShortDescription(Label? inLabel)
+        {
+            if (inLabel != null && strategy.trait is { } trait) inLabel.Text = Localisation.Localise(trait.cardDescription);
+        }
+    }
+
+    extension(EngineBalanceData engine)
+    {
+        public Sprite? GetIcon() => App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Frontend, $"Engine-Engine{engine.Logo}");
+
+        public Sprite? GetEngineSprite(bool inSmallIcon) =>
+            App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Engines, $"Engine{engine.Sprite}{(inSmallIcon ? "Small" : "")}");
+    }
+
+    extension(BalanceData card)
+    {
+        /// <summary>What the shop calls it.</summary>
+        public string GetStoreLocString() => card switch
+        {
+            DriverBalanceData driver => driver.FullName,
+            StrategyBalanceData strategy => strategy.Name,
+            EngineBalanceData engine => engine.Name,
+            _ => "",
+        };
+    }
+}

@@ -1,0 +1,192 @@
+using Career;
+
+/// <summary>
+/// The named tuning numbers of the remote configuration. Every name has to be there: a game that started with half of
+/// them would fail much later, where nobody would look for the reason.
+/// </summary>
+public sealed class BalanceDataTable(TitleDataManager title)
+{
+    private PointsDistribution? mPWFPoints;
+
+    public int engineModeUpgradeTimeRaces { get; private set; }
+    public int timedRewardCooldownHours { get; private set; }
+    public int adRewardCooldownHours { get; private set; }
+    public int nameChangeCost { get; private set; }
+    public bool loadProfilesFromResources { get; private set; }
+    public int engineDevUnlockRank { get; private set; }
+    public int invitationalUnlockRank { get; private set; }
+    public int numWeeklyRaces { get; private set; }
+    public int partBuildRushCost { get; private set; }
+    public int upgradePointsPerLevel { get; private set; }
+    public int purchaseXPAmount { get; private set; }
+    public int purchaseXPTokensCost { get; private set; }
+    public int defaultDriverContractLengthIndex { get; private set; }
+    public int enterRaceButtonDisableSeconds { get; private set; }
+    public int partsVersion { get; private set; }
+    public int sponsorsUnlockTier { get; private set; }
+    public int exhibitionUnlockTier { get; private set; }
+    public int maxRankPoints { get; private set; }
+    public float highWearPercentage { get; private set; }
+    public float midWearPercentage { get; private set; }
+    public float materialPercentageDiscount { get; private set; }
+    public int refundAmount { get; private set; }
+    public int dailyDealHours { get; private set; }
+    public bool upsellOnGameBoot { get; private set; }
+    public int upsellOperationMode { get; private set; }
+    public int upsellRacesInterval { get; private set; }
+    public int upsellTimeIntervalSec { get; private set; }
+    public int cashToTokens { get; private set; }
+    private int mPWFPointsDistribution { get; set; }
+    public float TutorialD1TyresWarningPercentage { get; private set; }
+    public float TutorialD2TyresDilemmaPercentage { get; private set; }
+    public float TutorialTyresDilemmaPercentage { get; private set; }
+    public int staffUnlockTier { get; private set; }
+    public int strategiesUnlockTier { get; private set; }
+    public int tutorialStepTimeClickAnywhere { get; private set; }
+    public int tutorialSimQualifyingTimeArdennes { get; private set; }
+    public int tutorialSimQualifyingTimeTondela { get; private set; }
+    public int tutorialSimPlayerPerformance { get; private set; }
+    public int shortStoreIndex { get; private set; }
+    public int longStoreIndex { get; private set; }
+    public int tournamentUnlockTier { get; private set; }
+    public int tournamentWaitTime { get; private set; }
+    public int tournamentNotificationTimeOffset { get; private set; }
+    public int tournamentCrossoverBeforeTime { get; private set; }
+    public int tournamentCrossoverAfterTime { get; private set; }
+    public int maxInstantResearchTokens { get; private set; }
+    public int[] driverContractRaces { get; private set; } = [];
+    public int[] engineFuelEfficiencyUpgradeTimeRaces { get; private set; } = [];
+    public int[] enginePerformanceUpgradeTimeRaces { get; private set; } = [];
+    public int[] engineRelUpgradeTimeRaces { get; private set; } = [];
+    private int[] mPartDevUnlock { get; set; } = [];
+    private int[] mRosterTimes { get; set; } = [];
+    private int[] mStoreSegmentOrder { get; set; } = [];
+    private int[] mTraitLevel1UpgradeChance { get; set; } = [];
+    private int[] mTraitLevel2UpgradeChance { get; set; } = [];
+
+    /// <exception cref="InvalidDataException">Names are missing; the message lists them.</exception>
+    public void LoadTitleData()
+    {
+        var numbers = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);
+        var lists = title.GetDataOrDefault<Dictionary<string, int[]>>(TitleDataManager.BALANCE_DATA_ARRAY_TABLE, []);
+        var missing = new List<string>();
+
+        engineModeUpgradeTimeRaces = Number("EngineModeUpgradeTimeRaces");
+        timedRewardCooldownHours = Number("FreeRewardCD");
+        adRewardCooldownHours = Number("AdRewardCD");
+        nameChangeCost = Number("NameChangeCost");
+        loadProfilesFromResources = Number("LoadProfilesFromResources") == 1;
+        engineDevUnlockRank = Number("EngineDevUnlockRank");
+        invitationalUnlockRank = Number("InvitationalUnlockRank");
+        numWeeklyRaces = Number("WeeklyRaces");
+        partBuildRushCost = Number("PartBuildRushCost");
+        upgradePointsPerLevel = Number("UpgradePointsPerLevel");
+        purchaseXPAmount = Number("DriverXPPurchaseAmount");
+        purchaseXPTokensCost = Number("DriverXPPurchaseTokensCost");
+        defaultDriverContractLengthIndex = Number("DefaultDriverContractLengthIndex");
+        enterRaceButtonDisableSeconds = Number("EnterRaceButtonDisableSeconds");
+        partsVersion = Number("PartsVersion");
+        sponsorsUnlockTier = Number("SponsorsUnlockTier");
+        exhibitionUnlockTier = Number("ExhibitionUnlockTier");
+        maxRankPoints = Number("MaxRankPoints");
+        highWearPercentage = Number("HighWearPercentage") / 100f;
+        midWearPercentage = Number("MidWearPercentage") / 100f;
+        materialPercentageDiscount = Number("MaterialPercentageDiscount") / 100f;
+        refundAmount = Number("GlobalRefund");
+        dailyDealHours = Number("DailyDealWaitTimeInHours");
+        upsellOnGameBoot = Number("UpsellOnGameBoot") > 0;
+        upsellOperationMode = Number("UpsellOperationMode");
+        upsellRacesInterval = Number("UpsellRacesInterval");
+        upsellTimeIntervalSec = Number("UpsellTimeIntervalSec");
+        cashToTokens = Number("CashToTokens");
+        mPWFPointsDistribution = Number("PWFPointsDistribution");
+        TutorialD1TyresWarningPercentage = Number("TutorialD1TyresWarningPercentage") / 100f;
+        TutorialD2TyresDilemmaPercentage = Number("TutorialD2TyresDilemmaPercentage") / 100f;
+        TutorialTyresDilemmaPercentage = Number("TutorialTyresDilemmaPercentage") / 100f;
+        staffUnlockTier = Number("StaffUnlockTier");
+        strategiesUnlockTier = Number("StrategiesUnlockTier");
+        tutorialStepTimeClickAnywhere = Number("TimeTutorialStepClickAnywhere");
+        tutorialSimQualifyingTimeArdennes = Number("TutorialSimQualifyingTimeArdennes");
+        tutorialSimQualifyingTimeTondela = Number("TutorialSimQualifyingTimeTondela");
+        tutorialSimPlayerPerformance = Number("TutorialSimPlayerPerformance");
+        shortStoreIndex = Number("ShortStoreIndex");
+        longStoreIndex = Number("LongStoreIndex");
+        tournamentUnlockTier = Number("TournamentUnlockTier");
+        tournamentWaitTime = Number("TournamentWaitTime");
+        tournamentNotificationTimeOffset = Number("TournamentNotificationTimeOffset");
+        tournamentCrossoverBeforeTime = Number("TournamentCrossoverBeforeTime");
+        tournamentCrossoverAfterTime = Number("TournamentCrossoverAfterTime");
+        maxInstantResearchTokens = Number("MaxInstantResearchTokens");
+        driverContractRaces = List("DriverContractRaces");
+        engineFuelEfficiencyUpgradeTimeRaces = List("EngineFuelEfficiencyUpgradeTimeRaces");
+        enginePerformanceUpgradeTimeRaces = List("EngineTopSpeedUpgradeTimeRaces");
+        engineRelUpgradeTimeRaces = List("EngineReliabilityUpgradeTimeRaces");
+        mPartDevUnlock = List("PartDevUnlock");
+        mRosterTimes = List("RosterTimes");
+        mStoreSegmentOrder = List("StoreSegmentOrder");
+        mTraitLevel1UpgradeChance = List("TraitLevel1UpgadeChance");
+        mTraitLevel2UpgradeChance = List("TraitLevel2UpgadeChance");
+
+        if (missing.Count > 0) throw new InvalidDataException($"The remote configuration lacks balance values: {string.Join(", ", missing)}");
+
+        int Number(string name)
+        {
+            if (!numbers.TryGetValue(name, out var value)) missing.Add(name);
+            return value;
+        }
+
+        int[] List(string name)
+        {
+            if (lists.TryGetValue(name, out var values)) return values;
+            missing.Add(name);
+            return [];
+        }
+    }
+
+    // ---- Races with friends ----
+
+    private PointsDistribution? PWFPoints =>
+        mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPWFPointsDistribution);
+
+    /// <param name="position">Counted from 1.</param>
+    public int GetPWFPointsForPosition(int position) => PWFPoints?.PointsFor(position) ?? 0;
+    public int GetLowestPWFPointsPosition() => PWFPoints?.Points.Count ?? 20;
+
+    // ---- Lists ----
+
+    /// <summary>The next hour at which offers change, or the first one of tomorrow.</summary>
+    public int GetNextRosterResetTime(int current_hour_utc)
+    {
+        foreach (var hour in mRosterTimes)
+            if (hour > current_hour_utc) return hour;
+        return mRosterTimes[0];
+    }
+
+    public IReadOnlyList<int> storeSegmentOrder => mStoreSegmentOrder;
+    public int GetFirstStoreSegment() => mStoreSegmentOrder is [var first, ..] ? first : 0;
+
+    /// <summary>Brings the sections of the shop into the configured order; sections that it lacks are skipped.</summary>
+    public void SetStoreSegmentOrder(Node?[]? store_segments)
+    {
+        if (store_segments == null) return;
+        for (var i = 0; i < mStoreSegmentOrder.Length; i++)
+            if (store_segments.ElementAtOrDefault(mStoreSegmentOrder[i]) is { } section) section.MoveTo(section.Parent, i);
+    }
+
+    public int GetTierForPartDev(int part) => mPartDevUnlock.ElementAtOrDefault(part);
+    public int GetTierForPartDev(PartType part) => GetTierForPartDev((int)part);
+
+    public int GetTraitUpgradeChance(int trait_level, int driver_level)
+    {
+        var chances = trait_level == 1 ? mTraitLevel1UpgradeChance : mTraitLevel2UpgradeChance;
+        return chances[Math.Min(driver_level, chances.Length - 1)];
+    }
+
+    // ---- Contracts ----
+
+    public int GetNumberOfContractRaces(int index) =>
+        driverContractRaces[index < driverContractRaces.Length ? index : defaultDriverContractLengthIndex];
+
+    public int GetMaxDriverContractLength() => driverContractRaces[^1];
+    public int GetDefaultDriverContractLength() => driverContractRaces[defaultDriverContractLengthIndex];
+}

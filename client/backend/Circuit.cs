@@ -1,0 +1,92 @@
+using Career;
+using Compound = VLTShared.TyreSet.Compound;
+
+/// <summary>A place to race at, in one of its layouts.</summary>
+public class Circuit : CircuitEntry, ICircuitSubject
+{
+    public enum ECircuit
+    {
+        Ardennes, Beijing, Vancouver, Guildford, Tondela, Milan, CapeTown, Munich, Phoenix, Doha, RioDeJaneiro, Sochi, Singapore, Sydney,
+        Yokohama, Dubai, Monaco, Noordwijk, Bahrain, Mexico, StewartIsland, Rome, Paris, Tempelhof, Count
+    }
+
+    public enum TrackLayout { TrackA, TrackB, TrackC, TrackD, TrackE, TrackF, A = 0, B, C, D, E, F }
+    public enum ClimateType { Moderate, Cool, Warm, Dry, Tropical, Desert }
+
+    public Compound firstTyreOption => (Compound)T1;
+    public Compound secondTyreOption => (Compound)T2;
+    public Compound thirdTyreOption => (Compound)T3;
+
+    // Tyres beyond the three that are on offer, for traits that open them.
+
+    public Compound fourthTyreOption => (ECircuit)CircuitEnum switch
+    {
+        ECircuit.Ardennes => Compound.SuperSoft,
+        ECircuit.Vancouver or ECircuit.Guildford => Compound.HyperSoft,
+        _ => Compound.SuperHard,
+    };
+
+    public Compound fifthTyreOption => (ECircuit)CircuitEnum switch
+    {
+        ECircuit.Ardennes => Compound.HyperSoft,
+        ECircuit.Vancouver or ECircuit.Guildford => Compound.UltraSoft,
+        _ => Compound.SuperSoft,
+    };
+
+    public Compound sixthTyreOption => (ECircuit)CircuitEnum is ECircuit.Vancouver or ECircuit.Guildford ? Compound.SuperSoft : Compound.UltraSoft;
+
+    public Compound seventhTyreOption => (ECircuit)CircuitEnum is ECircuit.Ardennes or ECircuit.Vancouver or ECircuit.Guildford
+        ? Compound.SuperHard : Compound.HyperSoft;
+
+    public string trackImage => Image;
+    public string trackOutline => Outline;
+    public string scene => Scene;
+    public string traitID => Trait;
+    public string bioID => Bio;
+    public string tipID => Tip;
+    public bool pwfTrackSelectable => PWFSelectable;
+
+    string ICircuitSubject.Name => Name;
+    Enum ICircuitSubject.CircuitEnum => (ECircuit)CircuitEnum;
+    string IGenderedWord.GenderKey => Name;
+
+    /// <summary>Takes over which circuit it is; the reference lap and whether it can be picked stay.</summary>
+    public void Copy(Circuit circuit)
+    {
+        (ID, Name, Country, CircuitEnum, Layout) = (circuit.ID, circuit.Name, circuit.Country, circuit.CircuitEnum, circuit.Layout);
+        (Length, NumCorners, T1, T2, T3) = (circuit.Length, circuit.NumCorners, circuit.T1, circuit.T2, circuit.T3);
+        (Climate, RainChance, Image, Outline, Scene) = (circuit.Climate, circuit.RainChance, circuit.Image, circuit.Outline, circuit.Scene);
+        (Trait, Bio, Tip) = (circuit.Trait, circuit.Bio, circuit.Tip);
+    }
+
+    public string GetLocationName() => Localisation.Localise(Name);
+    public void GetLocationName(System.Text.StringBuilder builder) => builder.Append(GetLocationName());
+    public string GetTrackVariation() => Layout is >= 1 and <= 5 ? "ABCDEF"[Layout].ToString() : "A";
+}
+
+/// <summary>The catalogue of circuits.</summary>
+public sealed class CircuitManager
+{
+    /// <summary>The asset "CircuitData", read into the client's own kind of circuit.</summary>
+    public class CircuitDataAsset
+    {
+        public List<Circuit> Circuits = [];
+        public List<PWFLayout> PWFLayoutsDictionary = [];
+        public List<CircuitDataListAdapter> PWFCircuits = [];
+    }
+
+    private CircuitDataAsset? mCircuitData;
+
+    public void OnAssetBundlesLoaded() =>
+        mCircuitData = BalanceDataManager.LoadBalanceData<CircuitDataAsset>("CircuitData", AssetBundleNames.CIRCUIT_DATA);
+
+    public Circuit? GetCircuitByID(int circuitID) => mCircuitData?.Circuits.Find(circuit => circuit.ID == circuitID);
+
+    public Circuit? GetCircuitByLocationNameLayout(int inName, int inLayout) =>
+        mCircuitData?.Circuits.Find(circuit => circuit.CircuitEnum == inName && circuit.Layout == inLayout);
+
+    public int circuitCount => circuits.Count;
+    public List<Circuit> circuits => mCircuitData!.Circuits;
+    public List<PWFLayout> pwfLayoutsDictionary => mCircuitData!.PWFLayoutsDictionary;
+    public List<CircuitDataListAdapter> pwfCircuits => mCircuitData!.PWFCircuits;
+}

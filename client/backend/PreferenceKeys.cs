@@ -1,0 +1,21 @@
+/// <summary>Every setting and marker that stays on this machine.</summary>
+public static class PreferenceKeys
+{
+    public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS", DeviceID = "DeviceID", Language = "Language", SelectedLanguage = "SelectedLanguage";
+
+    public const string Music = "MusicPreference", Sfx = "SfxPreference", AutoManageERS = "AutoManageERSPreference",
+        AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference", VibrationLevel = "VibrationLevel", GraphicsQuality = "GraphicsQualitySetting",
+        ShowCarVisualMode = "ShowCarVisualMode";
+
+    /// <summary>The livery last chosen on this machine, for the time until the backend has answered.</summary>
+    public const string PlayerLiveryCache = "PlayerLiveryCachePref";
+
+    public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", DealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
+        RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData", HasProject = "HasProj", ShowEndGame = "ShowEndGame",
+        HasShownEndGame = "HasShownEndGame", LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
+
+    public const string NotificationsAccepted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
+        TournamentNotifications = "TournamentNotificationsEnabled", HQNotifications = "HQNotificationsEnabled",
+        SponsorNotifications = "SponsorNotificationsEnabled", NotificationsLastAsk = "Notifications_TimeAtLastAsk",
+        StoredNotification = "StoredNotification", StoredRaceNotificationTime = "StoredRaceNotificationTime";
+}

@@ -1,0 +1,73 @@
+using VLTShared;
+
+/// <summary>Texts by key as the backend keeps them, most of them JSON, and typed reads of them.</summary>
+public abstract class RemoteCache
+{
+    private readonly Dictionary<string, string> _texts = new(StringComparer.Ordinal);
+
+    /// <summary>When something arrived last, in server milliseconds; -1 for never.</summary>
+    public long LoadedAt { get; private set; } = -1;
+
+    private string Name => GetType().Name;
+
+    protected bool Merge(IReadOnlyDictionary<string, string>? texts)
+    {
+        if (texts is not { Count: > 0 }) return false;
+        foreach (var (key, text) in texts) _texts[key] = text;
+        LoadedAt = ServerTime.GetCurrentServerTimeUTCMS();
+        return true;
+    }
+
+    /// <summary>Another name under which a key may lie.</summary>
+    protected virtual string Alternative(string key) => key;
+
+    private bool TryFind(string key, out string text) =>
+        _texts.TryGetValue(key, out text!) || _texts.TryGetValue(Alternative(key), out text!);
+
+    public bool HasCachedKey(string inKey) => TryFind(inKey, out _);
+
+    public string GetCachedKey(string inKey)
+    {
+        if (TryFind(inKey, out var text)) return text;
+        Debug.Log($"[{Name}] GetCachedKey - Key not found - {inKey}");
+        return "";
+    }
+
+    /// <exception cref="KeyNotFoundException">There is no such key.</exception>
+    /// <exception cref="System.Text.Json.JsonException">The value does not read.</exception>
+    public T GetData<T>(string inKey)
+    {
+        if (!TryFind(inKey, out var text)) throw new KeyNotFoundException($"[{Name}] GetData - key - {inKey} not found ");
+        try
+        {
+            return Json.Read<T>(text);
+        }
+        catch (System.Text.Json.JsonException)
+        {
+            Debug.Log($"[{Name}] GetData - Wrong data format - key - {inKey} - data - {text}");
+            throw;
+        }
+    }
+
+    public T GetDataOrDefault<T>(string inKey, T inDefaultValue)
+    {
+        if (!TryFind(inKey, out var text))
+        {
+            Debug.Log($"[{Name}] GetDataOrDefault - Key not found - {inKey}");
+            return inDefaultValue;
+        }
+        if (text == "null") return inDefaultValue;
+        try
+        {
+            return Json.Read<T>(text);
+        }
+        catch (System.Text.Json.JsonException error)
+        {
+            Debug.Log($"[{Name}] GetDataOrDefault - Wrong data format - key - {inKey} - data - {text}");
+            OnUnreadable(error);
+            return inDefaultValue;
+        }
+    }
+
+    protected virtual void OnUnreadable(Exception error) => Debug.Log(error.Message);
+}

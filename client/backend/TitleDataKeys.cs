@@ -1,0 +1,63 @@
+/// <summary>
+/// The names of the remote configuration. Most values belong to one version of the game and carry it in their stored
+/// name.
+/// </summary>
+public sealed partial class TitleDataManager
+{
+    public static string PLAYWITHFRIENDS_DATA => Stored("GroupsServerData");
+    public static string SERVER_MAINTENANCE_DATA => Stored("ServerMaintenanceData");
+    public static string RETENTION_REWARDS_TABLE => Stored("RetentionRewards");
+    public static string BALANCE_DATA_TABLE => Stored("BalanceData");
+    public static string BALANCE_DATA_ARRAY_TABLE => Stored("BalanceDataArray");
+    public static string BALANCE_DATA_FLOAT_ARRAY_TABLE => Stored("BalanceDataFloatArray");
+    public static string TUTORIAL_DATA => Stored("TutorialData");
+    public static string STATS_TRAIT_TABLE => Stored("StatsTraits");
+    public static string LEADERBOARD_REWARDS_TABLE => Stored("LeaderboardRewards");
+    public static string HEADQUARTERS_BALANCE_DATA => Stored("HeadquartersBalanceData");
+    public static string VIP_BALANCE_DATA => Stored("VIP");
+    public static string PERFORMANCE_BALANCE_DATA => Stored("PerformanceBalanceData");
+    public static string LIVERY_STORE_DATA => Stored("LiveryStore");
+    public static string LIVERY_STORE_SETTINGS => Stored("LiveryStoreSettings");
+    public static string FEATURE_TOGGLE => Stored("FeatureToggle");
+    public static string DEV_ITEMS_STORE => Stored("DevelopmentItemsStore");
+    public static string FORMULA_E_TUTORIAL => Stored("FormulaETutorial");
+    public static string REMOVED_DRIVERS => Stored("RemovedDrivers");
+    public static string UPSALE_PRIORITY => Stored("UpsalePriority");
+    public static string REAL_WORLD_TRAITS => Stored("RealWorldTraits");
+    public static string TUTORIAL_SIM_TEAMS => Stored("TutorialSimTeams");
+    public static string T7_RACES => Stored("ChampionshipsT7Races");
+    public static string CUSTOM_ENGINE_BONUSES => Stored("CustomEngineBonuses");
+    public static string CUSTOM_ENGINE_TECH_TREE => Stored("CustomEngineTechTree");
+    public static string TOURNAMENT_ROSTER => Stored("TournamentRoster");
+    public static string TOURNAMENT_SHORT_STORE => Stored("TournamentShortStore");
+    public static string TOURNAMENT_LONG_STORE => Stored("TournamentLongStore");
+    public static string COSMETIC_COSTS => Stored("CosmeticCosts");
+    public static string BOT_PLAYFAB_IDS => Stored("BotPlayFabIds");
+    public static string DAILY_LOGIN_REWARDS => Stored("DailyLoginRewards");
+
+    public const string DAILY_REWARD_INDEX = "DailyRewardIndex", FORMULA_E_TUTORIAL_INDEX = "FormulaETutorialIndex",
+        TOURNAMENT_DATA = "TournamentData", TOURNAMENT_STORE_DATA = "TournamentStoreData", GMA_VOTES_LIST = "GMAVotesList",
+        GMA_DATA = "GMAData", GMA_BALANCE_DATA = "GMABalanceData", SEASON_PASS_DATA = "SeasonPassData", EVENT_DATA = "EventData",
+        ONLINE_PLAYER_COUNT = "OnlinePlayerCount", VERSION_KEY = "VersionData";
+
+    public static IReadOnlyList<string> keysToFetch =>
+    [
+        BALANCE_DATA_TABLE, LEADERBOARD_REWARDS_TABLE, STATS_TRAIT_TABLE, RETENTION_REWARDS_TABLE, TUTORIAL_DATA, BALANCE_DATA_ARRAY_TABLE,
+        HEADQUARTERS_BALANCE_DATA, BALANCE_DATA_FLOAT_ARRAY_TABLE, VIP_BALANCE_DATA, PERFORMANCE_BALANCE_DATA, LIVERY_STORE_DATA,
+        DAILY_REWARD_INDEX, LIVERY_STORE_SETTINGS, FEATURE_TOGGLE, DEV_ITEMS_STORE, FORMULA_E_TUTORIAL, FORMULA_E_TUTORIAL_INDEX,
+        REMOVED_DRIVERS, UPSALE_PRIORITY, REAL_WORLD_TRAITS, TUTORIAL_SIM_TEAMS, T7_RACES, CUSTOM_ENGINE_BONUSES, CUSTOM_ENGINE_TECH_TREE,
+        TOURNAMENT_ROSTER, TOURNAMENT_DATA, TOURNAMENT_SHORT_STORE, TOURNAMENT_LONG_STORE, COSMETIC_COSTS, TOURNAMENT_STORE_DATA,
+        GMA_VOTES_LIST, GMA_DATA, GMA_BALANCE_DATA, BOT_PLAYFAB_IDS, DAILY_LOGIN_REWARDS, SEASON_PASS_DATA, EVENT_DATA,
+    ];
+
+    private static string Stored(string key) => PlayFabUtils.SanitizeTitleDataKey(key);
+}
+
+/// <summary>Switches of the remote configuration; each is off until it says otherwise.</summary>
+public enum FeatureToggle
+{
+    AdsDailyLogin, AdsSkipInitBoot, AdSponsor0, AdSponsor1, AdSponsor2, AdRushHQ, AdRushParts, AdRushProjects, AdTargetedIOS,
+    AdTargetedIOSPromptBoot, AdTargetedIOSPromptAdShow, AzureAnalytics, Exhibition, FBPhotosOff, ForfeitRace, Interstitial,
+    LanguageOptions, PlayWithFriends, RateUsAndroid, RateUsIOS, SingleCallPostRace, ShowEvent, StoreShowAllItems, StoreShowAllItemsAndroid,
+    StoreShowAllItemsIOS, TurnOffCloudScriptQueue, WMC, WornParts,
+}

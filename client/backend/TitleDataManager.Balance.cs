@@ -1,0 +1,62 @@
+using Career;
+
+/// <summary>Balance that hangs on a rating, and the tables that all rules of the career compute with.</summary>
+public sealed partial class TitleDataManager
+{
+    public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;
+
+    private TitleBalanceDataAsset? mBalanceData;
+    private CareerContent? _career;
+    private int mMaxDriverLevel;
+
+    /// <summary>The tables as this game has them, for the rules that game and backend share.</summary>
+    public CareerContent career => _career ??= new(new LiveTables(this));
+
+    public void OnAssetBundlesLoaded()
+    {
+        mBalanceData = BalanceDataManager.LoadBalanceData<TitleBalanceDataAsset>("TitleBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
+        _career = null;
+        if (mBalanceData?.DriverLevelCostAndXP is [var first, ..]) mMaxDriverLevel = first.XP.Length;
+    }
+
+    public ValidationDefaultCards? validationDefaultCards => mBalanceData?.ValidationDefaultCards;
+    public List<ChampionshipRulesetData>? rulesets => mBalanceData?.Rulesets;
+    public List<RankData>? endGameRankData => mBalanceData?.RankData;
+
+    public int GetMaxLevelForDriver() => mMaxDriverLevel;
+
+    // Every lookup answers -1 where the tables have no row.
+
+    public int GetXPRequiredToLevelUp(int level, int ovr) => At(mBalanceData?.LevelRow(ovr)?.XP, level);
+
+    public int GetLevelUpCost(int level, int ovr)
+    {
+        var price = At(mBalanceData?.LevelRow(ovr)?.Price, level);
+        return price < 0 || Game.instance.headquarters.bonuses is not { } bonuses ? price : bonuses.ModifyDriverUpgradeCost(price);
+    }
+
+    public int GetRespecCost(int ovr) => mBalanceData?.LevelRow(ovr)?.Respec ?? -1;
+    public int GetSkipWontSignCost(int ovr) => mBalanceData?.LevelRow(ovr)?.SkipWontSign ?? -1;
+    public int GetXPBoost(int ovr) => mBalanceData?.LevelRow(ovr)?.XPBoost ?? -1;
+    public ContractBalanceData? GetContractBalanceData(int ovr) => mBalanceData?.ContractRow(ovr);
+
+    public DevelopmentItem? GetDevelopmentItem(int type) => mBalanceData?.DevelopmentItemBalance.ElementAtOrDefault(type);
+    public string GetDevelopmentItemName(int type) => GetDevelopmentItem(type)?.name ?? "";
+    public float GetDevelopmentItemTokenCost(int type) => GetDevelopmentItem(type)?.tokenCost ?? 1;
+    public ChampionshipRulesetData? GetRules(int inRuleID) => rulesets?.Find(rules => rules.id == inRuleID);
+
+    private static int At(int[]? values, int index) => values != null && (uint)index < (uint)values.Length ? values[index] : -1;
+
+    /// <summary>Bundles for what ships with the game, the live configuration for the rest.</summary>
+    private sealed class LiveTables(TitleDataManager title) : ICareerTables
+    {
+        public T Read<T>(string name) where T : class => name.Split('/') switch
+        {
+            ["bundles", var bundle, var asset] => AssetBundleManager.instance.GetAsset<T>(asset, bundle)
+                ?? throw new FileNotFoundException($"The bundle {bundle} has no {asset}."),
+            ["titledata", var key] => title.GetData<T>(key),
+            // What only the backend decides with.
+            _ => Activator.CreateInstance<T>(),
+        };
+    }
+}

@@ -1,0 +1,74 @@
+using Career;
+
+/// <summary>The championships of the last series change their circuits every few days.</summary>
+public sealed partial class TitleDataManager
+{
+    private static readonly TimeSpan RetryAfterError = TimeSpan.FromMinutes(5);
+
+    private List<ChampionshipData.Tier7ChampionshipData?>? mT7Races;
+
+    /// <summary>On the device's clock; the beginning of time while no change concerns the player.</summary>
+    private DateTime mNextT7RefreshTime;
+
+    public bool updatingT7Data { get; private set; }
+
+    public void Update() => TryUpdateT7Data(false);
+
+    /// <summary>Without a date there is nothing to fetch: the races that came with the login hold.</summary>
+    public void TryUpdateT7Data(bool inForce)
+    {
+        if (!Game.IsActive() || updatingT7Data) return;
+        if (!inForce && (mNextT7RefreshTime == DateTime.MinValue || Services.Current.Clock.UtcNow < mNextT7RefreshTime)) return;
+        updatingT7Data = true;
+        PlayFabUtils.Ask(new GetTitleDataRequest([T7_RACES]), OnUpdateT7Data, OnUpdateT7DataError);
+    }
+
+    public void OnUpdateT7Data(DataReply inResult)
+    {
+        LoadTitleData(inResult.Data);
+        TryParseTier7Data();
+        updatingT7Data = false;
+    }
+
+    public void OnUpdateT7DataError(BackendError inError)
+    {
+        Debug.Log(inError.Message);
+        mNextT7RefreshTime = Services.Current.Clock.UtcNow + RetryAfterError;
+        updatingT7Data = false;
+    }
+
+    public void TryParseTier7Data()
+    {
+        mT7Races = GetDataOrDefault<List<ChampionshipData.Tier7ChampionshipData?>>(T7_RACES, null!);
+        if (mT7Races == null) return;
+        GiveT7RacesToChampionships();
+        CalculateT7NextRefreshTime();
+    }
+
+    /// <summary>Also called when the ladder has been loaded, which is after the first parse.</summary>
+    public void GiveT7RacesToChampionships()
+    {
+        if (!Game.IsActive()) return;
+        foreach (var entry in mT7Races ?? [])
+        {
+            if (entry == null || Game.instance.seriesManager?.GetChampionship(entry.championshipID) is not { } championship) continue;
+            championship.Races.Clear();
+            championship.Races.AddRange(entry.races);
+        }
+    }
+
+    public void CalculateT7NextRefreshTime() => mNextT7RefreshTime = GetNextTier7RefreshDateTime(GetNextDailyTickTime());
+
+    public DateTime GetNextTier7RefreshDateTime(DateTime inNextDailyTickTime) =>
+        Game.IsActive() && Game.instance.player?.playerChampionshipData is { currentSeries.EndGame: true, currentChampionship: { } current }
+        && TryGetT7ChampionshipData(current.ID) is { } races
+            ? inNextDailyTickTime.AddDays(races.daysRemaining - 1)
+            : DateTime.MinValue;
+
+    /// <returns>The smallest time span when no change is due.</returns>
+    public TimeSpan GetNextTier7RefreshTimeSpan() =>
+        mNextT7RefreshTime == DateTime.MinValue ? TimeSpan.MinValue : mNextT7RefreshTime - Services.Current.Clock.UtcNow;
+
+    public ChampionshipData.Tier7ChampionshipData? TryGetT7ChampionshipData(int inChampionshipID) =>
+        mT7Races?.Find(entry => entry?.championshipID == inChampionshipID);
+}

@@ -1,0 +1,184 @@
+using System.Globalization;
+using Career;
+using VLTShared;
+using CareerCalendar = Career.Calendar;
+
+/// <summary>One computer team of the scripted first races.</summary>
+public class TutorialSimTeamData
+{
+    public string teamName = "", avatar = "";
+    public int tierID, championshipID;
+    public TeamSerialized team = new();
+    public int car1Perf, car2Perf, car1Rel, car2Rel, skill;
+    public float pitTime;
+}
+
+/// <summary>The people who teach a new player, and which of them is on.</summary>
+public class TutorialTeamPrincipals
+{
+    public int[] Order = [];
+    public Principal[] Data = [];
+
+    public class Principal { public string Name = "", Team = "", Sprite = ""; }
+
+    /// <summary>The one whose turn it is; none when there is nobody.</summary>
+    public Principal? At(int index) =>
+        Order.Length == 0 ? null : Data.ElementAtOrDefault(Order[(int)((uint)index % (uint)Order.Length)]);
+}
+
+/// <summary>What the garage has on offer today.</summary>
+public class LiveryStoreData
+{
+    public LiveryStoreSettings settings = new();
+    public LiveryStoreEntry[] selections = [];
+}
+
+/// <summary>
+/// The remote configuration: numbers, switches and calendars that change without a new version of the game. Parsed once
+/// at the start; what follows the calendar is fetched again when it is due.
+/// </summary>
+public sealed partial class TitleDataManager : RemoteCache
+{
+    public const int DailyTickHour = CareerCalendar.DailyTickHour, DevelopmentTickHour = CareerCalendar.DevelopmentTickHour, TutorialOpponents = 9;
+
+    public PerformanceBalanceData[]? performanceBalanceData;
+    public readonly BalanceDataTable balanceDataTable;
+
+    private List<StatsTraitBalanceData> mStatusTraitBalanceData = [];
+    private TutorialTeamPrincipals? mFormulaETutorialData;
+    private int mFormulaETutorialIndex, mDailyRewardIndex;
+    private Dictionary<string, float[]>? mBalanceDataFloatArray;
+    private DateTime mDailyRewardIndexServerTimestamp;
+    private Dictionary<string, bool>? mFeatureToggle;
+    private Dictionary<string, List<BotsAtChampionship>>? mTierBotData;
+    private DevItemsStore? mDevelopmentItemsStore;
+    private Dictionary<string, List<RealWorldTemporaryTrait>>? mRealWorldTraits;
+    private List<TutorialSimTeamData>? mTutorialSimTeams;
+
+    public TitleDataManager() => balanceDataTable = new(this);
+
+    public bool isReady { get; private set; }
+    public int numberOfOnlinePlayers { get; private set; }
+    public LiveryStoreData? liveryStore { get; private set; }
+    public Dictionary<string, List<List<int>>>? UpsellPriorities { get; private set; }
+    public DailyLoginRewardsData? dailyLoginRewardsData { get; private set; }
+    public List<DriverRemovalGroup>? removedDrivers { get; set; }
+
+    /// <summary>Has bought something before; learnt at the start.</summary>
+    public bool isPayer { get; set; }
+
+    protected override string Alternative(string key) => Stored(key);
+    protected override void OnUnreadable(Exception error) => Debug.LogError(error);
+
+    // ---- Loading ----
+
+    public void LoadTitleData(Dictionary<string, string>? inResult, bool inParseData = false)
+    {
+        if (!Merge(inResult)) return;
+        if (inParseData) ParseTitleData();
+        isReady = true;
+    }
+
+    public void GetTitleData() => PlayFabUtils.Ask(new GetTitleDataRequest(keysToFetch), reply => LoadTitleData(reply.Data));
+
+    /// <exception cref="System.Text.Json.JsonException">A value does not read; those before it are in force.</exception>
+    public void ParseTitleData()
+    {
+        balanceDataTable.LoadTitleData();
+        Take(BALANCE_DATA_FLOAT_ARRAY_TABLE, ref mBalanceDataFloatArray);
+        Take(STATS_TRAIT_TABLE, ref mStatusTraitBalanceData!);
+        Take(FORMULA_E_TUTORIAL, ref mFormulaETutorialData);
+        removedDrivers = HasCachedKey(REMOVED_DRIVERS) ? GetData<List<DriverRemovalGroup>>(REMOVED_DRIVERS) : [];
+        if (HasCachedKey(FORMULA_E_TUTORIAL_INDEX)) mFormulaETutorialIndex = Number(FORMULA_E_TUTORIAL_INDEX);
+        if (Game.IsActive()) Game.instance.vipManager?.LoadTitleData(HasCachedKey(VIP_BALANCE_DATA) ? GetCachedKey(VIP_BALANCE_DATA) : null);
+        Take(PERFORMANCE_BALANCE_DATA, ref performanceBalanceData);
+        if (HasCachedKey(LIVERY_STORE_DATA))
+            liveryStore = new()
+            {
+                selections = GetData<LiveryStoreEntry[]>(LIVERY_STORE_DATA),
+                settings = HasCachedKey(LIVERY_STORE_SETTINGS) ? GetData<LiveryStoreSettings>(LIVERY_STORE_SETTINGS) : new(),
+            };
+        if (HasCachedKey(DAILY_REWARD_INDEX))
+        {
+            mDailyRewardIndexServerTimestamp = ServerTime.GetCurrentServerTime();
+            mDailyRewardIndex = Number(DAILY_REWARD_INDEX);
+        }
+        Take(FEATURE_TOGGLE, ref mFeatureToggle);
+        Take(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);
+        if (HasCachedKey(UPSALE_PRIORITY)) UpsellPriorities = GetData<Dictionary<string, List<List<int>>>>(UPSALE_PRIORITY);
+        Take(REAL_WORLD_TRAITS, ref mRealWorldTraits);
+        Take(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
+        TryParseTier7Data();
+        if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
+        Take(BOT_PLAYFAB_IDS, ref mTierBotData);
+        numberOfOnlinePlayers = GetDataOrDefault(ONLINE_PLAYER_COUNT, RandomUtility.GetRandomInc(1024, 2047));
+        isReady = true;
+    }
+
+    private void Take<T>(string key, ref T? field) where T : class
+    {
+        if (HasCachedKey(key)) field = GetData<T>(key);
+    }
+
+    private int Number(string key) => int.Parse(GetCachedKey(key).Trim('"'), CultureInfo.InvariantCulture);
+
+    // ---- Switches, days, segments ----
+
+    public bool IsFeatureActive(FeatureToggle inFeature) => mFeatureToggle?.GetValueOrDefault(inFeature.ToString()) == true;
+
+    /// <summary>When everything daily turns after a moment; both are server time.</summary>
+    public static DateTime GetNextDailyTickTime(DateTime fromServerTime) => CareerCalendar.GetNextDailyTickTime(fromServerTime);
+
+    /// <summary>The next daily turn on the device's clock.</summary>
+    public static DateTime GetNextDailyTickTime() =>
+        ServerTime.GetCorrectedLocalTimeOffset(GetNextDailyTickTime(ServerTime.GetCurrentServerTime()));
+
+    /// <summary>The number of today. It was told once and counts on by itself.</summary>
+    public int GetDailyIndex()
+    {
+        var now = ServerTime.GetCurrentServerTime();
+        var tick = GetNextDailyTickTime(mDailyRewardIndexServerTimestamp);
+        if (now < tick) return mDailyRewardIndex;
+        mDailyRewardIndex += 1 + (int)(now - tick).TotalDays;
+        mDailyRewardIndexServerTimestamp = now;
+        return mDailyRewardIndex;
+    }
+
+    public void GetPlayerSegments() => PlayFabUtils.Ask(new GetPlayerSegmentsRequest(), ProcessPlayerSegments);
+
+    public void ProcessPlayerSegments(NamesReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
+
+    // ---- Lookups ----
+
+    public StatsTraitBalanceData? GetBalanceDataForTrait(int inTraitID) => mStatusTraitBalanceData.Find(trait => trait.ID == inTraitID);
+
+    /// <summary>What is left of a worn value, with the care that the headquarters takes.</summary>
+    public float GetWornPartMultiplier(int part_type)
+    {
+        if (mBalanceDataFloatArray?.GetValueOrDefault("WornPartMultiplier") is not { } values || (uint)part_type >= (uint)values.Length) return 1;
+        var care = Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Worn_Damage) ?? 0;
+        return care < 1 ? values[part_type] : Math.Min(values[part_type] + care / 100f, 1);
+    }
+
+    public Dictionary<string, List<BotsAtChampionship>>? GetAllBotIds() => mTierBotData;
+
+    public List<string>? GetBotIds(int series, int championship) =>
+        mTierBotData?.GetValueOrDefault($"{series}")?.Find(bots => bots.championshipID == championship)?.playfabIds;
+
+    public int[]? GetDevItemStore() =>
+        Game.instance.player.playerChampionshipData?.currentChampionship is { } current ? mDevelopmentItemsStore?.DevItems.GetValueOrDefault(current.IDString) : null;
+
+    public int GetDevItemStoreRefreshId() => mDevelopmentItemsStore?.RefreshID ?? -1;
+    public void SetDevItemsStore(DevItemsStore devItemsStore) => mDevelopmentItemsStore = devItemsStore;
+
+    private TutorialTeamPrincipals.Principal? Principal => mFormulaETutorialData?.At(mFormulaETutorialIndex);
+    public string GetFormulaETeamPrincipal() => Principal?.Name ?? "";
+    public string GetFormulaETeam() => Principal?.Team ?? "";
+    public string GetFormulaETeamPrincipalSpriteName() => Principal?.Sprite ?? "";
+
+    public List<RealWorldTemporaryTrait>? GetRealWorldTemporaryTraits(DriverInventoryItem driver) => mRealWorldTraits?.GetValueOrDefault(driver.itemId);
+
+    /// <param name="race">Counted from 1.</param>
+    /// <exception cref="ArgumentException">There are fewer teams than the race needs.</exception>
+    public List<TutorialSimTeamData> GetTutorialSimTeams(int race) => (mTutorialSimTeams ?? []).GetRange(TutorialOpponents * (race - 1), TutorialOpponents);
+}

@@ -1,0 +1,117 @@
+using System.Globalization;
+using Career;
+
+/// <summary>What the player owns to look like himself, and what he chose of it.</summary>
+public sealed partial class UserDataManager
+{
+    public const string Cosmetics_SetupDefaultCosmetics = "Cosmetics_SetupDefaultCosmetics_2024.1.0";
+    public const string Cosmetics_SelectMultipleCosmetic = "Cosmetics_SelectMultipleCosmetic_2024.1.0";
+
+    /// <summary>The kinds in the order of their numbers: the keys of what is owned and chosen.</summary>
+    public static readonly string[] itemTypes = ["logo", "logobackground", "livery", "cardbacking", "banner", "motto"];
+
+    private static readonly (string Key, CosmeticType Type)[] OwnedLists =
+    [
+        (COSMETIC_LOGO, CosmeticType.logo), (COSMETIC_LOGOBACKGROUND, CosmeticType.logobackground),
+        (COSMETIC_BANNERS, CosmeticType.banner), (COSMETIC_MOTTOS, CosmeticType.motto),
+    ];
+
+    public Dictionary<string, string> playerSelectedCosmetics { get; private set; } = [];
+    public Dictionary<string, List<string>> unlockedCosmeticsList { get; private set; } = [];
+
+    /// <summary>Won since the last time they were shown.</summary>
+    public List<CosmeticItem> newCosmeticItems { get; } = [];
+
+    private static string Name(CosmeticType type) => itemTypes[(int)type];
+
+    private void ParseCosmetics()
+    {
+        playerSelectedCosmetics = GetDataOrDefault<Dictionary<string, string>>(COSMETICS_SELECTION, []);
+        unlockedCosmeticsList = [];
+        foreach (var (key, type) in OwnedLists)
+            if (HasCachedKey(key)) unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
+        if (unlockedCosmeticsList.Count == 0)
+            PlayFabUtils.ExecuteCloudScript(Cosmetics_SetupDefaultCosmetics, OnDefaultCosmetics, PlayFabUtils.OnErrorCallback);
+    }
+
+    private void OnDefaultCosmetics(FunctionReply reply)
+    {
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<Dictionary<string, List<string>>>(reply, out var owned)) return;
+        foreach (var (key, type) in OwnedLists) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
+        playerSelectedCosmetics = new() { ["banner"] = "60", ["motto"] = "47", ["logo"] = "1", ["logobackground"] = "1" };
+    }
+
+    /// <param name="inData">Another player's choice; one's own without it.</param>
+    public string GetCosmeticDataID(CosmeticType inType, Dictionary<string, string>? inData = null) =>
+        (inData ?? playerSelectedCosmetics).GetValueOrDefault(Name(inType), "");
+
+    public void SetCosmeticData(CosmeticType inType, string inCosmeticID) => playerSelectedCosmetics[Name(inType)] = inCosmeticID;
+
+    public void SetMultipleCosmeticData(int[] types, string[] cosmeticIDs) => PlayFabUtils.ExecuteCloudScript(Cosmetics_SelectMultipleCosmetic,
+        new RequestSelectMultipleCosmetic { cosmeticType = types, cosmeticID = cosmeticIDs }, null, PlayFabUtils.OnErrorCallback);
+
+    public bool IsCosmeticOwned(CosmeticType inType, string inCosmeticID) => inType == CosmeticType.livery
+        ? vehicleOwnership.IsLiveryOwned(int.Parse(inCosmeticID, CultureInfo.InvariantCulture))
+        : unlockedCosmeticsList.GetValueOrDefault(Name(inType))?.Contains(inCosmeticID) == true;
+
+    public int GetCosmeticOwnedCount(CosmeticType inType) => unlockedCosmeticsList.GetValueOrDefault(Name(inType))?.Count ?? 0;
+    public void LocalAddCosmeticOwned(CosmeticType inType, string inCosmeticID) => Owned(Name(inType)).Add(inCosmeticID);
+
+    private List<string> Owned(string type)
+    {
+        if (unlockedCosmeticsList.GetValueOrDefault(type) is not { } list) unlockedCosmeticsList[type] = list = [];
+        return list;
+    }
+
+    private void AddOnce(string type, string id)
+    {
+        var list = Owned(type);
+        if (!list.Contains(id)) list.Add(id);
+    }
+
+    /// <exception cref="InvalidOperationException">An item is of a kind that there is not.</exception>
+    public void ParseNewCosmeticItems(List<CosmeticItem>? inItems, bool inAddToNewList)
+    {
+        if (inItems is not { Count: > 0 }) return;
+        if (inAddToNewList) newCosmeticItems.AddRange(inItems);
+        foreach (var item in inItems)
+        {
+            var type = Array.Find(itemTypes, type => type == item.ItemType.ToLowerInvariant())
+                ?? throw new InvalidOperationException($"Could not find the correct key for item: {item.ItemType}");
+            AddOnce(type, item.ItemID);
+        }
+    }
+
+    public bool TryAddRewardResult_Cosmetics(GlobalPlayerResult? inResult, object? inEventType = null)
+    {
+        var type = inResult?.rewardType switch
+        {
+            GlobalPlayerReward.RewardType.Banner => "banner",
+            GlobalPlayerReward.RewardType.Motto => "motto",
+            GlobalPlayerReward.RewardType.Logo => "logo",
+            GlobalPlayerReward.RewardType.LogoBackground => "logobackground",
+            _ => null,
+        };
+        if (type == null) return false;
+        AddOnce(type, inResult!.rewardItemID);
+        return true;
+    }
+
+    // ---- Liveries ----
+
+    private void ParseLiveries()
+    {
+        var renderer = CarRenderManager.instance;
+        playerLiveryId = GetDataOrDefault(PLAYER_LIVERY_ID, -1);
+        if (playerLiveryId != -1 && renderer.GetLivery(playerLiveryId) is { } livery) renderer.SetPlayerLiveryLocal(livery);
+        eventLiveryId = GetDataOrDefault(PLAYER_EVENT_LIVERY_ID, -1);
+        if (eventLiveryId != -1 && renderer.GetLivery(eventLiveryId) is { } forEvents) renderer.mCachedEventLivery = forEvents;
+        vehicleOwnership = GetDataOrDefault(PLAYER_VEHICLE_OWNERSHIP, new VehicleOwnership());
+        liverySelections = GetDataOrDefault(PLAYER_LIVERY_SELECTIONS, new LiverySelections());
+    }
+
+    public void SetLiveryID(int inLiveryID) => playerLiveryId = inLiveryID;
+    public int GetPlayerVehicleID() => CarRenderManager.instance.GetLivery(playerLiveryId)?.VehicleID ?? 0;
+    public bool IsUsingFormulaECar() => GetPlayerVehicleID() is SeriesData.FormulaE or SeriesData.FormulaE19;
+    public static bool IsInFormulaEEvent() => false;
+}

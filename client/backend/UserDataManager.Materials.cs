@@ -1,0 +1,56 @@
+using Career;
+
+/// <summary>The nine materials that the player holds.</summary>
+public sealed partial class UserDataManager
+{
+    private const int Kinds = (int)DevelopmentItem.Type.Count;
+
+    private DevelopmentCurency? mDevelopmentCurrency;
+
+    public DevelopmentCurency? developmentCurrency => mDevelopmentCurrency;
+    public int[]? GetDevelopmentItems() => mDevelopmentCurrency?.DevItems;
+    public int GetAmountOfDevelopmentItem(int type) => mDevelopmentCurrency?.DevItems.ElementAtOrDefault(type) ?? 0;
+
+    private DevelopmentCurency CheckAndInitDevCurrency()
+    {
+        mDevelopmentCurrency ??= new() { LastStorePruchase = [.. Enumerable.Repeat(-1, Kinds)] };
+        mDevelopmentCurrency.DevItems ??= new int[Kinds];
+        mDevelopmentCurrency.LastStorePruchase ??= [.. Enumerable.Repeat(-1, Kinds)];
+        return mDevelopmentCurrency;
+    }
+
+    public void SetDevCurrency(DevelopmentCurency dev_currency) => mDevelopmentCurrency = dev_currency;
+
+    /// <returns>Whether a reply's counts differ from the present ones, which stay as they are.</returns>
+    public bool GetDevCurrencyChange(DevelopmentCurency? dev_currency, out int[]? dev_item_deltas)
+    {
+        dev_item_deltas = dev_currency == null ? null : new int[Kinds];
+        if (dev_currency == null || GetDevelopmentItems() is not { } held) return false;
+        for (var k = 0; k < Math.Min(Kinds, held.Length); k++) dev_item_deltas![k] = dev_currency.DevItems[k] - held[k];
+        return Array.Exists(dev_item_deltas!, delta => delta != 0);
+    }
+
+    public bool TryAddRewardResult_DevCurrency(GlobalPlayerResult? inResult, object? inEventType = null)
+    {
+        if (inResult?.rewardType is not (>= GlobalPlayerReward.RewardType.Material_Common1 and <= GlobalPlayerReward.RewardType.Material_Legendary3)) return false;
+        CheckAndInitDevCurrency().DevItems[inResult.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += inResult.rewardValue;
+        return true;
+    }
+
+    public void UpdateDevCurrencyWithRecycledItem(RecycledDevItem recycled_item)
+    {
+        if (recycled_item.DevItem is >= 0 and < Kinds) CheckAndInitDevCurrency().DevItems[recycled_item.DevItem] += recycled_item.Amount;
+    }
+
+    /// <summary>Whether a material has been bought today.</summary>
+    public bool HasPurchasedDevItem(int dev_item) => mDevelopmentCurrency?.LastStorePruchase is { } marks && (uint)dev_item < (uint)marks.Length
+        && marks[dev_item] == Game.instance.titleDataManager.GetDailyIndex();
+
+    public bool CanAffordPartWithCurrentDevItems(PartBalanceData? part_data)
+    {
+        if (part_data == null || GetDevelopmentItems() is not { } held) return false;
+        for (var k = 0; k < held.Length; k++)
+            if (held[k] < part_data.DevItemCost[k]) return false;
+        return true;
+    }
+}

@@ -1,0 +1,207 @@
+using Career;
+using VLTShared;
+
+/// <summary>
+/// What the backend keeps about the player, readable and never written here. Changes come with the replies of server
+/// functions and are mirrored, so that screens need not ask again.
+/// </summary>
+public sealed partial class UserDataManager : RemoteCache
+{
+    public const string PLAYER_LIVERY_SELECTIONS = "LiveriesSelected", PLAYER_VEHICLE_OWNERSHIP = "LiveriesOwned", PLAYER_LIVERY_ID = "LiveryID",
+        PLAYER_EVENT_LIVERY_ID = "EventLiveryID", PLAYER_EVENT_DATA = "EventData", DECK_NAME = "Team", EVENT_DECK_NAME = "EventTeam",
+        RACE_FINISHED_KEY = "RaceFinished", CHECKPOINT_DATA_KEY = "CurrentTutorialStep", TUTORIALS_FINISHED_FLAG = "TutorialsFinished",
+        SPONSOR_DATA = "PlayerSponsorData", ENGINE_UPGRADE = "EngineUpgrade", TIMED_REWARD_COOLDOWN = "TimedRewardRefreshTimeMs",
+        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked", COSMETICS_SELECTION = "CosmeticSelection", STORE_DATA = "StoreData",
+        HEADQUARTERS_DATA = "Headquarters", PARTS = "Parts", PARTS_MANAGER_DATA = "PartsManager",
+        DRIVER_CONTRACT_COOLDOWN = "DriverContractCooldown", CHAMPIONSHIP_DATA = "ChampionshipData", VIP = "VIP",
+        FREE_REWARD_DATA = "HourlyReward", DEVELOPMENT_CURRENCY = "DevelopmentCurrency", RANK_POINTS = "RankPoints",
+        EXHIBITION_INDEX = "ExhibitionIndex", TOOLTIPS = "Tooltips", NOTIFY_FRIENDS_ONLINE = "NotifyFriendsOnline",
+        DEVELOPER_GIFTS = "DeveloperGifts", REMOVED_DRIVERS = "RemovedDrivers", SHOW_FACEBOOK_PICTURE = "ShowFacebookPicture",
+        HIDE_TEAM_INFO = "HideTeamInfo", NEW_USER = "NewUserFlag", USER_VERSION_DATA = "UserVersionData",
+        SOFT_UPDATE_REWARD_DATE = "SoftUpdateRewardDate", COSMETIC_BANNERS = "CosmeticBanners", COSMETIC_MOTTOS = "CosmeticMottos",
+        COSMETIC_LOGO = "CosmeticLogos", COSMETIC_LOGOBACKGROUND = "CosmeticLogoBackgrounds", COSMETIC_REWARDS = "PlayerAchievementLevels",
+        CLAIMED_COLLECTION_DATA = "CollectionClaims", CUSTOM_ENGINE = "CustomEngine", TOURNAMENT_DATA = "TournamentData",
+        GMA_DATA = "GMAData", SEASON_PASS_DATA = "SeasonPassData", AD_REWARD_DATA = "AdRewardData";
+
+    public const string Team_SetHideTeamInfo = "Team_SetHideTeamInfo_2024.1.0", NewUser_SetNewUserFlag = "NewUser_SetNewUserFlag_2024.1.0",
+        Notify_SetNotifyFriendsOnline = "PushNotifications_SetNotifyFriendsOnline_2024.1.0";
+
+    private const string CurrentGift = "1.05";
+
+    private bool mIsReady;
+    private Action<TeamSerialized?>? mOnRefreshTeamData;
+    private PlayerEventData mEventData = new();
+    private List<string> mClaimedCollectionIDs = [], mDeveloperGifts = [];
+
+    public EngineUpgradeInProgress? engineUpgradeInProgress { get; set; }
+    public TeamSerialized? playerDeck { get; private set; }
+    public bool tutorialsFinished { get; set; }
+    public int? tutorialCheckpoint { get; private set; }
+    public bool hasPreviouslyLinkedFacebook { get; set; }
+    public long adRefreshTimePlayfab { get; private set; } = -1;
+    public StoreData? storeData { get; private set; }
+    public SponsorPlayerData sponsorData { get; private set; } = new();
+    public LiverySelections liverySelections { get; private set; } = new();
+    public VehicleOwnership vehicleOwnership { get; private set; } = new();
+    public int playerLiveryId { get; private set; } = -1;
+    public int eventLiveryId { get; private set; } = -1;
+
+    /// <summary>On the device's clock.</summary>
+    public DateTime localRankDealEndTime { get; private set; }
+
+    public PlayerAchievementLevels achievementLevels { get; set; } = new();
+    /// <summary>The engine that an end-game player builds himself.</summary>
+    public CustomEngine? customEngine { get; set; }
+
+    public HeadquartersData? headquartersData { get; private set; }
+    public bool displayFacebookProfilePicture { get; set; } = true;
+    public bool hideTeamInfo { get; private set; }
+    public bool NewUser { get; private set; }
+    public bool notifyFriendsOnline { get; private set; } = true;
+    public List<int> tooltips { get; private set; } = [];
+    public int removedDriversVersion { get; set; }
+    public ExhbitionData exhibitionData { get; set; } = new();
+    public LeaderboardTier leaderboardLeague { get; set; } = LeaderboardTier.Bronze;
+    public DilemmaManager dilemmaManager { get; } = new();
+
+    public bool isReady => mIsReady && Game.instance.player.playerChampionshipData.isReady && Game.instance.partsManager.isReady;
+
+    // ---- Loading ----
+
+    public void LoadUserData(Dictionary<string, string>? inResult, int version = 0, bool inParseData = false)
+    {
+        if (!Merge(inResult)) return;
+        if (inParseData) ParseUserData();
+        mIsReady = true;
+    }
+
+    /// <exception cref="System.Text.Json.JsonException">What the player owns does not read; going on would lose it.</exception>
+    public void ParseUserData()
+    {
+        var game = Game.instance;
+        ParseCosmetics();
+        engineUpgradeInProgress = GetDataOrDefault<EngineUpgradeInProgress>(ENGINE_UPGRADE, null!);
+        mDriverContractCooldown = GetDataOrDefault<List<DriverCooldownData>>(DRIVER_CONTRACT_COOLDOWN, []);
+        displayFacebookProfilePicture = GetDataOrDefault(SHOW_FACEBOOK_PICTURE, true);
+        hideTeamInfo = GetDataOrDefault(HIDE_TEAM_INFO, false);
+        NewUser = GetDataOrDefault(NEW_USER, false);
+        notifyFriendsOnline = GetDataOrDefault(NOTIFY_FRIENDS_ONLINE, true);
+        ParseLiveries();
+        playerDeck = GetDataOrDefault<TeamSerialized>(DECK_NAME, null!);
+        hasPreviouslyLinkedFacebook = GetDataOrDefault(PREVIOUSLY_LINKED_FACEBOOK, false);
+        adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN, -1L);
+        if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.mHasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
+        tutorialsFinished = GetDataOrDefault(TUTORIALS_FINISHED_FLAG, false);
+        tutorialCheckpoint = GetDataOrDefault<int?>(CHECKPOINT_DATA_KEY, null);
+        headquartersData = GetDataOrDefault<HeadquartersData>(HEADQUARTERS_DATA, null!);
+        customEngine = GetDataOrDefault<CustomEngine>(CUSTOM_ENGINE, null!);
+        mClaimedCollectionIDs = OrNew<List<string>>(CLAIMED_COLLECTION_DATA);
+        sponsorData = GetDataOrDefault(SPONSOR_DATA, new SponsorPlayerData());
+        achievementLevels = OrNew<PlayerAchievementLevels>(COSMETIC_REWARDS);
+        mEventData = OrNew<PlayerEventData>(PLAYER_EVENT_DATA);
+        storeData = GetDataOrDefault<StoreData>(STORE_DATA, null!);
+        if (storeData != null) SetRankDealEndTime(storeData.RankEndTime, false);
+
+        game.partsManager.ProcessPlayerTitleData();
+        game.player.playerChampionshipData.ProcessPlayerTitleData();
+        game.vipManager.LoadPlayerTitleData(GetDataOrDefault<int?>(VIP, null));
+        if (HasCachedKey(DEVELOPMENT_CURRENCY)) mDevelopmentCurrency = GetData<DevelopmentCurency>(DEVELOPMENT_CURRENCY);
+        else DevelopmentItems.GiveInitialDevCurrency();
+        exhibitionData = OrNew<ExhbitionData>(EXHIBITION_INDEX);
+        tooltips = OrNew<List<int>>(TOOLTIPS);
+        mDeveloperGifts = OrNew<List<string>>(DEVELOPER_GIFTS);
+        removedDriversVersion = GetDataOrDefault(REMOVED_DRIVERS, 0);
+        game.playerRank.ProcessPlayerTitleData();
+        mIsReady = true;
+    }
+
+    /// <summary>What a player owns and has seen: missing is a new player, unreadable is no reason to start him anew.</summary>
+    private T OrNew<T>(string key) where T : new() => HasCachedKey(key) ? GetData<T>(key) : new T();
+
+    /// <summary>Reads the stored team again and puts it on the cars.</summary>
+    public void RefreshPlayerDeck(bool isEvent, Action<TeamSerialized?>? inCallback)
+    {
+        mOnRefreshTeamData = inCallback;
+        PlayFabUtils.Ask(new GetReadOnlyDataRequest([isEvent ? EVENT_DECK_NAME : DECK_NAME]), reply =>
+        {
+            TeamSerialized? deck = null;
+            if (reply.Data.TryGetValue(EVENT_DECK_NAME, out var text) || reply.Data.TryGetValue(DECK_NAME, out text))
+            {
+                deck = playerDeck = Json.Read<TeamSerialized>(text);
+                Game.instance.player.team.Setup(deck, isEvent);
+            }
+            mOnRefreshTeamData?.Invoke(deck);
+        });
+    }
+
+    // ---- Deals and events ----
+
+    public bool HasPlayerPurchasedDeal(string slot_id, string store_id) =>
+        storeData?.DealEndTimes.GetValueOrDefault(slot_id) is { } deal && deal.StoreID == store_id && Services.Current.Clock.UtcNow < deal.End;
+
+    public void SetPlayerPurchasedDeal(string inSlotID, string inItemID, string inStoreID, DateTime inEndTime) =>
+        (storeData ??= new()).DealEndTimes[inSlotID] = new() { ItemID = inItemID, StoreID = inStoreID, End = inEndTime };
+
+    public void SetRankDealEndTime(long time, bool store)
+    {
+        localRankDealEndTime = ServerTime.GetCorrectedLocalTimeOffset(time);
+        if (store && storeData != null) storeData.RankEndTime = time;
+    }
+
+    public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion < mEventData.lastPlayedLeaderboardVersion;
+    public void SetEventRewardCollected() => mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
+    public int GetLastPlayedEventID() => mEventData.lastPlayedEventID;
+    public int GetLastPlayedEventVerison() => mEventData.lastPlayedLeaderboardVersion;
+
+    public bool IsCollectionClaimed(string id) => mClaimedCollectionIDs.Contains(id);
+    public void AddClaimCollection(string claimID) => mClaimedCollectionIDs.Add(claimID);
+    public void SetSponsorData(SponsorPlayerData inSponsorData) => sponsorData = inSponsorData;
+
+    public void CheckForDevGift()
+    {
+        if (mDeveloperGifts.Contains(CurrentGift) || Game.instance.tutorialManager is { tutorialsActive: true }) return;
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift, true);
+    }
+
+    public void SetDevGifts(List<string> gifts) => mDeveloperGifts = gifts;
+
+    // ---- Drivers who will not talk ----
+
+    private List<DriverCooldownData> mDriverContractCooldown = [];
+
+    public bool IsDriverInCooldown(DriverInventoryItem driver, out int races_remaining)
+    {
+        var entry = mDriverContractCooldown.Find(cooldown => cooldown.DriverID == driver.itemId);
+        races_remaining = entry?.RacesRemaining ?? 0;
+        return entry != null;
+    }
+
+    public void UpdateDriverCooldownList(DriverContractResult contract_data)
+    {
+        if (contract_data.DriverCooldown != null) mDriverContractCooldown = contract_data.DriverCooldown;
+    }
+
+    public void UpdateDriverCooldownList(List<DriverCooldownData> cooldown_data) => mDriverContractCooldown = cooldown_data;
+
+    // ---- Choices that the backend keeps ----
+
+    public void SetHideTeamInfo(bool hide)
+    {
+        hideTeamInfo = hide;
+        PlayFabUtils.ExecuteCloudScript(Team_SetHideTeamInfo, new RequestUpdateDisplayFBPic { Display = hide }, null, PlayFabUtils.OnErrorCallback);
+    }
+
+    public void SetNotifyFriendsOnline(bool notify)
+    {
+        notifyFriendsOnline = notify;
+        PlayFabUtils.ExecuteCloudScript(Notify_SetNotifyFriendsOnline, new RequestUpdateNotifyFriendsOnline { Notify = notify }, null, PlayFabUtils.OnErrorCallback);
+    }
+
+    public void SetNewUserFlag()
+    {
+        NewUser = true;
+        PlayFabUtils.ExecuteCloudScript(NewUser_SetNewUserFlag, new RequestUpdateNewUserFlag { NewUser = true }, null, PlayFabUtils.OnErrorCallback);
+    }
+
+    public static bool UsesFacebookPicture() => SignInService.Current.IsLoggedIn;
+}

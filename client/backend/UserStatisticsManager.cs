@@ -1,0 +1,27 @@
+using Career;
+
+/// <summary>The player's career in numbers, as boards count them. Only the backend changes them.</summary>
+public sealed class UserStatisticsManager
+{
+    public const string XP = "XP", LAST_XP = "LastXP", RANK = "Rank", SUB_RANK = "SubRank", WINS = "Wins", PODIUMS = "Podiums",
+        TOTAL_RACES = "Races", RIVAL_BEATEN = "RivalBeaten", RIVAL_LOST = "RivalLost", WEEKLY_RACES = "WeeklyRaces",
+        NAME_REPORTS = "NameReports", POINTS = "Points", POLE_POSITIONS = "Pole Positions", MONEY_SPENT = "Money Spent",
+        PITSTOPS = "Pitstops", PARTS_BUILT = "PartsBuilt", TOTAL_PLACEMENTS = "TotalPlacements", EVENT_POINTS = "EventPoints";
+
+    /// <summary>What the end of a season pays, and for which rank.</summary>
+    public class SeasonRewards : PlayerRewardResult { public int Rank; }
+
+    public List<Statistic>? statistics { get; set; }
+
+    public void LoadUserStatistics(List<Statistic> inResult) => LoadStatisticsData(inResult);
+    public void LoadStatisticsData(List<Statistic> inResult) => statistics = inResult;
+
+    public void ParseStatisticsData()
+    {
+        if (statistics != null) Game.instance.playerRank.ParsePlayerStatistics(statistics);
+    }
+
+    public void RefreshPlayerStatistics() => PlayFabUtils.Ask(new GetStatisticsRequest([XP, LAST_XP, RANK, SUB_RANK, WINS, PODIUMS, TOTAL_RACES,
+        RIVAL_BEATEN, RIVAL_LOST, WEEKLY_RACES, NAME_REPORTS, POINTS, POLE_POSITIONS, MONEY_SPENT, PITSTOPS, PARTS_BUILT, TOTAL_PLACEMENTS,
+        EVENT_POINTS]), reply => LoadStatisticsData(reply.Statistics));
+}

@@ -1,0 +1,63 @@
+using Career;
+
+/// <summary>One of the two cars of a team: the place of a driver, a strategy and an engine.</summary>
+public sealed class Car
+{
+    private static readonly DriverBalanceData Nobody = new();
+    private static readonly EngineBalanceData NoEngine = new() { ID = "EC0" };
+
+    private readonly Team mTeam;
+
+    public Car(int inCarIndex, Team inTeam)
+    {
+        (carIndex, mTeam) = (inCarIndex, inTeam);
+        traits = new(this);
+    }
+
+    public int carIndex { get; }
+    public Team team => mTeam;
+    public CarTraits traits { get; }
+    public DriverInventoryItem? driver { get; private set; }
+    public StrategyInventoryItem? strategy { get; private set; }
+
+    /// <summary>Set it and refresh the team's traits afterwards.</summary>
+    public EngineInventoryItem? engine { get; set; }
+
+    public bool IsComplete => driver != null && strategy != null && engine != null;
+
+    public void SetDriver(DriverInventoryItem? inDriver)
+    {
+        // Who has just moved to the other car belongs there.
+        if (driver != null && mTeam.GetOtherCar(carIndex).driver != driver) driver.RemoveFromTeam();
+        driver = inDriver;
+        driver?.PutInTeam(mTeam);
+        if (mTeam.IsComplete()) mTeam.RefreshTraits();
+    }
+
+    public void SetStrategy(StrategyInventoryItem? inStrategy)
+    {
+        strategy = inStrategy;
+        if (mTeam.IsComplete()) mTeam.RefreshTraits();
+    }
+
+    /// <summary>The car in the form that game and backend compute with. An empty place counts nothing.</summary>
+    public RaceCar ToRaceCar(float pitTime)
+    {
+        var ids = new List<int>();
+        driver?.GetAllTraitIDs(ids);
+        var car = new RaceCar
+        {
+            Driver = driver?.data ?? Nobody, StatDeltas = driver?.state.Stats ?? new int[6], DriverTraits = [.. ids],
+            StrategyTrait = strategy?.traitID ?? 0, StrategyCard = strategy?.itemId ?? "", Engine = engine?.data ?? NoEngine,
+            PartsPerformance = mTeam.GetPartsStat(CarStat.Performance, carIndex),
+            PartsReliability = mTeam.GetPartsStat(CarStat.Reliability, carIndex), PitTime = pitTime,
+        };
+        if (engine == null) return car;
+        (car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel) =
+            (Math.Max(engine.perfLevel, 0), Math.Max(engine.relLevel, 0), Math.Max(engine.feLevel, 0));
+        car.EngineTraits = PlayerDeck.ActiveTraits(car.Engine, engine.state);
+        car.EngineModes = PlayerDeck.Modes(car.Engine, engine.state, carIndex);
+        if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom) PlayerDeck.UseCustomEngine(car, carIndex, custom.Data);
+        return car;
+    }
+}

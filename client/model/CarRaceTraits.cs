@@ -1,0 +1,89 @@
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+using DriverStat = VLTShared.DriverStats.Type;
+using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
+
+/// <summary>What a car's race traits will give with a chosen tyre, as far as that can be said before the race.</summary>
+public sealed class CarRaceTraits : SessionRaceTraitsShared
+{
+    private Compound mCompound = Compound.Count;
+    private global::Car mCar = null!;
+    private readonly List<int> traitsForCar = [];
+
+    public void Start(global::Car car, global::Car teamMate) => mCar = car;
+
+    public void SetTyreCompound(Compound compound)
+    {
+        mCompound = compound;
+        UpdateTraits();
+    }
+
+    public void UpdateTraits()
+    {
+        mTraitCache.Clear();
+        mCar.traits.CalculateTraitIds(traitsForCar);
+        foreach (var id in traitsForCar)
+            if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait) mTraitCache.Add(trait);
+        PostStart();
+    }
+
+    protected override bool CalculateIsBonusEnabled(TraitBonus inBonus)
+    {
+        foreach (var trait in mTraitCache)
+            if (((RaceTraitSim)trait).WillBonusToggle(mCar.carIndex, mCompound, inBonus, out var active) && active) return true;
+        return false;
+    }
+
+    protected override float CalculateBonusModifier(TraitBonus inBonus)
+    {
+        var sum = 0f;
+        foreach (var trait in mTraitCache)
+            if (((RaceTraitSim)trait).GetPotentialModifierBonus(mCar.carIndex, mCompound, inBonus, out var value)) sum += value;
+        return sum;
+    }
+
+    public int GetStatBonus(DriverStat stat) => GetBonusForDriverStat(stat) is var bonus && bonus == TraitBonus.Count ? 0 : (int)GetBonusModifier(bonus);
+
+    /// <summary>Qualifying is over when race traits begin to work.</summary>
+    public static TraitBonus GetBonusForDriverStat(DriverStat stat) => stat switch
+    {
+        DriverStat.Overall => TraitBonus.OR,
+        DriverStat.Overtaking => TraitBonus.OV,
+        DriverStat.Defending => TraitBonus.DF,
+        DriverStat.Race => TraitBonus.SP,
+        DriverStat.Smoothness => TraitBonus.SM,
+        DriverStat.Starts => TraitBonus.RS,
+        _ => TraitBonus.Count,
+    };
+
+    public static TraitBonus GetBonusForDriverStat(Career.DriverBalanceData.DriverStats stat) => GetBonusForDriverStat(stat.ToSimStat());
+
+    public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(GetBonusForDriverStat(stat), list);
+    public void GetTraitsModifierList(TraitBonus bonus, List<TraitModifiers> list) => GetNonConditionTraitsForBonus(bonus, list);
+
+    /// <summary>Adds those that work in every race from start to end.</summary>
+    public void GetNonConditionTraitsForBonus(TraitBonus bonus, List<TraitModifiers> list)
+    {
+        if (bonus == TraitBonus.Count) return;
+        if (mTraitCache.Count == 0) UpdateTraits();
+        foreach (var cached in mTraitCache)
+        {
+            var trait = (RaceTraitSim)cached;
+            if (!trait.HasConditions() && trait.modifierBonuses?.Find(pair => pair.first == bonus) is { } found)
+                list.Add(new(trait.GetUITrait(), (int)found.second));
+        }
+    }
+
+    /// <summary>The same as a sum.</summary>
+    public int GetNonConditionBonus(TraitBonus bonus)
+    {
+        var sum = 0;
+        if (bonus == TraitBonus.Count) return sum;
+        foreach (var cached in mTraitCache)
+        {
+            var trait = (RaceTraitSim)cached;
+            if (!trait.HasConditions() && trait.modifierBonuses?.Find(pair => pair.first == bonus) is { } found) sum += (int)found.second;
+        }
+        return sum;
+    }
+}

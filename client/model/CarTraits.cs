@@ -1,0 +1,154 @@
+using Career;
+using BonusType = StatsTraitBonus.BonusType;
+using Compound = VLTShared.TyreSet.Compound;
+using DriverStat = VLTShared.DriverStats.Type;
+using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
+
+/// <summary>What the three cards of a car carry in traits, and what it does to the car and its driver.</summary>
+public sealed class CarTraits(Car car)
+{
+    public CarStatsTraits carStatsTraits { get; } = new();
+
+    /// <summary>There once the team has its other car.</summary>
+    public CarRaceTraits? carRaceTraits { get; private set; }
+
+    public bool isReady => carRaceTraits != null;
+    public bool isPreSessionTraitsActive => carRaceTraits != null;
+
+    public void SetTeamMate(Car inTeamMate)
+    {
+        carStatsTraits.Setup(car, inTeamMate);
+        carRaceTraits = new();
+        carRaceTraits.Start(car, inTeamMate);
+    }
+
+    public void UpdateTraits()
+    {
+        carStatsTraits.UpdateTraits();
+        carRaceTraits?.UpdateTraits();
+    }
+
+    public void SetupPreSessionTraits() => UpdateTraits();
+
+    // ---- Which ones ----
+
+    /// <summary>Of the driver, the strategy and the engine, whatever kind they are.</summary>
+    public void CalculateTraitIds(List<int> ids)
+    {
+        ids.Clear();
+        car.driver?.GetAllTraitIDs(ids);
+        if (car.strategy != null) ids.Add(car.strategy.traitID);
+        car.engine?.CalculateActiveTraitIDs(ids);
+    }
+
+    public void CalculateTraits(List<BaseTrait> traits)
+    {
+        traits.Clear();
+        car.driver?.GetAllTraits(traits);
+        car.engine?.CalculateActiveTraitIDs(traits);
+        if (car.strategy != null && Game.instance.traitManager.GetTrait(car.strategy.traitID) is { } trait) traits.Add(trait);
+    }
+
+    public void GetEnabledEngineTraitIds(List<int> ids) => car.engine?.CalculateActiveTraitIDs(ids);
+    public void GetEnabledEngineTraits(List<BaseTrait> traits) => car.engine?.CalculateActiveTraitIDs(traits);
+
+    // ---- What they do ----
+
+    public int GetTraitModifier(DriverStat stat) => carStatsTraits.GetStatsTraitModifier(stat) + (carRaceTraits?.GetStatBonus(stat) ?? 0);
+    public int GetTraitModifier(CarStat stat) => carStatsTraits.GetStatsTraitModifier(stat);
+
+    public float ModifyPitStatForTraits(float pitTime) => (pitTime - carStatsTraits.GetTraitsModifierFloat(BonusType.PitTimeTenths) / 10)
+        * (1 - Math.Clamp(carStatsTraits.GetTraitsModifierInt(BonusType.PitPercentage) / 100f, 0, 1));
+
+    public void GetTraitsModifyingCarFrontend(CarStat stat, List<TraitModifiers> list) => carStatsTraits.GetTraitsModifierList(stat, list);
+
+    public void GetTraitsModifyingCarFrontend(DriverStat stat, List<TraitModifiers> list, bool inRemoveAllStatImpacts = false, bool filterOutRaceTraits = false)
+    {
+        carStatsTraits.GetTraitsModifierList(stat, list, inRemoveAllStatImpacts);
+        if (!filterOutRaceTraits) carRaceTraits?.GetTraitsModifierList(stat, list);
+    }
+
+    public void GetTraitsModifyingCarFrontend(TraitBonus bonus, List<TraitModifiers> list) => carRaceTraits?.GetTraitsModifierList(bonus, list);
+    public void GetUIAllDriverStatModifier(List<TraitModifiers> list) => carStatsTraits.GetUIAllStatsModifiers(list);
+    public float GetTraitBonusForCar(TraitBonus bonus) => carRaceTraits?.GetBonusModifier(bonus) ?? 0;
+    public void SetCompoundForCar(Compound compound) => carRaceTraits!.SetTyreCompound(compound);
+
+    public static void GetTraitBonusTypesFromStat(DriverStat stat, out BonusType own, out BonusType teamMate) =>
+        (own, teamMate) = (StatsTraitBonus.OfDriverStat(stat), StatsTraitBonus.OfTeamMateStat(stat));
+
+    public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.OfCarStat(stat);
+}
+
+/// <summary>The fixed bonuses of a car's traits, and what the other car's traits give to its driver.</summary>
+public sealed class CarStatsTraits
+{
+    private Car mCar = null!, mTeammate = null!;
+    private readonly List<int> mTempTraitIds = [];
+
+    public List<StatsTrait> statsTraits { get; private set; } = [];
+    public List<StatsTrait> otherCarTraits { get; private set; } = [];
+
+    public void Setup(Car car, Car teamMate) => (mCar, mTeammate) = (car, teamMate);
+
+    public void UpdateTraits()
+    {
+        // What compares the two cars comes first in lists.
+        statsTraits = [.. Of(mCar).OrderBy(trait => trait.betterCar == null)];
+        otherCarTraits = Of(mTeammate);
+    }
+
+    private List<StatsTrait> Of(Car car)
+    {
+        var found = new List<StatsTrait>();
+        car.traits.CalculateTraitIds(mTempTraitIds);
+        StatsTrait.Collect(mTempTraitIds, found);
+        return found;
+    }
+
+    private int Own(BonusType bonus) => Sum(statsTraits, mCar, bonus);
+
+    private static int Sum(List<StatsTrait> traits, Car car, BonusType bonus)
+    {
+        if (bonus == BonusType.NONE) return 0;
+        var sum = 0;
+        foreach (var trait in traits)
+            if (trait.ContainsBonus(bonus) && trait.IsTraitActive(car.team, car.carIndex)) sum += (int)trait.GetBonusValue(bonus);
+        return sum;
+    }
+
+    public int GetStatsTraitModifier(DriverStat stat) =>
+        Own(StatsTraitBonus.OfDriverStat(stat)) + Sum(otherCarTraits, mTeammate, StatsTraitBonus.OfTeamMateStat(stat));
+
+    public int GetStatsTraitModifier(CarStat stat) => Own(StatsTraitBonus.OfCarStat(stat));
+    public int GetTraitsModifierInt(BonusType bonus) => Own(bonus);
+    public float GetTraitsModifierFloat(BonusType bonus) => Own(bonus);
+
+    public void GetTraitsModifierList(CarStat stat, List<TraitModifiers> list)
+    {
+        list.Clear();
+        List(statsTraits, mCar, list, trait => (int)trait.GetBonusValue(StatsTraitBonus.OfCarStat(stat)));
+    }
+
+    /// <param name="inRemoveAllStatImpacts">Leaves out what lifts all skills alike: the caller shows that once.</param>
+    public void GetTraitsModifierList(DriverStat stat, List<TraitModifiers> list, bool inRemoveAllStatImpacts = false)
+    {
+        list.Clear();
+        List(statsTraits, mCar, list, trait =>
+            (int)trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat)) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
+        List(otherCarTraits, mTeammate, list, trait =>
+            (int)trait.GetBonusValue(StatsTraitBonus.OfTeamMateStat(stat)) - (inRemoveAllStatImpacts ? trait.allTMDriverStatsBonusUI : 0));
+    }
+
+    public void GetUIAllStatsModifiers(List<TraitModifiers> list)
+    {
+        list.Clear();
+        List(statsTraits, mCar, list, trait => trait.allDriverStatsBonusUI);
+        List(otherCarTraits, mTeammate, list, trait => trait.allTMDriverStatsBonusUI);
+    }
+
+    private static void List(List<StatsTrait> traits, Car car, List<TraitModifiers> list, Func<StatsTrait, int> amount)
+    {
+        foreach (var trait in traits)
+            if (trait.IsTraitActive(car.team, car.carIndex)) TraitModifiers.Add(list, trait, amount(trait));
+    }
+}

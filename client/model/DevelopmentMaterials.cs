@@ -1,0 +1,34 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>How the nine materials look in texts and in the shop.</summary>
+public static class DevelopmentMaterials
+{
+    private static readonly string[] Icons =
+        [.. new[] { "Titanium", "SheetMetal", "Cog", "Aluminum", "Circuit", "CarbonFibre", "Silicone", "MicroChip", "GoldFoil" }.Select(name => $"<sprite name=\"{name}Icon\">")];
+
+    private static readonly string[] Images =
+        [.. new[] { "titanium", "SheetMetal", "Cot", "Aluminum", "CircuitBoard", "CarbonFibre", "Silicon", "MicroChip", "GoldFoil" }.Select(name => $"StoreIcons-Material_{name}")];
+
+    private static readonly string[] RarityKeys = ["KRD_Shared_10000399", "KRD_Shared_10000401", "KRD_Frontend_10002959"];
+
+    extension(DevelopmentItem)
+    {
+        public static string[] DevIcon => Icons;
+        public static string[] DevItemImage => Images;
+        public static SKColor CommonColour => new(123, 123, 123);
+        public static SKColor RareColour => new(255, 172, 1);
+        public static SKColor LegendaryColour => new(201, 107, 255);
+
+        public static SKColor GetDevItemRarityColour(int type) => type switch
+        {
+            >= 0 and <= 2 => DevelopmentItem.CommonColour,
+            >= 3 and <= 5 => DevelopmentItem.RareColour,
+            >= 6 and <= 8 => DevelopmentItem.LegendaryColour,
+            _ => SKColors.Transparent.WithAlpha(0),
+        };
+
+        /// <summary>The text key of a group's name.</summary>
+        public static string GetDevItemRarity(int type) => type is >= 0 and <= 8 ? RarityKeys[DevelopmentItem.GetDevItemRarityValue(type)] : "";
+    }
+}

@@ -1,0 +1,49 @@
+using Career;
+using BonusType = StatsTraitBonus.BonusType;
+using SimStat = VLTShared.DriverStats.Type;
+
+/// <summary>What a driver's traits give him while he drives for nobody: only those count that ask for no team or car.</summary>
+public sealed class DriverFreeAgentTraits
+{
+    private DriverInventoryItem mDriver = null!;
+    private readonly List<int> mTempTraitIds = [];
+
+    public List<StatsTrait> statsTraits { get; private set; } = [];
+
+    public void Setup(DriverInventoryItem inDriver)
+    {
+        mDriver = inDriver;
+        UpdateTraits();
+    }
+
+    public void UpdateTraits()
+    {
+        statsTraits = [];
+        mTempTraitIds.Clear();
+        mDriver.GetAllTraitIDs(mTempTraitIds);
+        StatsTrait.Collect(mTempTraitIds, statsTraits);
+    }
+
+    /// <summary>Cut to whole points before they are added.</summary>
+    public int GetStatsTraitModifier(SimStat inBonus) => GetTraitsModifierInt(StatsTraitBonus.OfDriverStat(inBonus));
+
+    public int GetTraitsModifierInt(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => (int)trait.GetBonusFreeAgent(inStat));
+    public float GetTraitsModifierFloat(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => trait.GetBonusFreeAgent(inStat));
+
+    public void GetTraitsModifierList(SimStat inStat, List<TraitModifiers> modifiers, bool inRemoveAllStatImpacts = false)
+    {
+        modifiers.Clear();
+        if (StatsTraitBonus.OfDriverStat(inStat) is var bonus && bonus == BonusType.NONE) return;
+        foreach (var trait in statsTraits)
+            if (!trait.HasConditions())
+                TraitModifiers.Add(modifiers, trait, (int)trait.GetBonusValue(bonus) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
+    }
+
+    /// <summary>Traits that lift all six skills alike are shown once.</summary>
+    public void GetUIAllStatsModifiers(List<TraitModifiers> modifiers)
+    {
+        modifiers.Clear();
+        foreach (var trait in statsTraits)
+            if (!trait.HasConditions()) TraitModifiers.Add(modifiers, trait, trait.allDriverStatsBonusUI);
+    }
+}

@@ -1,0 +1,89 @@
+using Career;
+
+/// <summary>Traits, costs and talks.</summary>
+public sealed partial class DriverInventoryItem
+{
+    private static TitleDataManager Title => Game.instance.titleDataManager;
+
+    // ---- Traits ----
+
+    /// <summary>The trait that he always has: it grows with his trait level.</summary>
+    public int permanentTrait => data.TraitIds is { Length: > 0 } ids ? ids[Math.Clamp(TraitLevel, 0, ids.Length - 1)] : 0;
+
+    public BaseTrait? GetPermanentTrait() => Game.instance.traitManager.GetTrait(permanentTrait);
+
+    private IEnumerable<TemporaryTrait> ActiveTemporaryTraits(bool realWorld = true)
+    {
+        var now = Services.Current.Clock.UtcNow;
+        var traits = realWorld ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
+        return traits.Where(trait => trait.IsActive(now));
+    }
+
+    public void GetTemporaryTraits(List<BaseTrait> traits)
+    {
+        foreach (var trait in ActiveTemporaryTraits())
+            if (Game.instance.traitManager.GetTrait(trait.ID) is { } found) traits.Add(found);
+    }
+
+    public void GetTemporaryTraits(List<TemporaryTrait> traits, bool include_real_world_traits) =>
+        traits.AddRange(ActiveTemporaryTraits(include_real_world_traits));
+
+    public void GetAllTraits(List<BaseTrait> allTraits)
+    {
+        GetTemporaryTraits(allTraits);
+        if (GetPermanentTrait() is { } permanent) allTraits.Add(permanent);
+    }
+
+    public void GetAllTraitIDs(List<int> inList)
+    {
+        if (permanentTrait != 0) inList.Add(permanentTrait);
+        inList.AddRange(ActiveTemporaryTraits().Select(trait => trait.ID));
+    }
+
+    // ---- Costs: they hang on his rating without traits ----
+
+    private int Overall => GetOverallStat(inShowTraitModification: false);
+
+    public int xpRequiredToLevelUp => Title.GetXPRequiredToLevelUp(level, Overall);
+    public int LevelUpCost => Title.GetLevelUpCost(level, Overall);
+    public int RespecCost => Title.GetRespecCost(Overall);
+    public int SkipWontSignCost => Title.GetSkipWontSignCost(Overall);
+
+    public bool isAtMaxLevel => level == Title.GetMaxLevelForDriver();
+    public bool canUpgradeForInventoryUpgradeCount => !isAtMaxLevel;
+
+    /// <summary>Only where the screen shows upgrades at all.</summary>
+    public bool canUpgrade => UIManager.InstanceExists && UIManager.instance.currentScreen?.navBarSettings is { showUpgrade: true } && !isAtMaxLevel;
+
+    /// <summary>His skills have changed in a new version of the game, so placing the points anew costs nothing.</summary>
+    public bool IsFreeRespec() => version < data.Version;
+
+    // ---- Contract ----
+
+    public bool contractRunOut => contractRaceCount < 1;
+    public int contractSignCost => data.SigningCost;
+    public int contractCarQuality => mState.Contract?.CarQuality ?? 1;
+    public DriverContractDetails? contractDetails => mState.Contract;
+    public int contractRenewalCost => GetContractRenewalCost();
+    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState);
+
+    /// <summary>None while he will not talk at all.</summary>
+    public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
+        ? 0 : mState.Patience + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
+
+    public bool WillDriverNotSign(int tier, int champ_class) => data.Removed || patience < 1 && !willRenewContract
+        || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class);
+
+    /// <summary>Nothing hangs on this copy.</summary>
+    public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;
+
+    /// <summary>What he must be offered at least; 0 when nobody talks to him.</summary>
+    public int dealPoint => mState.DealPoint;
+
+    public IReadOnlyList<int> dealOffer => mState.DealOffer;
+    public int dealOfferValue { get => mState.DealOffer[0]; set => mState.DealOffer[0] = value; }
+    public int dealOfferCarQuality => mState.DealOffer[1];
+    public int dealOfferContractCost => mState.DealOffer[2];
+    public int dealOfferContractStaff => mState.DealOffer[3];
+    public int dealOfferContractLength => mState.DealOffer.Count > 4 ? mState.DealOffer[4] : Title.balanceDataTable.defaultDriverContractLengthIndex;
+}

@@ -1,0 +1,180 @@
+using Career;
+using DriverStats = Career.DriverBalanceData.DriverStats;
+using SimStat = VLTShared.DriverStats.Type;
+
+/// <summary>
+/// A driver's card: who he is by the balance data, and what this copy has become. Cards that the player doesn't own and
+/// those of opponents are made from an id or from a deck.
+/// </summary>
+public sealed partial class DriverInventoryItem : InventoryItem, IPerson
+{
+    private const int StatCount = (int)DriverStats.Count;
+
+    private DriverBalanceData? mData;
+    private DriverCardState mState = new();
+    private DriverFreeAgentTraits? mFreeAgentTraits;
+
+    public DriverInventoryItem() { }
+    public DriverInventoryItem(ItemInstance item) => Set(item);
+    public DriverInventoryItem(string item_id) => Set(item_id);
+
+    public DriverInventoryItem(DriverSerialized item)
+    {
+        mState.Level = item.Level;
+        Set(item.ItemId);
+        SetStats(item.Upgrades);
+    }
+
+    public override void Set(ItemInstance item)
+    {
+        base.Set(item);
+        FindData();
+        mState = DriverCardState.Read(item.CustomData);
+        mState.ContractRaceCount ??= Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength();
+        mFreeAgentTraits = new();
+        mFreeAgentTraits.Setup(this);
+        if (inHiringState) Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.InDriverHireState, true);
+    }
+
+    public override void Set(string item_id)
+    {
+        base.Set(item_id);
+        FindData();
+        mState.Stats = new int[StatCount];
+    }
+
+    public void Set(string item_id, int inLevel)
+    {
+        mState.Level = inLevel;
+        Set(item_id);
+    }
+
+    private void FindData()
+    {
+        mType = InventoryItemType.Driver;
+        mData = Game.instance.balanceDataManager.GetDriverBalanceData(mItemId);
+    }
+
+    // ---- What the copy has become ----
+
+    /// <summary>All that the server keeps with the card; shared rules compute with it.</summary>
+    public DriverCardState state => mState;
+
+    public int level { get => mState.Level; set => mState.Level = value; }
+    public int XP => mState.XP;
+    public int TraitLevel => mState.TraitLevel;
+    public int version => mState.Version;
+    public int contractRaceCount => mState.ContractRaceCount ?? 0;
+    public bool willRenewContract => mState.Renew;
+    public bool inHiringState => mState.InHire;
+    public bool isNewSigning { get; set; }
+
+    public void SetStats(IReadOnlyList<int>? inStats) => mState.Stats = inStats is { Count: StatCount } ? [.. inStats] : new int[StatCount];
+
+    public void UpdateStats(int[]? upgrade)
+    {
+        if (upgrade is { Length: StatCount }) mState.Stats = [.. upgrade];
+    }
+
+    public void UpdateTemporaryTraits(List<TemporaryTrait> inTraits) => mState.TemporaryTraits = inTraits;
+
+    public void UpdatePostRaceData(PostRaceDriverResult data)
+    {
+        mState.XP = data.XP;
+        mState.Renew = data.WillRenew ?? mState.Renew;
+        if (data.Traits != null) UpdateTemporaryTraits(data.Traits);
+        mFreeAgentTraits?.UpdateTraits();
+    }
+
+    /// <summary>A reply about his contract changes what it names.</summary>
+    public void UpdateContractData(DriverContractResult contract_data)
+    {
+        mState.Patience = contract_data.Patience ?? mState.Patience;
+        mState.DealPoint = contract_data.DealPoint ?? mState.DealPoint;
+        mState.DealOffer = contract_data.DealOffer ?? mState.DealOffer;
+        mState.Contract = contract_data.Contract ?? mState.Contract;
+        mState.ContractRaceCount = contract_data.ContractRaceCount ?? mState.ContractRaceCount;
+        mState.Renew = contract_data.WillRenew ?? mState.Renew;
+    }
+
+    /// <summary>What an upgrade made of him.</summary>
+    public void OnUpgraded(UpgradeResponse upgrade)
+    {
+        mState.Level++;
+        UpdateStats(upgrade.Stats);
+        (mState.XP, mState.TraitLevel, mState.Renew) = (upgrade.XP, upgrade.TraitLevel, false);
+        mFreeAgentTraits?.UpdateTraits();
+    }
+
+    public void OnRespecced(RespecResponse respec)
+    {
+        UpdateStats(respec.Stats);
+        mState.Version = respec.Version;
+    }
+
+    public void SetXP(int xp) => mState.XP = xp;
+    public void SetContractRaceCount(int races) => mState.ContractRaceCount = races;
+    public void DecreaseContractRaceCount() => mState.ContractRaceCount--;
+
+    // ---- Team ----
+
+    public Team? parentTeam { get; private set; }
+    public void PutInTeam(Team inTeam) => parentTeam = inTeam;
+    public void RemoveFromTeam() => parentTeam = null;
+
+    // ---- Skills ----
+
+    public int GetBaseStat(DriverStats stat) => mData?.GetStat(stat) ?? 0;
+    public int GetUnmodifiedStat(DriverStats stat) => GetBaseStat(stat) + mState.Stats[(int)stat];
+
+    /// <summary>With everything that his traits, his team-mate's and the headquarters give him.</summary>
+    public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => parentTeam?.GetCarIndex(this) is { } car
+        ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits)
+        : GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
+
+    public int GetOverallStat(bool inShowTraitModification = true, bool filterOutRaceTraits = false)
+    {
+        var sum = 0;
+        for (var stat = DriverStats.Overtaking; stat < DriverStats.Count; stat++)
+            sum += inShowTraitModification ? GetStat(stat, filterOutRaceTraits) : GetUnmodifiedStat(stat);
+        var overall = (int)MathF.Floor(sum / (float)StatCount);
+        if (!inShowTraitModification) return overall;
+        return overall + (parentTeam?.GetCarIndex(this) is { } car
+            ? parentTeam.GetOverallModifier(car, filterOutRaceTraits)
+            : mFreeAgentTraits?.GetStatsTraitModifier(SimStat.Overall) ?? 0);
+    }
+
+    public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
+
+    /// <summary>Steps towards the next point of his rating, of six.</summary>
+    public int GetOverallStatSubLevel()
+    {
+        var sum = 0;
+        for (var stat = DriverStats.Overtaking; stat < DriverStats.Count; stat++) sum += GetStat(stat);
+        return sum % StatCount;
+    }
+
+    public int GetQuality(bool include_modifiers) => DriverBalanceData.QualityOf(GetOverallStat(include_modifiers));
+    public int quality => GetQuality(true);
+
+    public static SimStat GetSimStatType(DriverStats stat) => stat.ToSimStat();
+
+    // ---- Who he is ----
+
+    public DriverBalanceData data => mData ?? Unknown;
+    private static readonly DriverBalanceData Unknown = new() { Removed = true };
+
+    public string name => data.FullName;
+    public string firstName => data.FirstName;
+    public string lastName => data.LastName;
+    public string threeLetterName => data.ThreeLetterName;
+    public int nationality => data.Nationality;
+    public string imageName => data.Img;
+    public bool hasPortrait => data.HasPortrait();
+    public byte[] portrait => data.Portrait;
+    public Person.Gender gender => (Person.Gender)data.Gender;
+    public int unlocksAtSeries => data.UnlockSeries;
+    public int unlocksAtClass => data.UnlockClass;
+
+    public object? GetTeam() => parentTeam;
+}

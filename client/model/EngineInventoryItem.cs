@@ -1,0 +1,228 @@
+using Career;
+
+/// <summary>
+/// An engine's card: its levels, the traits that are developed, and the modes that each of the two cars uses. The
+/// engine that an end-game player builds himself takes its figures from his own development.
+/// </summary>
+public sealed class EngineInventoryItem : InventoryItem
+{
+    private EngineBalanceData? mData;
+    private EngineCardState mState = new() { TSLevel = -1, RelLevel = -1, FELevel = -1 };
+    private bool[][] mUnlockedModes = [];
+    private int[] mSelectedModesCar1 = [], mSelectedModesCar2 = [];
+
+    public EngineInventoryItem() { }
+    public EngineInventoryItem(ItemInstance item) => Set(item);
+
+    /// <summary>An engine that the player doesn't own.</summary>
+    public EngineInventoryItem(EngineBalanceData data)
+    {
+        Set(data.ID);
+        SetupDefaultEngineModes();
+    }
+
+    /// <summary>An engine from a deck, on the car that it sits on there.</summary>
+    public EngineInventoryItem(EngineSerialized item, int carIndex)
+    {
+        Set(item.ItemId);
+        SetStats(item.Upgrades);
+        SetUnlockedTraits(item.EngineTraitSlots);
+        if (isCustomEngine) SetEngineModesCustom(item.EngineModeChoices, carIndex);
+        else SetEngineModes(item.EngineModeChoices, carIndex);
+    }
+
+    public override void Set(ItemInstance item)
+    {
+        base.Set(item);
+        FindData();
+        mState = EngineCardState.Read(item.CustomData);
+        mState.UpTraitIdxs.RemoveAll(index => index < 0 || index >= data.Traits.Count);
+        SetupDefaultEngineModes();
+        for (var slot = 0; slot < Math.Min(mState.ModesUnlocked.Count, mUnlockedModes.Length); slot++)
+            foreach (var mode in mState.ModesUnlocked[slot] ?? []) OnEngineModeUnlocked(slot, mode);
+        Take(mState.ModesCar1Choice, mSelectedModesCar1);
+        Take(mState.ModesCar2Choice, mSelectedModesCar2);
+
+        static void Take(List<int> from, int[] to)
+        {
+            for (var slot = 0; slot < Math.Min(from.Count, to.Length); slot++) to[slot] = from[slot];
+        }
+    }
+
+    public override void Set(string item_id)
+    {
+        base.Set(item_id);
+        FindData();
+    }
+
+    private void FindData()
+    {
+        mType = InventoryItemType.Engine;
+        mData = Game.instance.balanceDataManager.GetEngineBalanceData(mItemId);
+    }
+
+    /// <summary>The first mode of every slot comes with the engine.</summary>
+    public void SetupDefaultEngineModes()
+    {
+        mUnlockedModes = [.. data.EngineModes.Select(slot => Enumerable.Range(0, slot.Ids.Length).Select(mode => mode == 0).ToArray())];
+        (mSelectedModesCar1, mSelectedModesCar2) = (new int[mUnlockedModes.Length], new int[mUnlockedModes.Length]);
+    }
+
+    public void SetStats(IReadOnlyList<int>? inStats)
+    {
+        if (inStats == null) return;
+        if (inStats.Count > 0) mState.TSLevel = inStats[0];
+        if (inStats.Count > 1) mState.RelLevel = inStats[1];
+        if (inStats.Count > 2) mState.FELevel = inStats[2];
+    }
+
+    public void SetUnlockedTraits(List<int>? inTraitsUpgraded)
+    {
+        foreach (var index in inTraitsUpgraded ?? [])
+            if (index >= 0 && index < data.Traits.Count) mState.UpTraitIdxs.Add(index);
+    }
+
+    /// <summary>What somebody else chose he must have unlocked; how much more he has is not known.</summary>
+    public void SetEngineModes(List<int>? choices, int car)
+    {
+        if (choices == null) return;
+        SetupDefaultEngineModes();
+        foreach (var slot in mUnlockedModes) Array.Fill(slot, true);
+        for (var slot = 0; slot < Math.Min(choices.Count, mUnlockedModes.Length); slot++)
+        {
+            if ((uint)choices[slot] < (uint)mUnlockedModes[slot].Length) OnEngineModeSet(slot, choices[slot], car);
+            else Debug.LogWarning($"Bad data received! Engine {itemId} has no mode {choices[slot]} in slot {slot}.");
+        }
+    }
+
+    public void SetEngineModesCustom(List<int>? choices, int car)
+    {
+        if (choices == null) return;
+        mUnlockedModes = [.. choices.Select(_ => new[] { true })];
+        mSelectedModesCar1 = car == 0 ? [.. choices] : new int[choices.Count];
+        mSelectedModesCar2 = car == 1 ? [.. choices] : new int[choices.Count];
+    }
+
+    // ---- Figures ----
+
+    /// <summary>All that the server keeps with the card.</summary>
+    public EngineCardState state => mState;
+
+    public EngineBalanceData data => mData ?? Unknown;
+    private static readonly EngineBalanceData Unknown = new() { ID = "EC0", Removed = true };
+
+    /// <summary>The player's own development, when this card stands for it.</summary>
+    private CustomEngineData? Custom => isCustomEngine ? Game.instance.userDataManager.customEngine?.Data : null;
+
+    public int performance => Custom?.Perf ?? data.TopSpeedBase + data.TopSpeedPerLevel * perfLevel;
+    public int reliability => Custom?.Rel ?? data.ReliabilityBase + data.ReliabilityPerLevel * relLevel;
+    public int fuelEfficiency => Custom?.FE ?? data.FuelEfficiencyBase + data.FuelEfficiencyPerLevel * feLevel;
+    public int maxPerformance => data.TopSpeedMax;
+    public int maxRelaibility => data.ReliabilityMax;
+    public int maxFuelEfficiency => data.FuelEfficiencyMax;
+    public int maxPerformanceLevel => data.MaxTSLevel;
+    public int maxRelaibilityLevel => data.MaxRelLevel;
+    public int maxFuelEfficiencyLevel => data.MaxFuelEfficiencyLevel;
+    public int performancePerLevel => data.TopSpeedPerLevel;
+    public int reliabilityPerLevel => data.ReliabilityPerLevel;
+    public int fuelEfficiencyPerLevel => data.FuelEfficiencyPerLevel;
+    public int totalLevels => data.MaxTSLevel;
+
+    public int perfLevel { get => mState.TSLevel; set => mState.TSLevel = value; }
+    public int relLevel { get => mState.RelLevel; set => mState.RelLevel = value; }
+    public int feLevel { get => mState.FELevel; set => mState.FELevel = value; }
+
+    public bool isAtMaxPerformanceLevel => perfLevel == maxPerformanceLevel;
+    public bool isAtMaxReliability => relLevel == maxRelaibilityLevel;
+    public bool isAtMaxFuelEfficiency => feLevel == maxFuelEfficiencyLevel;
+    public bool isAtMaxLevel => isAtMaxPerformanceLevel && isAtMaxReliability && isAtMaxFuelEfficiency;
+    public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpTraitIdxs.Count == data.Traits.Count;
+
+    /// <summary>Materials for the next level; none at the last.</summary>
+    public int[]? CalculatePerformanceUpgradeCost() => CostAt(data.TSCost, perfLevel);
+    public int[]? CalculateReliabilityUpgradeCost() => CostAt(data.RelCost, relLevel);
+    public int[]? CalculateFuelEfficiencyUpgradeCost() => CostAt(data.FECost, feLevel);
+    public int[]? GetEngineModeCost(int slot) => CostAt(data.EMCost, slot);
+
+    private static int[]? CostAt(List<EngineBalanceData.DevItemCost>? costs, int index) => costs?.ElementAtOrDefault(index)?.DI;
+
+    public int engineID => data.EngineID;
+    public string name => data.Name;
+    public EngineBalanceData balanceData => data;
+    public bool isCustomEngine => data.IsCustom;
+    public int unlocksAtSeries => data.UnlockSeries;
+    public Sprite? GetIcon() => data.GetIcon();
+    public Sprite? GetEngineSprite(bool inSmallIcon) => data.GetEngineSprite(inSmallIcon);
+
+    // ---- Traits ----
+
+    public List<int> allTraitIds => data.Traits;
+    public bool IsTraitUpgraded(BaseTrait inTrait) => mState.UpTraitIdxs.Contains(data.Traits.IndexOf(inTrait.traitID));
+
+    public void OnTraitUpgraded(BaseTrait inTraitUpgraded)
+    {
+        if (!IsTraitUpgraded(inTraitUpgraded) && data.Traits.IndexOf(inTraitUpgraded.traitID) is >= 0 and var index) mState.UpTraitIdxs.Add(index);
+    }
+
+    public void CalculateActiveTraitIDs(List<int> inList) =>
+        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? PlayerDeck.ActiveTraits(data, mState));
+
+    public void CalculateActiveTraitIDs(List<BaseTrait> inList)
+    {
+        var ids = new List<int>();
+        CalculateActiveTraitIDs(ids);
+        inList.AddRange(ids.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>());
+    }
+
+    // ---- Modes ----
+
+    public int engineModeSlotCount => data.engineModeSlotCount;
+    public EngineBalanceData.EngineModeArray[] allEngineModes => data.EngineModes;
+
+    public bool IsEngineModeSlotUnlocked(int inSlot, int inModeIndex) =>
+        mUnlockedModes.ElementAtOrDefault(inSlot)?.ElementAtOrDefault(inModeIndex) == true;
+
+    public void OnEngineModeUnlocked(int inSlotIndex, int inModeIndex)
+    {
+        if (mUnlockedModes.ElementAtOrDefault(inSlotIndex) is { } slot && (uint)inModeIndex < (uint)slot.Length) slot[inModeIndex] = true;
+    }
+
+    public int[]? GetEngineModeSelectionArray(int inCarID)
+    {
+        if (inCarID is 0 or 1) return inCarID == 0 ? mSelectedModesCar1 : mSelectedModesCar2;
+        Debug.LogWarning("Invalid Car ID");
+        return null;
+    }
+
+    public void OnEngineModeSet(int inSlot, int inMode, int inCarID) => SetEngineModeSelection(inCarID, inSlot, inMode);
+
+    public void SetEngineModeSelection(int inCarID, int slot, int index)
+    {
+        if (GetEngineModeSelectionArray(inCarID) is not { } selection) return;
+        selection[slot] = index;
+
+        // The stored state is what the shared rules read.
+        var choices = mState.ModeChoices(inCarID);
+        choices.Clear();
+        choices.AddRange(selection);
+    }
+
+    public void SetAllModes(IReadOnlyList<int> inModes, int inCarID)
+    {
+        for (var slot = 0; slot < inModes.Count; slot++) OnEngineModeSet(slot, inModes[slot], inCarID);
+    }
+
+    /// <summary>The mode that a car uses in a slot; the engine's own one when the choice names none.</summary>
+    public int GetEngineModeForSlot(int inSlot, int inCarID)
+    {
+        if (GetEngineModeSelectionArray(inCarID) is not { } selection) return 0;
+        var ids = data.EngineModes[inSlot].Ids;
+        return selection[inSlot] < ids.Length ? ids[selection[inSlot]] : data.GetDefaultModeForSlot(inSlot);
+    }
+
+    public bool AllModesUnlocked() => Array.TrueForAll(mUnlockedModes, slot => Array.TrueForAll(slot, mode => mode));
+
+    public bool CanSwapModes() => Custom is { } custom
+        ? custom.Modes.Count > custom.MaxModes
+        : Array.Exists(mUnlockedModes, slot => slot.Skip(1).Contains(true));
+}

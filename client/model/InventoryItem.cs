@@ -1,0 +1,87 @@
+using Career;
+
+/// <summary>One thing that the player owns, or could own: then it has no instance id.</summary>
+public class InventoryItem
+{
+    protected string mItemId = "", mItemInstanceId = "";
+    protected InventoryItemType mType;
+    protected DateTime mOwnershipDate;
+
+    public string itemId => mItemId;
+    public string itemInstanceId => mItemInstanceId;
+    public InventoryItemType inventoryItemType => mType;
+    public DateTime ownershipDate => mOwnershipDate;
+
+    public virtual void Set(ItemInstance item)
+    {
+        (mItemId, mItemInstanceId) = (item.ItemId, item.ItemInstanceId);
+        if (item.PurchaseDate is { } date) mOwnershipDate = date;
+    }
+
+    public virtual void Set(string item_id) => mItemId = item_id;
+
+    public bool IsItem(string item_id) => mItemId == item_id;
+}
+
+/// <summary>A strategy card: it gives its car a trait.</summary>
+public sealed class StrategyInventoryItem : InventoryItem
+{
+    private StrategyBalanceData? mData;
+
+    public StrategyInventoryItem() { }
+    public StrategyInventoryItem(ItemInstance item) => Set(item);
+    public StrategyInventoryItem(string item_id) => Set(item_id);
+    public StrategyInventoryItem(ItemSerialized item) => Set(item.ItemId);
+
+    public override void Set(ItemInstance item)
+    {
+        base.Set(item);
+        FindData();
+    }
+
+    public override void Set(string item_id)
+    {
+        base.Set(item_id);
+        FindData();
+    }
+
+    private void FindData()
+    {
+        mType = InventoryItemType.Strategy;
+        mData = Game.instance.balanceDataManager.GetStrategyBalanceData(mItemId);
+    }
+
+    public StrategyBalanceData? data => mData;
+    public string name => mData?.Name ?? "";
+    public string tip => mData?.Tip ?? "";
+    public string imageName => mData?.Img ?? "";
+    public int traitID => mData?.TraitID ?? 0;
+    public int unlocksAtSeries => mData?.UnlockSeries ?? 0;
+    public int unlocksAtClass => mData?.UnlockClass ?? 0;
+}
+
+/// <summary>A livery as an owned item.</summary>
+public sealed class LiveryInventoryItem : InventoryItem
+{
+    public readonly LiveryPropertiesEntry shopEntry;
+
+    public LiveryInventoryItem(ItemInstance item, LiveryPropertiesEntry entry)
+    {
+        Set(item);
+        shopEntry = entry;
+    }
+
+    public LiveryPropertiesEntry GetLiveryData() => shopEntry;
+}
+
+/// <summary>A car as an owned item.</summary>
+public sealed class VehicleInventoryItem : InventoryItem
+{
+    public readonly VehicleData vehicleData;
+
+    public VehicleInventoryItem(ItemInstance item, VehicleData data)
+    {
+        Set(item);
+        vehicleData = data;
+    }
+}

@@ -1,0 +1,112 @@
+using Career;
+
+/// <summary>
+/// At every start the backend looks through the cards: it may have withdrawn or moved some. Then doubles go, and two
+/// copies of an engine become one.
+/// </summary>
+public sealed partial class InventoryManager
+{
+    public const string Validate_PlayerCards = "Validate_PlayerCards_2024.1.0", Validate_RemoveDuplicates = "Validate_RemoveDuplicates_2024.1.0",
+        Engines_MergeDuplicates = "Engines_MergeDuplicates_2024.1.0";
+
+    public bool hasBeenValidated { get; private set; }
+    public bool mHasBeenValidated => hasBeenValidated;
+
+    public void ValidatePlayerCards()
+    {
+        hasBeenValidated = false;
+        PlayFabUtils.ExecuteCloudScript(Validate_PlayerCards, OnValidated, PlayFabUtils.OnErrorCallback);
+    }
+
+    private void OnValidated(FunctionReply reply)
+    {
+        if (!isReady) return;
+        if (PlayFabUtils.TryDeserializeCloudScriptResult<ValidateCardsResult>(reply, out var result))
+        {
+            AddInventoryItems(result.Items);
+            if (result.HasBeenUpdated) ReplaceUnusableCards();
+            if (result.SponsorData != null) Game.instance.userDataManager.SetSponsorData(result.SponsorData);
+        }
+        FindAndRemoveDuplicateCards();
+    }
+
+    private void ReplaceUnusableCards()
+    {
+        var team = Game.instance.player.team;
+        if (Game.instance.titleDataManager.validationDefaultCards is not { } defaults) return;
+        var (car1, car2) = (team.GetCar(0), team.GetCar(1));
+        if (car1 is not { engine: not null, strategy: not null } || car2 is not { engine: not null, strategy: not null }) return;
+
+        var enginesChanged = ReplaceEngine(car1, defaults.Car1_Engine) | ReplaceEngine(car2, defaults.Car2_Engine);
+        var strategiesChanged = ReplaceStrategy(car1, car2, defaults.Car1_Strategy, defaults.Car2_Strategy)
+            | ReplaceStrategy(car2, car1, defaults.Car2_Strategy, defaults.Car1_Strategy);
+        if (!enginesChanged && !strategiesChanged) return;
+
+        team.RefreshTraits();
+        team.SubmitTeamToPlayfab(false);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(enginesChanged
+            ? PopupNotificationQueue.NotificationType.UpdateEngineAndStrategyReset : PopupNotificationQueue.NotificationType.UpdateStrategyReset, true);
+    }
+
+    /// <summary>A default engine that the player doesn't own yet still drives: a car is never left without one.</summary>
+    private bool ReplaceEngine(Car car, string byDefault)
+    {
+        if (IsUnlocked(car.engine!.data) || GetEngineOrDefaultCard(byDefault) is not { } engine) return false;
+        car.engine = engine;
+        return true;
+    }
+
+    private bool ReplaceStrategy(Car car, Car other, string byDefault, string otherwise)
+    {
+        if (car.strategy!.data is { } data && IsUnlocked(data)) return false;
+        car.SetStrategy(GetStrategyCard(other.strategy!.itemId == byDefault ? otherwise : byDefault));
+        return true;
+    }
+
+    private void FindAndRemoveDuplicateCards()
+    {
+        var removed = new List<string>();
+        foreach (var copies in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
+        {
+            // Somebody may be in the middle of talks with one of the copies.
+            var left = copies.Count;
+            foreach (var copy in copies)
+            {
+                if (left == 1) break;
+                if (!copy.CanBeSafelyRemoved()) continue;
+                removed.Add(copy.itemInstanceId);
+                mDrivers.Remove(copy);
+                left--;
+            }
+        }
+        foreach (var copies in mStrategies.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.SkipLast(1).ToList()).ToList())
+        {
+            removed.AddRange(copies.Select(copy => copy.itemInstanceId));
+            mStrategies.RemoveAll(copies.Contains);
+        }
+
+        if (removed.Count == 0) FindAndMergeDuplicateEngines();
+        else PlayFabUtils.ExecuteCloudScript(Validate_RemoveDuplicates, new RemoveDuplicatesRequest { duplicates = removed },
+            _ => FindAndMergeDuplicateEngines(), PlayFabUtils.OnErrorCallback);
+    }
+
+    private void FindAndMergeDuplicateEngines()
+    {
+        var doubles = mEngines.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.Key).ToList();
+        if (doubles.Count == 0)
+        {
+            hasBeenValidated = true;
+            return;
+        }
+        PlayFabUtils.ExecuteCloudScript(Engines_MergeDuplicates, new RemoveDuplicatesRequest { duplicates = doubles }, reply =>
+        {
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<ItemInstance>>(reply, out var merged))
+                foreach (var engine in merged)
+                {
+                    mEngines.RemoveAll(card => card.itemId == engine.ItemId);
+                    mEngines.Add(new(engine));
+                }
+            hasBeenValidated = true;
+        }, PlayFabUtils.OnErrorCallback);
+    }
+}

@@ -1,0 +1,199 @@
+using Career;
+
+/// <summary>The answer of a purchase that grants a pack. The currency also comes under a short key.</summary>
+public class OpenPackResult
+{
+    public List<ItemInstance> Items = [];
+    public Dictionary<string, int> Currency = [];
+    [System.Text.Json.Serialization.JsonInclude] public Dictionary<string, int> VC { private get => null!; set => Currency = value; }
+}
+
+/// <summary>
+/// The player's cards, made from the items that the backend keeps. What is granted later is added; nothing is ever
+/// taken away here but doubles.
+/// </summary>
+public sealed partial class InventoryManager
+{
+    private List<ItemInstance>? mResult;
+    private Dictionary<string, int>? mCurrencies;
+    private readonly List<DriverInventoryItem> mDrivers = [];
+    private readonly List<StrategyInventoryItem> mStrategies = [];
+    private readonly List<EngineInventoryItem> mEngines = [];
+    private readonly Dictionary<string, InventoryItem> mBundles = [];
+    private readonly List<string> mPromotionDealTokens = [];
+    private ItemInstance? mVIPToken;
+    private int mNumDriverUpgradesAvailable;
+
+    /// <summary>The inventory has been read.</summary>
+    public bool isReady { get; private set; }
+
+    public List<DriverInventoryItem> Drivers => mDrivers;
+    public List<EngineInventoryItem> Engines => mEngines;
+    public List<StrategyInventoryItem> Strategies => mStrategies;
+
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+
+    // ---- Item codes ----
+
+    public static InventoryItemType GetInventoryItemType(char card_type) => ItemCodes.GetInventoryItemType(card_type);
+    public static InventoryItemType GetInventoryItemType(string? inItemClass) => ItemCodes.GetInventoryItemType(inItemClass);
+    public static InventoryItemType GetInventoryItemType(ItemInstance item) => ItemCodes.GetInventoryItemType(item.ItemClass);
+    public static GameEnums.Rarity GetInventoryItemRarity(string? inItemClass) => ItemCodes.GetInventoryItemRarity(inItemClass);
+    public static bool IsInventoryItemACard(string? inItemClass) => ItemCodes.IsInventoryItemACard(inItemClass);
+
+    // ---- Loading ----
+
+    public void LoadInventoryData(List<ItemInstance> inResult, Dictionary<string, int> currencies)
+    {
+        (mResult, mCurrencies) = (inResult, currencies);
+        Debug.Log("Inventory Retrieved");
+    }
+
+    public void ParseInventoryData()
+    {
+        mDrivers.Clear();
+        mStrategies.Clear();
+        mEngines.Clear();
+        if (mCurrencies != null) Game.instance.financeManager.UpdateVirtualCurrency(mCurrencies);
+
+        // Doubles come in too: the check at every start clears them up.
+        foreach (var item in mResult ?? []) Add(item, alsoDoubles: true);
+        (mResult, mCurrencies) = (null, null);
+        isReady = true;
+    }
+
+    public void AddInventoryItems(List<ItemInstance>? inItems)
+    {
+        if (inItems == null) return;
+        foreach (var item in inItems) Add(item, alsoDoubles: false);
+        CountAvailableUpgrades();
+    }
+
+    private void Add(ItemInstance item, bool alsoDoubles)
+    {
+        try
+        {
+            switch (GetInventoryItemType(item))
+            {
+                case InventoryItemType.Driver: AddCard(mDrivers, () => new(item)); break;
+                case InventoryItemType.Strategy: AddCard(mStrategies, () => new(item)); break;
+                case InventoryItemType.Engine: AddCard(mEngines, () => new(item)); break;
+                case InventoryItemType.RankDealToken: mPromotionDealTokens.Add(item.ItemId); break;
+                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver: mVIPToken = item; break;
+                case InventoryItemType.Bundle when !mBundles.ContainsKey(item.ItemId):
+                    var bundle = new InventoryItem();
+                    bundle.Set(item);
+                    mBundles.Add(item.ItemId, bundle);
+                    break;
+            }
+        }
+        catch (Exception error) when (error is System.Text.Json.JsonException or FormatException)
+        {
+            throw new InvalidDataException($"Failed Adding Card with ID - {item.ItemId}", error);
+        }
+
+        void AddCard<T>(List<T> cards, Func<T> make) where T : InventoryItem
+        {
+            if (alsoDoubles || !cards.Exists(card => card.itemId == item.ItemId)) cards.Add(make());
+        }
+    }
+
+    public void OnAssetBundlesLoaded() => CountAvailableUpgrades();
+    private void CountAvailableUpgrades() => mNumDriverUpgradesAvailable = mDrivers.Count(driver => driver.canUpgradeForInventoryUpgradeCount);
+
+    // ---- Replies that change a card ----
+
+    public bool UpgradeCard(UpgradeResponse? upgrade_response)
+    {
+        if (upgrade_response == null || GetDriverCard(upgrade_response.ItemId) is not { } driver) return false;
+        driver.OnUpgraded(upgrade_response);
+        if (!driver.canUpgrade) mNumDriverUpgradesAvailable--;
+        return true;
+    }
+
+    public bool RespecDriver(RespecResponse? respec_response)
+    {
+        if (respec_response == null || GetDriverCard(respec_response.ItemId) is not { } driver) return false;
+        driver.OnRespecced(respec_response);
+        return true;
+    }
+
+    public void UpdateDriverTraits(string itemId, List<TemporaryTrait>? driverTraits)
+    {
+        if (driverTraits != null) GetDriverCard(itemId)?.UpdateTemporaryTraits(driverTraits);
+    }
+
+    // ---- Single cards ----
+
+    public DriverInventoryItem? GetDriverCard(string? item_id) => mDrivers.Find(card => card.itemId == item_id);
+    public EngineInventoryItem? GetEngineCard(string? item_id) => mEngines.Find(card => card.itemId == item_id);
+    public EngineInventoryItem? GetEngineCardByInstanceId(string inItemInstanceId) => mEngines.Find(card => card.itemInstanceId == inItemInstanceId);
+
+    // What the player doesn't own is made from the balance data; such a card has no instance id.
+
+    public StrategyInventoryItem GetStrategyCard(string item_id) => mStrategies.Find(card => card.itemId == item_id) ?? new(item_id);
+    public StrategyInventoryItem GetStrategyOrDefaultCard(string item_id) => GetStrategyCard(item_id);
+    public DriverInventoryItem GetDriverOrDefaultCard(string item_id) => GetDriverCard(item_id) ?? new(item_id);
+
+    public EngineInventoryItem? GetEngineOrDefaultCard(string item_id) =>
+        GetEngineCard(item_id) ?? (Game.instance.balanceDataManager.GetEngineBalanceData(item_id) is { } data ? new(data) : null);
+
+    public InventoryItem? GetInventoryItem(string item_id) => GetInventoryItemType(item_id) switch
+    {
+        InventoryItemType.Driver => GetDriverCard(item_id),
+        InventoryItemType.Strategy => GetStrategyCard(item_id),
+        InventoryItemType.Engine => GetEngineCard(item_id),
+        _ => null,
+    };
+
+    // ---- Lists and counts ----
+
+    /// <summary>Whether the player's series and class are far enough for a card.</summary>
+    public static bool IsUnlocked(BalanceData card) => Unlocks.IsUnlocked(card, Place.currentSeriesID, (int)Place.highestClass);
+
+    private static bool IsInTeam(DriverInventoryItem driver) =>
+        Game.instance.player.team is { } team && (driver.itemId == team.driver1?.itemId || driver.itemId == team.driver2?.itemId);
+
+    public void GetAllValidUnhiredDrivers(List<DriverInventoryItem> drivers) =>
+        drivers.AddRange(mDrivers.Where(driver => driver.data.InventoryDriver && IsUnlocked(driver.data) && !IsInTeam(driver)));
+
+    public int GetAllValidUnhiredDriversCount() => mDrivers.Count(driver => IsUnlocked(driver.data) && !IsInTeam(driver));
+
+    public void GetAllValidStrategyCards(List<StrategyInventoryItem> strategies) =>
+        strategies.AddRange(mStrategies.Where(card => card.data is { } data && IsUnlocked(data)));
+
+    public int GetAllValidStrategyCardsCount() => mStrategies.Count(card => card.data is { } data && IsUnlocked(data));
+    public void GetAllValidEnginesCards(List<EngineInventoryItem> engines) => engines.AddRange(mEngines.Where(card => IsUnlocked(card.data)));
+
+    public int GetNumberOf(InventoryItemType filter_card_type) => filter_card_type switch
+    {
+        InventoryItemType.Driver => mDrivers.Count,
+        InventoryItemType.Strategy => mStrategies.Count,
+        InventoryItemType.Engine => mEngines.Count,
+        _ => 0,
+    };
+
+    public int GetNumberOfCardsInInventory() => mDrivers.Count + mStrategies.Count;
+    public int GetNumberOfDriversWithRacesLeft() => mDrivers.Count(driver => !driver.contractRunOut);
+    public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) => item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;
+    public static int GetNumberOfNewCards(InventoryItemType item_type) => 0;
+
+    public void AddAllCards(InventoryItemType filter_card_type, List<InventoryItem> list)
+    {
+        if (filter_card_type == InventoryItemType.Engine) list.AddRange(mEngines);
+        else if (filter_card_type == InventoryItemType.Strategy) list.AddRange(mStrategies);
+        else if (filter_card_type == InventoryItemType.Driver) list.AddRange(mDrivers);
+    }
+
+    // ---- What else is owned ----
+
+    public bool DoesPlayerOwnBundle(StoreItem? store_item) => store_item != null && DoesPlayerOwnBundle(store_item.ItemId);
+    public bool DoesPlayerOwnBundle(string item_id) => mBundles.ContainsKey(item_id);
+    public bool HasPromotionDealToken(string item_id) => mPromotionDealTokens.Contains(item_id);
+    public ItemInstance? GetVIPToken() => mVIPToken;
+
+    private static VehicleOwnership Ownership => Game.instance.userDataManager.vehicleOwnership;
+    public static bool IsLiveryOwned(int itemID) => Ownership.IsLiveryOwned(itemID);
+    public static bool IsVehicleOwned(int vehicleID) => Ownership.IsVehicleOwned(vehicleID);
+    public static bool IsAnyLiveryOwned(int[] inLiveries) => Array.Exists(inLiveries, IsLiveryOwned);
+}

@@ -1,0 +1,176 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+using RSPPlayerData = VLTShared.RSPPlayerData;
+
+/// <summary>
+/// Any other team of a race. Computer teams draw their look from the match, so the same match shows the same paddock;
+/// their names and their strengths come from the championship.
+/// </summary>
+public sealed class OpponentTeam : Team
+{
+    public const string PWF_BOT_BANNER_ID = "195", PWF_BOT_LOGO_ID = "36", PWF_BOT_LOGO_BG_ID = "0", PWF_BOT_MOTTO_ID = "74";
+    private const int FirstLivery = 39;
+
+    private readonly CarPartsOpponent mCarParts = new();
+    private string mBotName = "", mSanitizedTeamName = "";
+    private bool mIsRival, mHasDeckLoaded, mHasAccountInfoLoaded;
+    private VIPStatus mVIPStatus = VIPStatus.NotVIP;
+    private LiveryPropertiesEntry? mLiveryDataTeam;
+
+    public OpponentTeam(RSPPlayerData record, string rivalID, SimulationTeamData? simulationTeam)
+    {
+        isBot = record.isBot;
+        SetupLiveryFromItemId(FirstLivery);
+        if (isBot) SetupBot(record, rivalID);
+        mPlayerData = record;
+        AddSimulationData(simulationTeam);
+    }
+
+    /// <summary>A team of the scripted first races.</summary>
+    public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string rivalID, SimulationTeamData? simulationTeam)
+    {
+        isBot = true;
+        mPlayerData = record;
+        var random = new Random(data.car1Perf + data.car2Perf);
+        mBotName = data.teamName;
+        facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
+        DrawProfile(random);
+        DrawLivery(random);
+        AddSimulationData(simulationTeam);
+    }
+
+    public bool isBot { get; }
+    public bool hideData { get; set; }
+    public int Car1Perf { get; set; }
+    public int Car2Perf { get; set; }
+    public Sprite? facebookImage { get; private set; }
+    public Dictionary<string, string> profileSelectionData { get; private set; } = [];
+
+    public override bool isLoaded => mHasDeckLoaded && mHasAccountInfoLoaded;
+    public override bool isRival => mIsRival;
+    public override VIPStatus vipStatus => mVIPStatus;
+    public override CarParts carParts => mCarParts;
+    public override LiveryPropertiesEntry? GetLiveryData() => mLiveryDataTeam;
+
+    /// <summary>A reported name gives way to another one, the same every time.</summary>
+    public override string teamName => isBot ? mBotName : mSanitizedTeamName.Length > 0 ? mSanitizedTeamName : displayName;
+
+    /// <summary>An opponent's parts are his secret; what the whole car is worth is told.</summary>
+    public override int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true) =>
+        carStat == CarStat.Performance && (carIndex == 0 ? Car1Perf : Car2Perf) is > 0 and var known
+            ? known : base.GetStat(carStat, carIndex, includeTraits, includeStrategy);
+
+    // ---- Computer teams ----
+
+    private void SetupBot(RSPPlayerData record, string rivalID)
+    {
+        var random = new Random(unchecked(record.playerTeamIndex + StableHash(record.playerPlayfabID) + StableHash(rivalID)));
+        var withFriends = MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
+        if (withFriends) mBotName = RandomNameAsset.GetBotName();
+        else
+        {
+            var name = RandomNameAsset.GetRandomName(random);
+            mBotName = ComputerTeams.TryParse(record.playerPlayfabID, out _, out var rival) ? Rivals.All[rival].Name : name;
+            facebookImage = Game.instance.player.profileManager?.AssignProfileImage(random);
+            mVIPStatus = random.NextDouble() > 0.04 ? VIPStatus.NotVIP : random.NextDouble() > 0.33 ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
+        }
+        DrawProfile(random);
+        if (withFriends)
+        {
+            (profileSelectionData["logo"], profileSelectionData["logobackground"]) = (PWF_BOT_LOGO_ID, PWF_BOT_LOGO_BG_ID);
+            (profileSelectionData["banner"], profileSelectionData["motto"]) = (PWF_BOT_BANNER_ID, PWF_BOT_MOTTO_ID);
+        }
+        if (EventTeams.HasTeamSelect && EventTeams.TeamIds is { Length: > 0 } ids) SetupLiveryFromItemId(ids[random.Next(ids.Length)]);
+        else DrawLivery(random);
+    }
+
+    private static int StableHash(string text) => unchecked((int)Dice.Hash(text));
+
+    private void DrawProfile(Random random)
+    {
+        var series = Game.instance.player.playerChampionshipData.currentSeries;
+        profileSelectionData = [];
+        foreach (var type in UserDataManager.itemTypes)
+            profileSelectionData[type] = type switch
+            {
+                "logo" => Pick(series?.Logos), "logobackground" => Pick(series?.LogoBackgrounds), "banner" => Pick(series?.Banners),
+                "motto" => Pick(series?.Mottos), _ => "0",
+            };
+
+        string Pick(string[]? choices) => choices is { Length: > 0 } ? choices[random.Next(choices.Length)] : "0";
+    }
+
+    /// <summary>One that fits the championship's cars. Electric ones race among themselves.</summary>
+    private void DrawLivery(Random random)
+    {
+        var place = Game.instance.player.playerChampionshipData;
+        if (place.currentSeries is not { } series || place.currentChampionship is not { } championship) return;
+        var liveries = series.GetChampionshipLiveriesForBotsExcludingFormulaE(championship);
+        if (liveries.Count > 0) SetupLiveryFromItemId(liveries[random.Next(liveries.Count)]);
+    }
+
+    public void SetupLiveryFromItemId(int liveryID) =>
+        mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
+
+    // ---- What the backend tells ----
+
+    public void SetupProfileInfo(UserProfileInfo? info)
+    {
+        if (isBot || info == null) return;
+        profileSelectionData = info.ProfileSelectionData;
+        SetupLiveryFromItemId(info.LiveryID);
+    }
+
+    public void SetupTeamFromPlayfab(TeamSerialized deck)
+    {
+        if (isBot) UseSpecCards(deck);
+        if (EventTeams.Of(mLiveryDataTeam?.ID ?? -1) is { } preset)
+        {
+            deck.Drivers[0] = new() { ItemId = preset.driversCar1[0], Upgrades = [0, 0, 0, 0, 0, 0] };
+            deck.Drivers[1] = new() { ItemId = preset.driversCar2[0], Upgrades = [0, 0, 0, 0, 0, 0] };
+        }
+        for (var i = 0; i < CAR_COUNT; i++)
+        {
+            GetCar(i).SetDriver(new(deck.Drivers[i]));
+            GetCar(i).SetStrategy(new(deck.Strategies[i]));
+            GetCar(i).engine = new(deck.Engines[i], i);
+        }
+        mHasDeckLoaded = true;
+        RefreshTraits();
+        PopulateSimulationDataFromTeam();
+    }
+
+    /// <summary>Some events race with the same cards for everybody.</summary>
+    private static void UseSpecCards(TeamSerialized deck)
+    {
+        if (EventTeams.Rules is not { } rules) return;
+        for (var i = 0; i < Math.Min(CAR_COUNT, rules.specDrivers.Length); i++)
+            deck.Drivers[i] = new() { ItemId = rules.specDrivers[i], Upgrades = [0, 0, 0] };
+        for (var i = 0; i < Math.Min(CAR_COUNT, rules.specEngines.Length); i++)
+            deck.Engines[i] = new() { ItemId = rules.specEngines[i], Upgrades = [0, 0, 0], EngineModeChoices = [0, 0, 0], EngineTraitSlots = [] };
+        for (var i = 0; i < Math.Min(CAR_COUNT, rules.specStrategies.Length); i++) deck.Strategies[i].ItemId = rules.specStrategies[i];
+    }
+
+    public void SetupUserDataFromPlayfab(UserPlayfabData data)
+    {
+        displayName = string.IsNullOrEmpty(data.DisplayName) ? GetPlayfabID() : data.DisplayName;
+        avatarURL = data.AvatarUrl;
+        if (ProfaneUtility.IsProfaneName(displayName, out var sanitised)) displayName = sanitised;
+        mHasAccountInfoLoaded = true;
+        if (isBot) return;
+        mVIPStatus = VIPStatus.NotVIP;
+        var id = GetPlayfabID();
+        PlayFabUtils.Ask(new GetPlayerProfileRequest(id), profile =>
+        {
+            if (profile.PlayerId == id) mVIPStatus = VIPManager.GetVIPStatusFromTags(profile.Tags);
+        }, error => Debug.Log($"The membership of an opponent is not known: {error.Message}"));
+    }
+
+    public void SanitiseTeamName() => mSanitizedTeamName = RandomNameAsset.GetRandomName(new Random(StableHash(GetPlayfabID())));
+
+    public void SetRival()
+    {
+        mIsRival = true;
+        mSimulationTeam?.SetAsRival();
+    }
+}

@@ -1,0 +1,211 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+using RSPPlayerData = VLTShared.RSPPlayerData;
+using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
+
+/// <summary>The player's own team. It lives as long as the game and drives race after race.</summary>
+public sealed class PlayerTeam : Team
+{
+    public const string Team_SubmitTeam = "Team_SubmitTeam_2024.1.0", Team_SetRaceTeam = "Team_SetRaceTeam_2024.1.0";
+
+    /// <summary>The driver whom the tutorial gives for the first race.</summary>
+    private const string FirstRaceDriver = "DC25";
+
+    private string? mRivalID = "";
+    private bool mIsSubmittingTeamToPlayFab, mIsSubmittingRaceTeamToPlayFab;
+
+    /// <summary>Set up from the deck of an event; that one is never submitted.</summary>
+    public bool isEventTeam { get; private set; }
+
+    public override bool isPlayersTeam => true;
+    public override string teamName => Game.instance.player.teamName;
+    public override CarParts carParts => Game.instance.partsManager.carParts;
+    protected override FrontendBonuses? Bonuses => Game.instance.headquarters?.bonuses;
+    protected override float CrewPitTime => Game.instance.titleDataManager.career.Engineers
+        .GetPitStopTime(Game.instance.headquarters?.data?.Engineer, Bonuses ?? new());
+
+    // ---- Cards ----
+
+    /// <summary>Cards that the player doesn't own are made from the balance data.</summary>
+    public void Setup(TeamSerialized? deck, bool isEvent)
+    {
+        isEventTeam = isEvent;
+        if (deck == null || !deck.IsComplete())
+        {
+            SetupTutorialTeam(true);
+            return;
+        }
+        var (driverA, driverB) = (deck.Drivers[0].ItemId, deck.Drivers[1].ItemId);
+        if (isEvent) ParseTeamForTeamSelect(deck, GetLiveryData()?.ID ?? -1, out driverA, out driverB);
+
+        var inventory = Game.instance.inventoryManager;
+        GetCar(0).SetDriver(inventory.GetDriverOrDefaultCard(driverA));
+        GetCar(1).SetDriver(inventory.GetDriverOrDefaultCard(driverB));
+        for (var i = 0; i < CAR_COUNT; i++)
+        {
+            GetCar(i).SetStrategy(inventory.GetStrategyOrDefaultCard(deck.Strategies[i].ItemId));
+            GetCar(i).engine = inventory.GetEngineOrDefaultCard(deck.Engines[i].ItemId);
+        }
+        RefreshTraits();
+    }
+
+    /// <summary>Some events lend every player the drivers of the team that he picked.</summary>
+    public static void ParseTeamForTeamSelect(TeamSerialized deck, int teamID, out string driverA, out string driverB)
+    {
+        (driverA, driverB) = (deck.Drivers[0].ItemId, deck.Drivers[1].ItemId);
+        if (EventTeams.Of(teamID) is { } preset) (driverA, driverB) = (preset.driversCar1[0], preset.driversCar2[0]);
+    }
+
+    /// <param name="useFirstRaceDrivers">The drivers of the very first race, who belong to nobody yet.</param>
+    public void SetupTutorialTeam(bool useFirstRaceDrivers)
+    {
+        var inventory = Game.instance.inventoryManager;
+        for (var i = 0; i < CAR_COUNT; i++)
+        {
+            GetCar(i).SetStrategy(inventory.GetStrategyCard(DEFAULT_TEAM[2 + i]));
+            GetCar(i).engine = inventory.GetEngineOrDefaultCard(DEFAULT_TEAM[4 + i]);
+        }
+        if (useFirstRaceDrivers)
+        {
+            var drivers = Game.instance.balanceDataManager.GetAllDriversFromSeries((int)GameEnums.Series.FE);
+            drivers.RemoveAll(driver => driver.ID == FirstRaceDriver);
+            GetCar(1).SetDriver(new(FirstRaceDriver));
+            GetCar(0).SetDriver(new(drivers.Count > 0 ? drivers[RandomUtility.GetRandom(0, drivers.Count)].ID : DEFAULT_TEAM[0]));
+            return;
+        }
+        GetCar(0).SetDriver(inventory.GetDriverOrDefaultCard(DEFAULT_TEAM[0]));
+        GetCar(1).SetDriver(inventory.GetDriverOrDefaultCard(DEFAULT_TEAM[1]));
+        RefreshTraits();
+        SubmitTeamToPlayfab(false);
+        DriverContracts.InitDriverContract(driver1!, () => DriverContracts.InitDriverContract(driver2!, null));
+    }
+
+    // ---- Telling the backend ----
+
+    public bool isSubmittingTeam => mIsSubmittingTeamToPlayFab || mIsSubmittingRaceTeamToPlayFab;
+    public bool isSubmitting => isSubmittingTeam;
+
+    public void SubmitTeam() => SubmitTeamToPlayfab(true);
+
+    public void SubmitTeamToPlayfab(bool isRaceStart)
+    {
+        if (isEventTeam) return;
+        mIsSubmittingTeamToPlayFab = true;
+        var deck = new TeamSerialized();
+        deck.Populate(this);
+        deck.RefreshCachedIds();
+        PlayFabUtils.ExecuteCloudScript(Team_SubmitTeam, new RequestSubmitTeam
+        {
+            isRaceStart = isRaceStart, Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache,
+        }, OnTeamSubmitted, error =>
+        {
+            mIsSubmittingTeamToPlayFab = false;
+            PlayFabUtils.OnErrorCallback(error);
+        }, priority: PlayFabUtils.Priority.High);
+    }
+
+    private void OnTeamSubmitted(FunctionReply reply)
+    {
+        // Also after a refusal, which has been shown: whoever waits for the end of it must not wait for ever.
+        mIsSubmittingTeamToPlayFab = false;
+        if (PlayFabUtils.CheckForError(reply)) return;
+        Debug.Log("Team submitted successfully.  Submitting Race Stats");
+        SetRaceStatsPlayFab();
+    }
+
+    private void SetRaceStatsPlayFab()
+    {
+        mIsSubmittingRaceTeamToPlayFab = true;
+        PlayFabUtils.ExecuteCloudScript(Team_SetRaceTeam, OnRaceDeckSelected, error =>
+        {
+            mIsSubmittingRaceTeamToPlayFab = false;
+            PlayFabUtils.OnErrorCallback(error);
+        }, priority: PlayFabUtils.Priority.High);
+    }
+
+    private void OnRaceDeckSelected(FunctionReply reply)
+    {
+        mIsSubmittingRaceTeamToPlayFab = false;
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<RaceStatsSerialized>(reply, out var result)) return;
+        (Q1, Q2) = (result.RaceStats.Q1, result.RaceStats.Q2);
+        Debug.Log($"Q1: {Q1} Q2: {Q2}");
+    }
+
+    // ---- The race ----
+
+    public void PrepareForSession(RSPPlayerData inPlayerData, string inRivalID, SimulationTeamData? simulationTeam)
+    {
+        (mPlayerData, mRivalID) = (inPlayerData, inRivalID);
+        AddSimulationData(simulationTeam);
+    }
+
+    public override void AddSimulationData(SimulationTeamData? simulationTeam)
+    {
+        base.AddSimulationData(simulationTeam);
+        PopulateSimulationDataFromTeam();
+    }
+
+    public void ClearRaceData() => (mPlayerData, mSimulationTeam, mRivalID) = (null, null, null);
+
+    public override void SetupQualifyingData(VLTShared.RSPPlayerQualifyingData data)
+    {
+        base.SetupQualifyingData(data);
+        var results = Game.instance.sessionManager.eventResultsManager;
+        (results.playerCar1OptionIndex, results.playerCar2OptionIndex) = (data.car1SelectionTyre, data.car2SelectionTyre);
+    }
+
+    public string? GetRivalID() => mRivalID;
+    public override string GetPlayfabID() => MultiplayerClient.instance.data.mPlayfabPlayerID;
+
+    public override LiveryPropertiesEntry? GetLiveryData() => MultiplayerClient.instance.data.mGameMode == GameModes.Event && EventTeams.HasTeamSelect
+        ? CarRenderManager.instance.GetEventLivery() : CarRenderManager.instance.GetPlayerLiveryData();
+
+    public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
+
+    /// <summary>Seconds for a tyre change, and whether traits help or hurt there.</summary>
+    public float GetPitTime(int carIndex, ref bool traitHelped, ref bool traitHurt, bool includeTraits = true)
+    {
+        var balance = Game.instance.titleDataManager.career.Engineers;
+        var crew = CrewPitTime;
+        var time = crew;
+        if (includeTraits)
+        {
+            time = GetCar(carIndex).traits.ModifyPitStatForTraits(crew);
+            var list = new List<TraitModifiers>();
+            GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_TIME, list);
+            foreach (var entry in list) time -= entry.modifier / 10f;
+            list.Clear();
+            GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_PCT, list);
+            foreach (var entry in list) time *= 1 - Math.Clamp(entry.modifier / 100f, 0, 1);
+            (traitHelped, traitHurt) = (time < crew, time > crew);
+        }
+        return Math.Clamp(time, balance.minimumPitTime, balance.maxPitTime);
+    }
+}
+
+public static class DeckExtensions
+{
+    /// <summary>Writes down which cards sit on the cars. What has become of them the backend knows better.</summary>
+    public static void Populate(this TeamSerialized deck, Team inTeam)
+    {
+        for (var i = 0; i < Team.CAR_COUNT; i++)
+        {
+            var car = inTeam.GetCar(i);
+            (deck.Drivers[i].ItemId, deck.Strategies[i].ItemId, deck.Engines[i].ItemId) =
+                (car.driver?.itemId ?? "", car.strategy?.itemId ?? "", car.engine?.itemId ?? "");
+        }
+        deck.RefreshCachedIds();
+    }
+}
+
+/// <summary>The preset teams of the event that runs, if it lends any.</summary>
+public static class EventTeams
+{
+    private static EventChampionshipData? Event =>
+        MultiplayerClient.instance.data.mGameMode == GameModes.Event ? Game.instance.eventManager?.GetEventChampionshipData() : null;
+
+    public static bool HasTeamSelect => Event?.hasTeamSelect == true;
+    public static int[] TeamIds => Event?.teamIds ?? [];
+    public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
+    public static EventSelectTeamData? Of(int teamID) => HasTeamSelect ? Game.instance.eventManager.GetEventTeams().Find(team => team.teamID == teamID) : null;
+}

@@ -1,0 +1,135 @@
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+
+/// <summary>
+/// A race trait as the game shows it: measured against a car that races now, or ahead of the race against a tyre. What
+/// it does to the cars the simulation works out by itself.
+/// </summary>
+public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) : RaceTraitShared(record)
+{
+    public RaceTrait GetUITrait() => uiTrait;
+
+    public bool HasConditions() => mBinaryConditions is { Count: > 0 } || mComparisonConditions is { Count: > 0 };
+
+    // ---- Now, in the race ----
+
+    public bool IsBonusToggled(global::RacingVehicle? inVehicle, TraitBonus inBonus, out bool outActive) =>
+        Find(mToggleBonuses, inBonus, out outActive, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
+
+    public bool GetModifierBonus(global::RacingVehicle? inVehicle, TraitBonus inBonus, out float outValue) =>
+        Find(mModifierBonuses, inBonus, out outValue, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
+
+    public bool IsAllConditionsMet(global::RacingVehicle? inVehicle)
+    {
+        foreach (var condition in mBinaryConditions ?? [])
+            if (GetState(inVehicle, condition.first) is not { } state || state != condition.second) return false;
+        foreach (var condition in mComparisonConditions ?? [])
+            if (!EvaluateCondition(inVehicle, condition.first, condition.second)) return false;
+        return true;
+    }
+
+    public static bool EvaluateCondition(global::RacingVehicle? inVehicle, TraitCondition inCondition, float inThreshold)
+    {
+        if (inVehicle == null) return false;
+        var race = inVehicle.vehicleData;
+        return inCondition switch
+        {
+            TraitCondition.FIRST_N_LAPS => race.currentLap < inThreshold,
+            TraitCondition.REL_LESS_THAN => race.carConditionNormalized * 100 < inThreshold,
+            _ => false,
+        };
+    }
+
+    /// <summary>None for what is not simply true or false.</summary>
+    private static bool? GetState(global::RacingVehicle? vehicle, TraitCondition condition)
+    {
+        var session = Game.instance.sessionManager;
+        switch (condition)
+        {
+            case TraitCondition.STREET_TRACK: return session.mEventDetails?.circuit?.Trait == "TT1";
+            case TraitCondition.OVAL_TRACK: return session.mEventDetails?.circuit?.Trait == "TT2";
+            case TraitCondition.RACE_FIRST_HALF: return session.mNormalizedSessionTime <= 0.5f;
+            case TraitCondition.REL_LESS_THAN or TraitCondition.FIRST_N_LAPS or >= TraitCondition.Count:
+                Debug.Log($"Could not evaluate trait condition: {condition}");
+                return null;
+        }
+        if (vehicle == null) return false;
+
+        var race = vehicle.vehicleData;
+        var compound = (Compound)race.tyreSet.mCompound;
+        return condition switch
+        {
+            TraitCondition.FIRST_LAP => race.currentLap < 1,
+            TraitCondition.LAST_LAP => race.currentLap >= session.mLapCount - 1,
+            TraitCondition.OUT_LAP => race.lastPitStopLap > 0 && race.lastPitStopLap == race.currentLap,
+            TraitCondition.LEADER => vehicle.mStandingsPosition == 1,
+            TraitCondition.BEHIND_TEAMMATE => session.GetHighestRankedDriverPositionForTeam(vehicle.driver.GetSimTeamData()) != vehicle.mStandingsPosition,
+            TraitCondition.WET_TRACK => session.mEventDetails?.weather.mTrackWater > 0,
+            TraitCondition.FIRST_PIT => race.lastPitStopLap == 0,
+            TraitCondition.PODIUM => vehicle.mStandingsPosition < 4,
+            TraitCondition.IN_RED_ZONE => race.carConditionNormalized
+                < (DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData((EngineMode)race.engineMode)?.redZone ?? 0),
+            TraitCondition.USING_ERS => race.IsInActiveERSMode(),
+            TraitCondition.INTERS => compound == Compound.Intermediate,
+            TraitCondition.WETS => compound == Compound.Wet,
+            TraitCondition.TREADED_TYRES => compound is Compound.Intermediate or Compound.Wet,
+            _ => DryCompound(condition) is { } dry ? compound == dry : ModeOf(condition) == (EngineMode)race.engineMode,
+        };
+    }
+
+    private static Compound? DryCompound(TraitCondition condition) => condition switch
+    {
+        TraitCondition.HYPERSOFT => Compound.HyperSoft,
+        TraitCondition.ULTRASOFT => Compound.UltraSoft,
+        TraitCondition.SUPERSOFT => Compound.SuperSoft,
+        TraitCondition.SOFT => Compound.Soft,
+        TraitCondition.MEDIUM => Compound.Medium,
+        TraitCondition.HARD => Compound.Hard,
+        TraitCondition.SUPERHARD => Compound.SuperHard,
+        _ => null,
+    };
+
+    private static EngineMode ModeOf(TraitCondition condition) => condition switch
+    {
+        TraitCondition.ENGINEMODE_LOW => EngineMode.Low,
+        TraitCondition.ENGINEMODE_MEDIUM => EngineMode.Medium,
+        TraitCondition.ENGINEMODE_DURABLE => EngineMode.Durable,
+        TraitCondition.ENGINEMODE_SUPERLOW => EngineMode.SuperLow,
+        TraitCondition.ENGINEMODE_SUPERDURABLE => EngineMode.SuperDurable,
+        TraitCondition.ENGINEMODE_ECOMODE => EngineMode.EcoMode,
+        TraitCondition.ENGINEMODE_CHARGE => EngineMode.Charge,
+        TraitCondition.ENGINEMODE_SUPERCHARGE => EngineMode.SuperCharge,
+        TraitCondition.ENGINEMODE_OVERTAKE => EngineMode.Overtake,
+        TraitCondition.ENGINEMODE_SUPEROVERTAKE => EngineMode.SuperOvertake,
+        TraitCondition.ENGINEMODE_OVERCHARGE => EngineMode.Overcharge,
+        TraitCondition.ENGINEMODE_ERS_DIVERTER => EngineMode.ERSDiverter,
+        TraitCondition.ENGINEMODE_ERS_DIVERTER_LOW => EngineMode.ERSDiverterLow,
+        TraitCondition.ENGINEMODE_DURABLEOVERTAKE => EngineMode.DurableOvertake,
+        _ => EngineMode.Count,
+    };
+
+    // ---- Ahead of the race: only the tyre is known ----
+
+    public bool WillBonusToggle(int carIndex, Compound compound, TraitBonus inBonus, out bool outActive) =>
+        Find(mToggleBonuses, inBonus, out outActive, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
+
+    public bool GetPotentialModifierBonus(int carIndex, Compound compound, TraitBonus inBonus, out float outValue) =>
+        Find(mModifierBonuses, inBonus, out outValue, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
+
+    public bool IsAllPotentialConditionsMet(int carIndex, Compound compound) => mComparisonConditions is not { Count: > 0 }
+        && (mBinaryConditions ?? []).TrueForAll(condition => (DryCompound(condition.first) == compound) == condition.second);
+
+    private static bool Find<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus wanted, out TValue value, RaceTraitSim trait, TWhen when,
+        Func<RaceTraitSim, TWhen, bool> holds) where TValue : struct
+    {
+        value = default;
+        foreach (var bonus in bonuses ?? [])
+        {
+            if (bonus.first != wanted) continue;
+            if (!holds(trait, when)) return false;
+            value = bonus.second;
+            return true;
+        }
+        return false;
+    }
+}

@@ -1,0 +1,54 @@
+using VLTShared;
+using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
+
+/// <summary>Which race traits of one of the player's cars work at this moment, and what they give.</summary>
+public sealed class SessionRaceTraits : SessionRaceTraitsShared
+{
+    private global::RacingVehicle mVehicle = null!;
+    private bool[] mIsTraitActive = [];
+
+    public void Start(global::RacingVehicle inVehicle)
+    {
+        mVehicle = inVehicle;
+        var ids = new List<int>();
+        Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
+        foreach (var id in ids)
+            if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait) mTraitCache.Add(trait);
+        mIsTraitActive = new bool[mTraitCache.Count];
+        PostStart();
+        UpdateActiveTraits();
+    }
+
+    public void SimulationUpdate()
+    {
+        UpdateActiveBonuses();
+        UpdateActiveTraits();
+    }
+
+    public void UpdateActiveTraits()
+    {
+        for (var i = 0; i < mIsTraitActive.Length; i++) mIsTraitActive[i] = ((RaceTraitSim)mTraitCache[i]).IsAllConditionsMet(mVehicle);
+    }
+
+    public bool IsTraitActive(int traitID)
+    {
+        for (var i = 0; i < mIsTraitActive.Length; i++)
+            if (mTraitCache[i].traitID == traitID) return mIsTraitActive[i];
+        return false;
+    }
+
+    protected override bool CalculateIsBonusEnabled(TraitBonus inBonus)
+    {
+        foreach (var trait in mTraitCache)
+            if (((RaceTraitSim)trait).IsBonusToggled(mVehicle, inBonus, out var active) && active) return true;
+        return false;
+    }
+
+    protected override float CalculateBonusModifier(TraitBonus inBonus)
+    {
+        var sum = 0f;
+        foreach (var trait in mTraitCache)
+            if (((RaceTraitSim)trait).GetModifierBonus(mVehicle, inBonus, out var value)) sum += value;
+        return sum;
+    }
+}

@@ -1,0 +1,179 @@
+using Career;
+using CardStat = Career.DriverBalanceData.DriverStats;
+using DriverStat = VLTShared.DriverStats.Type;
+using RSPPlayerData = VLTShared.RSPPlayerData;
+using RSPPlayerQualifyingData = VLTShared.RSPPlayerQualifyingData;
+using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
+
+/// <summary>
+/// A team as screens and race see it: two cars with their cards. All figures come from the rules that the backend
+/// races with, so what a screen shows is what counts.
+/// </summary>
+public abstract class Team : ITeamSubject
+{
+    public const int CAR_COUNT = 2;
+
+    /// <summary>Drivers, strategies and engines of cars 1 and 2, with which everybody begins.</summary>
+    public static readonly string[] DEFAULT_TEAM = ["DC18", "DC40", "MC20", "MC4", "EC0", "EC0"];
+
+    protected RSPPlayerData? mPlayerData;
+    protected RSPPlayerQualifyingData? mQualifyingData;
+    protected SimulationTeamData? mSimulationTeam;
+    private readonly Car[] mCars;
+    private readonly RacingVehicle?[] mRacingVehicles = new RacingVehicle?[CAR_COUNT];
+
+    protected Team()
+    {
+        mCars = [new(0, this), new(1, this)];
+        mCars[0].traits.SetTeamMate(mCars[1]);
+        mCars[1].traits.SetTeamMate(mCars[0]);
+    }
+
+    public string displayName { get; protected set; } = "";
+    public string avatarURL { get; protected set; } = "";
+
+    /// <summary>Qualifying powers of both cars, as the backend measured them.</summary>
+    public int Q1 { get; protected set; }
+    public int Q2 { get; protected set; }
+
+    public virtual string teamName => displayName;
+    public virtual bool isRival => false;
+    public virtual bool isPlayersTeam => false;
+    public virtual bool isLoaded => true;
+    public virtual VIPStatus vipStatus => VIPStatus.NotVIP;
+    public abstract CarParts carParts { get; }
+
+    /// <summary>What the headquarters adds; only the player's own are known.</summary>
+    protected virtual FrontendBonuses? Bonuses => null;
+
+    /// <summary>Seconds for a tyre change by the crew alone.</summary>
+    protected virtual float CrewPitTime => 0;
+
+    // ---- Cars and cards ----
+
+    public Car GetCar(int index) => mCars[index];
+    public Car? GetCar(DriverInventoryItem? inDriver) => inDriver == null ? null : Array.Find(mCars, car => car.driver == inDriver);
+    public int? GetCarIndex(DriverInventoryItem? inDriver) => GetCar(inDriver)?.carIndex;
+    public Car GetOtherCar(int index) => mCars[index == 0 ? 1 : 0];
+    public DriverInventoryItem? driver1 => mCars[0].driver;
+    public DriverInventoryItem? driver2 => mCars[1].driver;
+    IPerson? ITeamSubject.driver1 => driver1;
+
+    public bool IsComplete() => mCars[0].IsComplete && mCars[1].IsComplete;
+    public static bool IsReadyToRace() => true;
+
+    public void RefreshTraits()
+    {
+        foreach (var car in mCars) car.traits.UpdateTraits();
+    }
+
+    public void OnPreSession()
+    {
+        foreach (var car in mCars) car.traits.SetupPreSessionTraits();
+    }
+
+    // ---- The race that it takes part in ----
+
+    public virtual void AddSimulationData(SimulationTeamData? simulationTeam)
+    {
+        mSimulationTeam = simulationTeam;
+        if (simulationTeam != null) simulationTeam.name = teamName;
+    }
+
+    /// <summary>The session's drivers take the names of the cards.</summary>
+    public virtual void PopulateSimulationDataFromTeam()
+    {
+        for (var i = 0; mSimulationTeam != null && i < SimulationTeamData.mainDriverCount; i++)
+            if (mCars[i].driver is { } driver) mSimulationTeam.GetSimulationDriver(i)?.SetName(driver);
+    }
+
+    public virtual string GetPlayfabID() => mPlayerData?.playerPlayfabID ?? "";
+    public abstract LiveryPropertiesEntry? GetLiveryData();
+    public virtual void OnDestroy() => mSimulationTeam = null;
+
+    public RSPPlayerData? GetPlayerData() => mPlayerData;
+    public RSPPlayerQualifyingData? GetQualifyingData() => mQualifyingData;
+    public int GetCar1QualificationPosition() => mQualifyingData!.car1QualifyingPosition;
+    public int GetCar2QualificationPosition() => mQualifyingData!.car2QualifyingPosition;
+    public SimulationTeamData? simTeamData => mSimulationTeam;
+    public void RemoveSimTeam() => mSimulationTeam = null;
+    public void ClearStoredRacingVehicles() => Array.Clear(mRacingVehicles);
+
+    public virtual void SetupQualifyingData(RSPPlayerQualifyingData data)
+    {
+        mQualifyingData = data;
+        if (data.car1SelectionTyre == 0) data.car1SelectionTyre = (short)VLTShared.SessionStrategy.TyreOption.First;
+        if (data.car2SelectionTyre == 0) data.car2SelectionTyre = (short)VLTShared.SessionStrategy.TyreOption.First;
+        (Q1, Q2) = (data.car1QualifyingPower, data.car2QualifyingPower);
+    }
+
+    // ---- Figures ----
+
+    /// <summary>The team in the form that game and backend compute with, as it stands now.</summary>
+    public RaceTeam raceTeam => new(Game.instance.titleDataManager.career, mCars[0].ToRaceCar(CrewPitTime), mCars[1].ToRaceCar(CrewPitTime), Bonuses);
+
+    public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;
+
+    /// <summary>A skill with all that counts before the race; race traits that always work are on top.</summary>
+    public int GetDriverStat(int carIndex, CardStat stat, bool filterOutRaceTraits) => raceTeam.GetDriverStat(carIndex, stat)
+        + (filterOutRaceTraits ? 0 : RaceBonus(carIndex, CarRaceTraits.GetBonusForDriverStat(stat)));
+
+    /// <summary>What traits add to the rating itself.</summary>
+    public int GetOverallModifier(int carIndex, bool filterOutRaceTraits)
+    {
+        var team = raceTeam;
+        return team.TraitBonus(carIndex, "RATING") + team.TraitBonus(1 - carIndex, "TMRATING")
+            + (filterOutRaceTraits ? 0 : RaceBonus(carIndex, TraitBonus.OR));
+    }
+
+    private int RaceBonus(int carIndex, TraitBonus bonus) => mCars[carIndex].traits.carRaceTraits?.GetNonConditionBonus(bonus) ?? 0;
+
+    public int GetStat(DriverStat driverStat, int carIndex, bool includeTraits = true, bool filterOutRaceTraits = false)
+    {
+        if (mCars[carIndex].driver is not { } driver) return 0;
+        if (driverStat == DriverStat.Overall) return driver.GetOverallStat(includeTraits, filterOutRaceTraits);
+        var stat = driverStat.ToCardStat();
+        return includeTraits ? driver.GetStat(stat, filterOutRaceTraits) : driver.GetUnmodifiedStat(stat);
+    }
+
+    public float GetStat01(DriverStat driverStat, int carIndex) => Normalise(GetStat(driverStat, carIndex));
+
+    /// <summary>With what the race traits give at this moment.</summary>
+    public float GetStat01IncludeConditionalRaceTraits(DriverStat driverStat, int carIndex)
+    {
+        if (mRacingVehicles[carIndex] == null && mSimulationTeam?.GetSimulationDriver(carIndex) is { } simDriver)
+            mRacingVehicles[carIndex] = Game.instance.vehicleManager.GetVehicle(simDriver);
+        var bonus = CarRaceTraits.GetBonusForDriverStat(driverStat);
+        var live = bonus == TraitBonus.Count ? 0 : mRacingVehicles[carIndex]?.sessionTraits?.GetBonusModifier(bonus) ?? 0;
+        return Normalise(GetStat(driverStat, carIndex, filterOutRaceTraits: true) + live);
+    }
+
+    private static float Normalise(float stat)
+    {
+        var range = VLTShared.DesignData.instance.driverStatsData;
+        return range.maxStat == range.minStat ? 1 : Math.Clamp((stat - range.minStat) / (range.maxStat - range.minStat), 0, 1);
+    }
+
+    public virtual int GetStat(CarStat carStat, int carIndex, bool includeTraits = true, bool includeStrategy = true)
+    {
+        var team = raceTeam;
+        if (!includeTraits)
+        {
+            var car = team.Cars[carIndex];
+            (car.DriverTraits, car.EngineTraits, car.StrategyTrait) = ([], [], 0);
+        }
+        return carStat switch
+        {
+            CarStat.Performance => team.GetPerformance(carIndex),
+            CarStat.Reliability => team.GetReliability(carIndex),
+            CarStat.FuelEfficiency => team.GetFuelEfficiency(carIndex),
+            _ => 0,
+        };
+    }
+
+    /// <summary>What the backend will reckon with on the grid, before tyres and luck.</summary>
+    public int GetQualifyingPower(int carIndex) => raceTeam.GetQualifyingPower(carIndex, Math.Max(0, Game.instance.player.playerChampionshipData.currentSeriesID));
+
+    /// <summary>How many laps ahead the weather can be told.</summary>
+    public int GetForecastingRangeLaps() => (int)MathF.Floor(2 + mCars[0].traits.GetTraitBonusForCar(TraitBonus.FORECASTING) + mCars[1].traits.GetTraitBonusForCar(TraitBonus.FORECASTING));
+}

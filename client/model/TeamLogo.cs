@@ -1,0 +1,55 @@
+using SkiaSharp;
+
+/// <summary>The colours that made-up logos are drawn in.</summary>
+public sealed class UILogoColorsAsset
+{
+    public static readonly UILogoColorsAsset instance = new();
+
+    public readonly SKColor[] logoColors = [.. TeamColours.instance.teamColours.Select(team => team.secondaryColor)];
+    public readonly SKColor[] backgroundColors = [.. TeamColours.instance.teamColours.Select(team => team.primaryColor)];
+    public readonly (SKColor Top, SKColor Bottom)[] logoGradients = [.. TeamColours.instance.teamColours.Select(team => (team.secondaryColor, team.tertiaryColor))];
+    public readonly (SKColor Top, SKColor Bottom)[] backgroundGradients = [.. TeamColours.instance.teamColours.Select(team => (team.primaryColor, team.tertiaryColor))];
+}
+
+/// <summary>A made-up logo: a sign on a shape, each in one colour or running from one to another.</summary>
+public sealed class TeamLogo
+{
+    public const int INVALID_INDEX = -1;
+    private const int Icons = 16, Backgrounds = 5;
+    public static readonly SKColor defaultColor = SKColors.White;
+
+    private readonly int mLogoColorIndex = INVALID_INDEX, mLogoGradientIndex = INVALID_INDEX;
+    private readonly int mBackgroundColorIndex = INVALID_INDEX, mBackgroundGradientIndex = INVALID_INDEX;
+
+    private static UILogoColorsAsset Colours => UILogoColorsAsset.instance;
+
+    public TeamLogo()
+    {
+        logoIcon = RandomUtility.GetRandomInc(1, Icons);
+        backgroundIcon = RandomUtility.GetRandomInc(1, Backgrounds);
+        if (RandomUtility.GetCoinFlip()) mBackgroundColorIndex = RandomUtility.GetRandom(0, Colours.backgroundColors.Length);
+        else mBackgroundGradientIndex = RandomUtility.GetRandom(0, Colours.backgroundGradients.Length);
+        if (RandomUtility.GetCoinFlip()) mLogoColorIndex = RandomUtility.GetRandom(0, Colours.logoColors.Length);
+        else mLogoGradientIndex = RandomUtility.GetRandom(0, Colours.logoGradients.Length);
+    }
+
+    /// <summary>Of a colour and a gradient one each is <see cref="INVALID_INDEX"/>.</summary>
+    public TeamLogo(int logoIcon, int backgroundIcon, int logoColor, int logoGradient, int backgroundColor, int backgroundGradient)
+    {
+        (this.logoIcon, this.backgroundIcon) = (logoIcon, backgroundIcon);
+        (mLogoColorIndex, mLogoGradientIndex) = (logoColor, logoGradient);
+        (mBackgroundColorIndex, mBackgroundGradientIndex) = (backgroundColor, backgroundGradient);
+    }
+
+    public int logoIcon { get; }
+    public int backgroundIcon { get; }
+
+    public bool HasLogoGradient() => mLogoGradientIndex != INVALID_INDEX;
+    public bool HasBagroundGradient() => mBackgroundGradientIndex != INVALID_INDEX;
+    public SKColor GetLogoColor() => HasLogoGradient() ? defaultColor : Colours.logoColors[mLogoColorIndex];
+    public SKColor GetBackgroundColor() => HasBagroundGradient() ? defaultColor : Colours.backgroundColors[mBackgroundColorIndex];
+
+    /// <returns>None when the layer has one colour.</returns>
+    public (SKColor Top, SKColor Bottom)? GetLogoGradient() => HasLogoGradient() ? Colours.logoGradients[mLogoGradientIndex] : null;
+    public (SKColor Top, SKColor Bottom)? GetBackgroundGradient() => HasBagroundGradient() ? Colours.backgroundGradients[mBackgroundGradientIndex] : null;
+}

@@ -1,0 +1,184 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+using RSPPlayerData = VLTShared.RSPPlayerData;
+using RSPPlayerQualifyingData = VLTShared.RSPPlayerQualifyingData;
+
+/// <summary>The teams of the race in hand, each at its place in the match.</summary>
+public sealed class TeamManager
+{
+    public const int TEAM_COUNT = 10;
+    public const string RaceSetup_FetchAllOpponentData = "RaceSetup_FetchAllOpponentData_2024.1.0";
+
+    private Team?[] mFrontendTeams = new Team?[TEAM_COUNT];
+    private int mRivalTeamIndex = -1;
+    private bool mIsPlayerDeckLoaded;
+
+    /// <summary>The player's place in the last match.</summary>
+    public static int PLAYER_TEAM_INDEX { get => Services.Current.PlayerTeamIndex; private set => Services.Current.PlayerTeamIndex = value; }
+
+    public bool isReady { get; private set; }
+    public IReadOnlyList<Team?> teams => mFrontendTeams;
+
+    // ---- Setting up a race ----
+
+    /// <exception cref="ArgumentException">Nobody races.</exception>
+    public void SetupTeams(RSPPlayerData[]? records)
+    {
+        if (records is not { Length: > 0 }) throw new ArgumentException("SetupTeams - Invalid Player Data");
+        Game.instance.player.profileManager?.ReturnAllProfileImages();
+        RandomNameAsset.ResetBotNameIndex();
+        foreach (var record in records)
+        {
+            var rival = GetRivalIDFromArray(record.rivalTeamIndex, records);
+            var simulationTeam = Game.instance.championship.teams[record.playerTeamIndex];
+            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) AddPlayerTeam(record, rival, simulationTeam);
+            else AddOpponentTeam(record, rival, simulationTeam);
+        }
+        FetchAllOpponentData();
+        RefreshPlayerDeck();
+    }
+
+    /// <summary>The scripted first races: everybody but the player comes from the configuration.</summary>
+    /// <exception cref="ArgumentOutOfRangeException">There are fewer teams than places.</exception>
+    public void SetupTeams(List<TutorialSimTeamData> tutorialTeams)
+    {
+        var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
+        var simulationTeams = Game.instance.championship.teams;
+        AddPlayerTeam(new() { playerPlayfabID = player }, "", simulationTeams[0]);
+        for (short i = 1; i < TEAM_COUNT; i++)
+        {
+            var data = tutorialTeams[i - 1];
+            var record = new RSPPlayerData { playerTeamIndex = i, playerPlayfabID = $"{i}", isBot = true };
+            var team = new OpponentTeam(record, data, player, simulationTeams[i]) { Car1Perf = data.car1Perf, Car2Perf = data.car2Perf };
+            team.SetupTeamFromPlayfab(data.team);
+            team.SetupUserDataFromPlayfab(new() { PlayFabId = record.playerPlayfabID, DisplayName = data.teamName, AvatarUrl = data.avatar });
+            mFrontendTeams[i] = team;
+        }
+        RefreshPlayerDeck();
+    }
+
+    private void RefreshPlayerDeck()
+    {
+        Game.instance.userDataManager.RefreshPlayerDeck(MultiplayerClient.instance.data.mGameMode == GameModes.Event, OnPlayerDeckRefreshed);
+        Game.instance.sessionManager.SetSponsorObjective();
+    }
+
+    public Team AddPlayerTeam(RSPPlayerData record, string rivalID, SimulationTeamData? simulationTeam)
+    {
+        PLAYER_TEAM_INDEX = record.playerTeamIndex;
+        var team = Game.instance.player.team;
+        team.PrepareForSession(record, rivalID, simulationTeam);
+        return mFrontendTeams[record.playerTeamIndex] = team;
+    }
+
+    public Team AddOpponentTeam(RSPPlayerData record, string rivalID, SimulationTeamData? simulationTeam) =>
+        mFrontendTeams[record.playerTeamIndex] = new OpponentTeam(record, rivalID, simulationTeam);
+
+    private static string GetRivalIDFromArray(int index, RSPPlayerData[] records)
+    {
+        if (Array.Find(records, record => record?.playerTeamIndex == index) is { } rival) return rival.playerPlayfabID;
+        Debug.Log($"Couldn't get Rival Playfab ID for Team Index - {index}");
+        return "";
+    }
+
+    private void FetchAllOpponentData() => PlayFabUtils.ExecuteCloudScript(RaceSetup_FetchAllOpponentData, new RequestFetchOpponentDecks
+    {
+        PlayFabIds = [.. mFrontendTeams.Where(team => team is { isPlayersTeam: false }).Select(team => team!.GetPlayfabID())],
+        isEvent = MultiplayerClient.instance.data.mGameMode == GameModes.Event,
+    }, OnFetchAllOpponentDataCallback, PlayFabUtils.OnErrorCallback);
+
+    private void OnFetchAllOpponentDataCallback(FunctionReply result)
+    {
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<List<OpponentData>>(result, out var opponents)) return;
+        foreach (var data in opponents)
+        {
+            if (GetTeamByPlayfabID(data.PlayFabId) is not OpponentTeam team) continue;
+            team.SetupProfileInfo(data.ProfileInfo);
+            (team.Car1Perf, team.Car2Perf) = (data.TeamData.Car1Perf, data.TeamData.Car2Perf);
+            team.SetupTeamFromPlayfab(data.TeamData.Team);
+            team.SetupUserDataFromPlayfab(data.UserData);
+            if (data.Reported) team.SanitiseTeamName();
+            team.hideData = data.Hidden;
+        }
+        CheckAllTeamsLoaded();
+    }
+
+    private void OnPlayerDeckRefreshed(TeamSerialized? deck)
+    {
+        if (mFrontendTeams.ElementAtOrDefault(PLAYER_TEAM_INDEX) is { } team) team.AddSimulationData(team.simTeamData);
+        mIsPlayerDeckLoaded = true;
+        CheckAllTeamsLoaded();
+    }
+
+    public bool AllTeamsLoaded() => mIsPlayerDeckLoaded && Array.TrueForAll(mFrontendTeams, team => team is null or { isLoaded: true });
+
+    public bool CheckAllTeamsLoaded()
+    {
+        if (!AllTeamsLoaded()) return false;
+        isReady = true;
+        return true;
+    }
+
+    // ---- Qualifying ----
+
+    public void SetupQualifyingData(RSPPlayerQualifyingData[] records)
+    {
+        foreach (var record in records) GetTeamByPlayfabID(record.playerPlayfabID)?.SetupQualifyingData(record);
+        Game.instance.sessionManager.eventResultsManager.CreateQualifyingResults();
+    }
+
+    public void SetupQualifyingDataByIndex(RSPPlayerQualifyingData[] records)
+    {
+        for (var i = 0; i < records.Length; i++) mFrontendTeams[i]?.SetupQualifyingData(records[i]);
+        Game.instance.sessionManager.eventResultsManager.CreateQualifyingResults();
+    }
+
+    // ---- The rival ----
+
+    public void SetPlayerRival()
+    {
+        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival) rival.SetRival();
+        else Debug.Log("No Rival Team Found - PlayfabID Not Found");
+    }
+
+    public Team? GetRivalTeam()
+    {
+        if (mRivalTeamIndex < 0) mRivalTeamIndex = Array.FindLastIndex(mFrontendTeams, team => team is { isRival: true });
+        return mRivalTeamIndex < 0 ? null : mFrontendTeams[mRivalTeamIndex];
+    }
+
+    public OpponentTeam? GetRandomOpponent()
+    {
+        int index;
+        do index = RandomUtility.GetRandom(0, mFrontendTeams.Length);
+        while (index == PLAYER_TEAM_INDEX);
+        return mFrontendTeams[index] as OpponentTeam;
+    }
+
+    // ---- Lookups ----
+
+    public PlayerTeam? GetTeam() => mFrontendTeams.ElementAtOrDefault(PLAYER_TEAM_INDEX) as PlayerTeam;
+    public Team? GetTeamByIndex(int index) => mFrontendTeams.ElementAtOrDefault(index);
+    public Team? GetTeamByPlayfabID(string id) => Array.Find(mFrontendTeams, team => team?.GetPlayfabID() == id);
+    public Team? GetTeamByID(int simTeamID) => Array.Find(mFrontendTeams, team => team?.simTeamData?.teamID == simTeamID);
+    public Team? GetTeamFromSimData(SimulationTeamData? simulationTeam) => simulationTeam == null ? null : GetTeamByID(simulationTeam.teamID);
+    public int GetTeamIndex(int simTeamID) => Math.Max(0, Array.FindIndex(mFrontendTeams, team => team?.simTeamData?.teamID == simTeamID));
+
+    public void ClearTeams()
+    {
+        (isReady, mIsPlayerDeckLoaded, mRivalTeamIndex) = (false, false, -1);
+        foreach (var team in mFrontendTeams)
+        {
+            if (team is PlayerTeam own) own.ClearRaceData();
+            else team?.OnDestroy();
+        }
+        mFrontendTeams = new Team?[GetTeamCount()];
+    }
+
+    public static int GetTeamCount() => TEAM_COUNT;
+}
+
+public sealed partial class Services
+{
+    internal int PlayerTeamIndex { get; set; }
+}

@@ -1,0 +1,199 @@
+using Career;
+using SimStat = VLTShared.DriverStats.Type;
+
+/// <summary>
+/// A named effect that a card carries. There is one object per trait, shared by all cards. Its texts speak of its own
+/// numbers, so reading a description fills the slots that the text names.
+/// </summary>
+public abstract class BaseTrait(TraitText text)
+{
+    private readonly int[] mUITyreCompounds = text.CMPS ?? [];
+
+    public int traitID { get; } = TraitIds.GetTraitIDFromDesignString(text.ID);
+    public string designID => text.ID;
+    public string name => text.N;
+    public string tip => text.T;
+    public string iconPath => text.I;
+    public bool isPositiveTrait => text.NEG != true;
+    public bool? isNegativeTraitNullable => text.NEG;
+    public int[]? upgradeCost => text.C;
+    public int upgradeTimeRaces => text.UT ?? 0;
+    public int? upgradeTimeRacesNullable => text.UT;
+
+    /// <summary>Text keys; localise them at once, before another trait fills the slots.</summary>
+    public string description => Speaking(text.D);
+    public string cardDescription => Speaking(text.CD);
+
+    public bool affectsUITyreSpeed => text.ATS;
+    public bool affectsUITyreWear => text.ATW;
+    public IReadOnlyList<int> uiTyreCompounds => mUITyreCompounds;
+    public bool AffectsTyreCompound(int compound) => mUITyreCompounds.Contains(compound);
+
+    public virtual bool IsTemporaryTrait() => false;
+    public abstract void SetupLocalisation();
+
+    /// <summary>The name of the icon as our own pictures have it: "Cards-Trait_overtake" is "overtake".</summary>
+    public string iconName => iconPath[(iconPath.LastIndexOf('_') + 1)..];
+
+    public Sprite? GetIcon() => App.IsActive() ? App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cards, iconPath) : null;
+
+    private string Speaking(string key)
+    {
+        SetupLocalisation();
+        return key;
+    }
+}
+
+/// <summary>What one trait adds to a value, for the lists that explain a number.</summary>
+public sealed record TraitModifiers(BaseTrait trait, int modifier)
+{
+    /// <summary>Nothing is no reason worth a line.</summary>
+    public static void Add(List<TraitModifiers> list, BaseTrait trait, int modifier)
+    {
+        if (modifier != 0) list.Add(new(trait, modifier));
+    }
+}
+
+/// <summary>A trait of a circuit.</summary>
+public sealed class TrackTrait(TrackTraitText text)
+{
+    public string name => text.N;
+    public string description => text.D;
+    public string icon => text.I;
+}
+
+/// <summary>One fixed bonus of a stats trait.</summary>
+public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusType, int bonusValue)
+{
+    public enum BonusType
+    {
+        Reliability, Performance, FuelEfficiency, Overall, TeamMateOverall, TeamMateOvertaking, TeamMateDefending, TeamMateQualifying,
+        TeamMateSpeed, TeamMateSmoothness, TeamMateRaceStarts, Overtaking, Defending, Qualifying, Speed, Smoothness, RaceStarts, PrizeMoney,
+        PrizeShards, PitTimeTenths, PitPercentage, ContractCost, XPRate, EngineerPerf, ContractRenewalCost, TeamMateXPRate, ExtraMaterial, NONE
+    }
+
+    /// <summary>In the order of the types. The two about contracts are easily mixed up.</summary>
+    private static readonly string[] Names =
+    [
+        "REL", "PERF", "FE", "RATING", "TMRATING", "TMOV", "TMDF", "TMQLY", "TMSP", "TMSM", "TMRS", "OV", "DF", "QLY", "SP", "SM", "RS", "PRZMNY",
+        "PRZSHARD", "PIT_TIME_TENTHS", "PIT_PCT", "CONTRACT_COST_PCT", "XPRATE", "ENGPERF", "CONTRACTCOST", "TMXPRATE", "EXTRA_MAT",
+    ];
+
+    public static BonusType Parse(string? name) => Array.IndexOf(Names, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
+    public static string NameOf(BonusType type) => Names.ElementAtOrDefault((int)type) ?? "";
+
+    public static BonusType OfDriverStat(SimStat stat) => stat switch
+    {
+        SimStat.Overall => BonusType.Overall,
+        >= SimStat.Overtaking and <= SimStat.Starts => BonusType.Overtaking + (stat - SimStat.Overtaking),
+        _ => BonusType.NONE,
+    };
+
+    /// <summary>What a trait gives the other car's driver.</summary>
+    public static BonusType OfTeamMateStat(SimStat stat) =>
+        stat is >= SimStat.Overall and <= SimStat.Starts ? BonusType.TeamMateOverall + (int)stat : BonusType.NONE;
+
+    public static BonusType OfCarStat(CarStat stat) => stat switch
+    {
+        CarStat.FuelEfficiency => BonusType.FuelEfficiency,
+        CarStat.Reliability => BonusType.Reliability,
+        CarStat.Performance => BonusType.Performance,
+        _ => BonusType.NONE,
+    };
+}
+
+/// <summary>
+/// Fixed bonuses to drivers, cars and income, as long as its conditions hold. Temporary ones wear off with the driver's
+/// card, not with the trait.
+/// </summary>
+public sealed class StatsTrait : BaseTrait
+{
+    private readonly List<StatsTraitBonus> mBonuses = [];
+
+    public StatsTrait(TraitText text) : base(text)
+    {
+        balance = Game.instance.titleDataManager.GetBalanceDataForTrait(traitID);
+        if (balance == null)
+        {
+            Debug.Log($"Can't read trait data for trait ID {designID}, trait will do nothing!");
+            return;
+        }
+        foreach (var (name, value) in balance.B) mBonuses.Add(new(StatsTraitBonus.Parse(name), value));
+        allDriverStatsBonusUI = AllAlike(StatsTraitBonus.OfDriverStat);
+        allTMDriverStatsBonusUI = AllAlike(StatsTraitBonus.OfTeamMateStat);
+    }
+
+    /// <summary>None for a trait that the remote configuration doesn't know: it does nothing.</summary>
+    public StatsTraitBalanceData? balance { get; }
+
+    /// <summary>What the trait gives to all six skills alike; 0 when they differ.</summary>
+    public int allDriverStatsBonusUI { get; }
+    public int allTMDriverStatsBonusUI { get; }
+
+    public int[]? compatibleEngines => balance?.EN;
+    public int? durationMinutes => balance?.DUR;
+    public bool onlySameNationality => balance?.SN == true;
+    public bool? betterCar => balance?.BC;
+    public override bool IsTemporaryTrait() => balance?.DUR != null;
+
+    private int AllAlike(Func<SimStat, StatsTraitBonus.BonusType> bonusOf)
+    {
+        var first = (int)GetBonusValue(bonusOf(SimStat.Overtaking));
+        for (var stat = SimStat.Defending; stat <= SimStat.Starts; stat++)
+            if ((int)GetBonusValue(bonusOf(stat)) != first) return 0;
+        return first;
+    }
+
+    public bool ContainsBonus(StatsTraitBonus.BonusType bonusType) => mBonuses.Exists(bonus => bonus.bonusType == bonusType);
+
+    /// <summary>Whatever the conditions say.</summary>
+    public float GetBonusValue(StatsTraitBonus.BonusType bonusType) => mBonuses.Sum(bonus => bonus.bonusType == bonusType ? bonus.bonusValue : 0);
+
+    public float GetBonusFreeAgent(StatsTraitBonus.BonusType bonusType) => HasConditions() ? 0 : GetBonusValue(bonusType);
+
+    public bool HasConditions() => balance is { SN: true } or { BC: not null } or { EN: not null };
+
+    /// <summary>Whether it works in the player's car with that index.</summary>
+    public bool IsTraitActive(int carIndex) =>
+        Game.instance.player.team is { } team ? IsTraitActive(team, carIndex) : balance?.EN == null;
+
+    public bool IsTraitActive(Team team, int carIndex) => balance != null && (!HasConditions() || team.raceTeam.IsActive(balance, carIndex));
+
+    public float GetBonus(StatsTraitBonus.BonusType bonusType, int carIndex) => IsTraitActive(carIndex) ? GetBonusValue(bonusType) : 0;
+
+    public override void SetupLocalisation()
+    {
+        if (mBonuses.Count == 0) return;
+        StringVariableParser.intValue1 = StringVariableParser.intValue2 = mBonuses[0].bonusValue;
+        if (mBonuses[0].bonusType == StatsTraitBonus.BonusType.PitTimeTenths) StringVariableParser.floatValue1 = mBonuses[0].bonusValue * 0.1f;
+        if (mBonuses.Count > 1) StringVariableParser.intValue2 = mBonuses[1].bonusValue;
+    }
+
+    /// <summary>The stats traits among some ids. Race traits are no concern of the caller; anything else is a dead id.</summary>
+    public static void Collect(IEnumerable<int> ids, List<StatsTrait> into)
+    {
+        var manager = Game.instance.traitManager;
+        foreach (var id in ids)
+        {
+            if (manager.IsSimTrait(id)) continue;
+            if (manager.GetTrait(id) is StatsTrait trait) into.Add(trait);
+            else Debug.Log($"Could not categorize trait id: {id}");
+        }
+    }
+}
+
+/// <summary>A trait that works in the race, while what it asks for holds.</summary>
+public sealed class RaceTrait(TraitText text) : BaseTrait(text)
+{
+    /// <summary>None when the simulation knows nothing of it.</summary>
+    public RaceTraitSim? simTrait { get; private set; }
+    public void SetSimTrait(RaceTraitSim sim) => simTrait = sim;
+
+    public override void SetupLocalisation()
+    {
+        if (simTrait?.modifierBonuses is not { Count: > 0 } bonuses) return;
+        StringVariableParser.floatValue1 = bonuses[0].second;
+        StringVariableParser.intValue1 = (int)bonuses[0].second;
+        if (bonuses.Count > 1) StringVariableParser.intValue2 = (int)bonuses[1].second;
+    }
+}
