@@ -20,7 +20,7 @@ public sealed partial class UserDataManager
     public Dictionary<string, List<string>> unlockedCosmeticsList { get; private set; } = [];
 
     /// <summary>Won since the last time they were shown.</summary>
-    public List<CosmeticItem> newCosmeticItems { get; } = [];
+    public List<Career.CosmeticItem> newCosmeticItems { get; } = [];
 
     private static string Name(CosmeticType type) => itemTypes[(int)type];
 
@@ -70,7 +70,7 @@ public sealed partial class UserDataManager
     }
 
     /// <exception cref="InvalidOperationException">An item is of a kind that there is not.</exception>
-    public void ParseNewCosmeticItems(List<CosmeticItem>? inItems, bool inAddToNewList)
+    public void ParseNewCosmeticItems(List<Career.CosmeticItem>? inItems, bool inAddToNewList)
     {
         if (inItems is not { Count: > 0 }) return;
         if (inAddToNewList) newCosmeticItems.AddRange(inItems);

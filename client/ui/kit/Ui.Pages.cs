@@ -122,6 +122,9 @@ public sealed class SubjectPage(Ui ui) : Page(ui)
 /// <summary>The team's two cars side by side, and one strip of choices for both.</summary>
 public sealed class TwoCarsPage(Ui ui) : Page(ui)
 {
+    /// <summary>What the halves leave free at the foot; less where there is no strip of choices.</summary>
+    public float Foot { get; set; } = 248;
+
     public Placed First(Action<Ui> inside) => Half(inside, 0);
     public Placed Second(Action<Ui> inside) => Half(inside, 1);
 
@@ -132,8 +135,8 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
         rect.AnchorMin = new(side * .5f, 0);
         rect.AnchorMax = new(side * .5f + .5f, 1);
         rect.Pivot = new(.5f, .5f);
-        rect.Position = new(side == 0 ? 8 : -8, (248 - Top) / 2);
-        rect.SizeDelta = new(-32, -Top - 248);
+        rect.Position = new(side == 0 ? 8 : -8, (Foot - Top) / 2);
+        rect.SizeDelta = new(-32, -Top - Foot);
         inside(new(panel.Node));
         return panel;
     }

@@ -41,6 +41,9 @@ public sealed class StrategyPicture : StillPicture
     public int Kind { get; set { if (field != value) { field = value; Changed(); } } }
     public int Quality { get; set { if (field != value) { field = value; Changed(); } } } = 2;
 
+    /// <summary>An icon in place of the lines.</summary>
+    public string Sign { get; set { if (field != value) { field = value; Changed(); } } } = "";
+
     private static readonly string[] Signs = ["", "", "defend", "attack", "rain", "tyre"];
 
     protected override void Paint(SKCanvas canvas, SKRect box)
@@ -49,9 +52,9 @@ public sealed class StrategyPicture : StillPicture
         var colours = Theme.Quality(Quality);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Deep, colours.Mid, .2f), Theme.Mix(colours.Mid, colours.Light, .25f)));
         canvas.Scale(box.Width / 268, box.Height / 142);
-        if (Kind > 1)
+        if (Kind > 1 || Sign.Length > 0)
         {
-            IconArt.Draw(canvas, Signs[Math.Min(Kind, 5)], Shapes.At(96, 33, 76, 76), Theme.Bone);
+            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : Signs[Math.Min(Kind, 5)], Shapes.At(96, 33, 76, 76), Theme.Bone);
             return;
         }
         using var lane = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };

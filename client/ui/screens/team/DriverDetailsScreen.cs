@@ -1,0 +1,341 @@
+using Career;
+using SimStat = VLTShared.DriverStats.Type;
+
+/// <summary>
+/// One driver, large: somebody from the team, somebody who could be approached, or somebody who does not know the team
+/// yet.
+/// </summary>
+public class DriverDetailsScreen : UIScreen
+{
+    public enum State { TeamDriver, OwnedDriver, UnownedDriver }
+
+    public UIDriver driver;
+    public Node yourDriverPanel, approachDriverPanel, lockedDriverPanel;
+    public Button changeStrategyButton, hireButton, levelUpButton, newTermsButton, respecButton;
+    public UIPurchaseButton skipButton;
+    public Node cooldownObjects;
+    public Label cooldownTimeRemaining, patienceText, lockedUntilSeries, lockedUntilClass;
+    public Segments patience;
+    public ClassBadge lockedUntilClassBackground;
+    public UIDriverContractDetails contractDetails;
+    public DriverDetialsScreenModifiers modifiers;
+
+    private State mState;
+    private int mCarIndex;
+    private DriverBalanceData? mDriverBalanceData;
+    private DriverInventoryItem? mDriverInventoryItem;
+
+    private static UserDataManager User => Game.instance.userDataManager;
+
+    // ---- Ways in ----
+
+    public static void OpenWithDriver(DriverBalanceData inDriver) => Open(screen => screen.SetDriver(inDriver));
+    public static void OpenWithDriver(DriverInventoryItem inDriver) => Open(screen => screen.SetDriver(inDriver));
+    public static void OpenWithCarIndex(int inCarIndex) => Open(screen => screen.SetCarIndex(inCarIndex));
+
+    private static void Open(Action<DriverDetailsScreen> prepare) => UIManager.instance.ChangeScreen(UIScreenType.DriverDetailsScreen, () =>
+    {
+        if (UIManager.instance.GetScreen<DriverDetailsScreen>() is { } screen) prepare(screen);
+    });
+
+    public void SetCarIndex(int car_index) =>
+        (mState, mCarIndex, mDriverInventoryItem, mDriverBalanceData) = (State.TeamDriver, car_index, Game.instance.player.team.GetCar(car_index).driver, null);
+
+    public void SetDriver(DriverBalanceData inDriver) => (mState, mDriverBalanceData, mDriverInventoryItem) = (State.UnownedDriver, inDriver, null);
+
+    public void SetDriver(DriverInventoryItem inDriver)
+    {
+        if (Game.instance.player.team.GetCarIndex(inDriver) is { } car) SetCarIndex(car);
+        else if (!InventoryManager.IsUnlocked(inDriver.data)) SetDriver(inDriver.data);
+        else (mState, mDriverInventoryItem, mDriverBalanceData) = (State.OwnedDriver, inDriver, null);
+    }
+
+    // ---- The page ----
+
+    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    {
+        screenName = Texts.Driver;
+        navBarSettings = new() { showContinueButton = false };
+        driver = page.Ui.Node.Add<UIDriver>();
+
+        page.Subject(subject =>
+        {
+            subject.Put("Person", out driver.person).Foot(-54, -8, 590, 590);
+            subject.Numeral(out driver.overall).At(0, -6, 200, 84);
+            subject.Name(out driver.rarity).At(0, 80, 200, 22);
+            subject.Flag(out driver.flag, 26).Foot(0, 158, 26, 18.2f);
+            subject.Words(out driver.firstName, "", Ink.Bone).Foot(34, 155, 300, 23);
+            subject.Numeral(out driver.lastName).Foot(0, 70, 464, 84).Shrinks(48);
+            driver.firstName.Plain = driver.lastName.Plain = true;
+            subject.Name(out driver.level).Foot(0, 39, 200, 22);
+            subject.Row(xp =>
+            {
+                xp.Name(out driver.currentXP);
+                xp.Text(out _, "/", Cut.NameM, Ink.Soft);
+                xp.Name(out driver.targetXP, "", Ink.Soft);
+                xp.Name("xp", Ink.Soft);
+            }, 5, Align.End).Foot(180, 39, 260, 22);
+            subject.Bar(out var bar, 8).Foot(0, 24, 440, 8);
+            bar.Color = Theme.Amber;
+            driver.xpSlider = [bar];
+        });
+
+        page.Stats(stats =>
+        {
+            stats.Row(head =>
+            {
+                head.Heading(Texts.Skills).Grow();
+                head.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false);
+            }).Tall(30);
+            driver.driverStats = new UIEditDeckDriverStatBar[6];
+            for (var i = 0; i < 6; i++)
+            {
+                if (i > 0) stats.Line();
+                stats.Add(out driver.driverStats[i]).Grow();
+            }
+        });
+
+        page.Upper(upper =>
+        {
+            upper.Column(own =>
+            {
+                own.Row(head =>
+                {
+                    head.Heading(Texts.Contract).Grow();
+                    head.Words(out driver.contractRacesRemaining);
+                }).Tall(26);
+                own.Space(12);
+                own.Segments(out driver.contractSlider, 8);
+                own.Space(4);
+                own.Add(out contractDetails).Grow(3);
+                own.Add(out driver.promisedBestCar).Tall(34);
+                own.Name(out driver.wontSignDetailsText, "", Ink.Bad).As(out var refusal);
+                driver.wontSignObjects = [refusal];
+            }, 0).Grow().As(out yourDriverPanel);
+            upper.Column(approach =>
+            {
+                approach.Heading(Texts.Patience);
+                approach.Segments(out patience, 4);
+                approach.Words(out patienceText);
+                approach.Row(wait =>
+                {
+                    wait.Icon("clock", 18, Ink.Faint);
+                    wait.Words(out cooldownTimeRemaining, "", Ink.Bone).Grow();
+                }).Tall(26).As(out cooldownObjects);
+            }, 14).Grow().As(out approachDriverPanel);
+            upper.Column(locked =>
+            {
+                locked.Row(head =>
+                {
+                    head.Icon("lock", 22, Ink.Soft);
+                    head.Heading(Texts.OpensAt).Grow();
+                }).Tall(26);
+                locked.Row(place =>
+                {
+                    place.Title(out lockedUntilSeries);
+                    place.Put("Class", out lockedUntilClassBackground).Size(42, 28);
+                    place.Text(out lockedUntilClass, "", Cut.NameL).Hidden();
+                }, 16).Tall(44);
+            }, 14).Grow().As(out lockedDriverPanel);
+        });
+
+        page.Lower(lower =>
+        {
+            lower.Heading(Texts.Traits);
+            lower.Space(4);
+            lower.Scroll(out _, list =>
+            {
+                list.Add(out driver.permanentTrait);
+                list.Column(times => driver.temporaryTraits = times.Many<UITemporaryTrait>(4), 0).Fit().As(out driver.temporaryTraitContainer);
+                list.Add(out modifiers);
+            }, 0).Grow();
+        });
+
+        page.Second(out changeStrategyButton, Texts.Strategy);
+        page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
+        page.Second(out newTermsButton, Texts.NewTerms);
+        page.Add(out skipButton).FootRight(24, 16, 260, 56);
+        page.Main(out levelUpButton, Texts.LevelUp, "upgrade");
+        page.Main(out hireButton, Texts.TalkTerms);
+        (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [newTermsButton]);
+        driver.driverContractDetails = contractDetails;
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        driver.Wire();
+        changeStrategyButton.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+        hireButton.Clicked.Add(OnHireButton);
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        Setup();
+    }
+
+    private void Setup()
+    {
+        yourDriverPanel.SetActive(mState == State.TeamDriver);
+        approachDriverPanel.SetActive(mState == State.OwnedDriver);
+        lockedDriverPanel.SetActive(mState == State.UnownedDriver);
+        GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreOpen);
+        GameUtility.SetActive(levelUpButton, mState == State.TeamDriver);
+        GameUtility.SetActive(newTermsButton, false);
+        GameUtility.SetActive(hireButton, mState == State.OwnedDriver);
+        GameUtility.SetActive(skipButton, false);
+
+        if (mDriverBalanceData != null)
+        {
+            driver.Setup(mDriverBalanceData);
+            UIDriver.SetupAdjustedDriverUnlocksAt(mDriverBalanceData, lockedUntilSeries, lockedUntilClassBackground.Node, lockedUntilClass, lockedUntilClassBackground);
+            modifiers.Setup(mDriverBalanceData);
+            return;
+        }
+        if (mDriverInventoryItem is not { } card) return;
+        driver.Setup(card);
+        modifiers.Setup(card);
+        if (mState == State.OwnedDriver) SetupApproach(card);
+    }
+
+    // ---- Somebody to approach ----
+
+    private void SetupApproach(DriverInventoryItem card)
+    {
+        var waits = User.IsDriverInCooldown(card, out var races);
+        GameUtility.SetActive(hireButton, !waits);
+        GameUtility.SetActive(skipButton, waits);
+        cooldownObjects.SetActive(waits);
+        if (waits)
+        {
+            cooldownTimeRemaining.Say(Texts.TalksAgainInRaces, races);
+            skipButton.Setup(new Transaction { title = Texts.TalkNow, tokens = card.SkipWontSignCost, transactionType = Transaction.Type.Debit }, OnSkipButton, true);
+        }
+        if (card.dealPoint != 0 || waits) OnContractUpdated();
+        else
+        {
+            // Talks begin afresh, with all the patience that he has.
+            UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+            DriverContracts.ResetDriverContract(card, OnContractUpdated);
+        }
+    }
+
+    public void OnContractUpdated()
+    {
+        UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        if (mDriverInventoryItem is not { } card) return;
+        var most = (Game.instance.titleDataManager.GetContractBalanceData(card.GetOverallStat(false))?.BasePatience ?? 0)
+            + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
+        (patience.Count, patience.Filled) = (Math.Max(most, 1), Math.Clamp(card.patience, 0, most));
+        patienceText.Say(Texts.PatienceLeft, card.patience);
+    }
+
+    private void OnSkipButton()
+    {
+        if (mDriverInventoryItem is not { } card || Game.instance.financeManager.tokens < card.SkipWontSignCost) return;
+        UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        DriverContracts.SkipCooldownPeriod(card, () =>
+        {
+            UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+            UIManager.instance.RefreshCurrentPage();
+        }, card.SkipWontSignCost);
+    }
+
+    private void OnHireButton()
+    {
+        if (mDriverInventoryItem is not { } card) return;
+        if (!UpgradeCard.RespecDriverIfRequired(card, true, driver.RefreshDriver) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
+    }
+}
+
+/// <summary>What changes a driver's skills beside his own training, line by line.</summary>
+public class DriverDetialsScreenModifiers : UIElement
+{
+    private const int MostEntries = 12;
+
+    public DriverDetailsScreenModifierEntry[] entry;
+    private readonly List<TraitModifiers> mTraitModifiers = [];
+    private int mEntryIndex;
+
+    protected override void Layout(Ui ui)
+    {
+        var column = ui.Node.Add<VerticalGroup>();
+        (column.Spacing, column.FitHeight, column.PaddingTop) = (2, true, 10);
+        ui.Text(out _, Texts.WhatChangesSkills, Cut.Small, Ink.Faint);
+        entry = ui.Many<DriverDetailsScreenModifierEntry>(MostEntries);
+    }
+
+    public void Setup(DriverBalanceData driver) => Node.SetActive(false);
+
+    public void Setup(DriverInventoryItem driver)
+    {
+        mEntryIndex = 0;
+        if (Game.instance.player.team.GetCar(driver) is { } car)
+        {
+            car.traits.GetUIAllDriverStatModifier(mTraitModifiers);
+            AddAll(SimStat.Count);
+            for (var stat = SimStat.Overtaking; stat <= SimStat.Starts; stat++)
+            {
+                car.traits.GetTraitsModifyingCarFrontend(stat, mTraitModifiers, inRemoveAllStatImpacts: true);
+                AddAll(stat);
+            }
+            AddEngineerEntries();
+        }
+        Node.SetActive(mEntryIndex > 0);
+        for (var i = mEntryIndex; i < entry.Length; i++) entry[i].SetActive(false);
+
+        void AddAll(SimStat stat)
+        {
+            foreach (var (trait, value) in mTraitModifiers) AddEntry(trait.name, value, stat);
+        }
+    }
+
+    private void AddEngineerEntries()
+    {
+        if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) return;
+        var name = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID)?.nameID ?? Texts.LeadEngineer;
+        Add(FrontendBonuses.Type.Driver_Qualifying_Positive, SimStat.Qualifying);
+        Add(FrontendBonuses.Type.Driver_Smoothness_Positive, SimStat.Smoothness);
+        Add(FrontendBonuses.Type.Driver_Overtaking_Negative, SimStat.Overtaking, -1);
+        Add(FrontendBonuses.Type.Driver_RaceStarts_Positive, SimStat.Starts);
+        Add(FrontendBonuses.Type.Driver_Overtaking_Positive, SimStat.Overtaking);
+        Add(FrontendBonuses.Type.Driver_Race_Positive, SimStat.Race);
+
+        void Add(FrontendBonuses.Type bonus, SimStat stat, int sign = 1)
+        {
+            if (bonuses.GetBonus(bonus) is > 0 and var value) AddEntry(name, sign * value, stat);
+        }
+    }
+
+    private void AddEntry(string name, int value, SimStat stat)
+    {
+        if (mEntryIndex >= entry.Length) return;
+        entry[mEntryIndex].SetActive(true);
+        entry[mEntryIndex++].Setup(name, value, stat);
+    }
+}
+
+public class DriverDetailsScreenModifierEntry : UIElement
+{
+    public Label modifier, stat;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 20;
+        ui.Row(row =>
+        {
+            row.Small(out modifier, "", Ink.Bone).Grow();
+            row.Text(out stat, "", Cut.NameS);
+        }).Fill();
+    }
+
+    /// <param name="driver_stat">Count stands for all skills at once.</param>
+    public void Setup(string modifier_loc_id, int value, SimStat driver_stat)
+    {
+        modifier.Say(modifier_loc_id);
+        var name = driver_stat == SimStat.Count ? Texts.AllSkills : CardLooks.GetLocalisationString(driver_stat);
+        stat.Text = $"{Localisation.Localise(name)} {(value < 0 ? "" : "+")}{value}";
+        stat.Color = value < 0 ? Theme.Bad : Theme.Good;
+    }
+}

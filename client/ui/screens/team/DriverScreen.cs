@@ -1,0 +1,127 @@
+/// <summary>The player's two drivers side by side, each with the strategy of his car.</summary>
+public class DriverScreen : UIScreen
+{
+    private const float AboveActions = 96;
+
+    public UIDriverSide driver1, driver2;
+    public Button scoutingButton;
+    public Label interestedDriversCountLabel;
+
+    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    {
+        screenName = Texts.Drivers;
+        navBarSettings = new() { showContinueButton = false };
+        page.Foot = AboveActions;
+        page.First(half => half.Add(out driver1).Fill());
+        page.Second(half => half.Add(out driver2).Fill());
+        page.Second(out scoutingButton, Texts.Scouting, "search").Label(out interestedDriversCountLabel);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        scoutingButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.ScoutingScreen));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        driver1.Setup(0);
+        driver2.Setup(1);
+        interestedDriversCountLabel.Text = $"{Localisation.Localise(Texts.Scouting)}  {Game.instance.inventoryManager.GetAllValidUnhiredDriversCount()}";
+    }
+}
+
+/// <summary>One car's driver: who he is, what he can do, how his contract stands and which strategy he follows.</summary>
+public class UIDriverSide : UIElement
+{
+    public UIDriver driver;
+    public UIStrategy strategy;
+    public Node strategyPanel, overObject;
+    public Button detailsButton, strategyButton;
+    private int mCarIndex;
+    private Animator _animator = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        driver = ui.Node.Add<UIDriver>();
+        _animator = ui.Node.Add<Animator>();
+        _animator.Add("SeriesItemReveal_Idle", Motion.Frames(1, Ease.Linear, (node, _) => node.Rect.Fade = 1));
+        _animator.Add("SeriesItemReveal", Motion.Frames(12, Ease.OutCubic, (node, t) => node.Rect.Fade = t));
+
+        ui.Box(head =>
+        {
+            head.Put("Sky", out driver.sky).Fill();
+            (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
+            head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
+            driver.portrait.Crop = Crop.Bust;
+            head.Numeral(out driver.overall).At(24, 10, 140, 84);
+            head.Plate(out driver.carNumber, "", Theme.Ink4).Fit(true, false).At(150, 24, 80, 26);
+            head.Name(out driver.rarity).At(150, 56, 180, 22);
+            head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
+            head.Words(out driver.firstName, "", Ink.Bone).At(58, 112, 280, 23);
+            head.Title(out driver.lastName).At(24, 138, 350, 44).Shrinks(24);
+            driver.firstName.Plain = driver.lastName.Plain = true;
+        }).Along(200);
+
+        ui.Row(two =>
+        {
+            two.Column(level =>
+            {
+                level.Row(line =>
+                {
+                    line.Name(out driver.level).Grow();
+                    line.Text(out driver.levelUpText, "", Cut.NameS, Ink.Good).As(out var ready);
+                    driver.levelUpObjects = [ready];
+                }).Tall(22);
+                level.Bar(out var xp, 10);
+                xp.Color = Theme.Amber;
+                driver.xpSlider = [xp];
+            }, 6).Grow();
+            two.Column(contract =>
+            {
+                contract.Row(line =>
+                {
+                    line.Words(out driver.contractRacesRemaining).Grow();
+                    line.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).As(out overObject);
+                    driver.outOfContractObjects = [overObject];
+                }).Tall(22);
+                contract.Segments(out driver.contractSlider, 8);
+            }, 6).Grow();
+        }, 24, stretch: true).Along(38, 212, 24, 24);
+
+        ui.Grid(grid => driver.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
+            .With<GridGroup>(grid => grid.RowSpacing = 10).Along(82, 266, 24, 24);
+
+        ui.Add(out strategy).AlongFoot(66, 80, 24, 24).As(out strategyPanel).Drops();
+        ui.Row(row =>
+        {
+            row.Button(out detailsButton, Texts.DriverDetails).Grow();
+            row.Button(out strategyButton, Texts.Strategy).Grow();
+        }, 16, stretch: true).AlongFoot(48, 16, 24, 24);
+    }
+
+    protected override void OnCreate()
+    {
+        driver.Wire();
+        detailsButton.Clicked.Wire(() => DriverDetailsScreen.OpenWithCarIndex(mCarIndex));
+        strategyButton.Clicked.Wire(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+    }
+
+    public void Setup(int car)
+    {
+        mCarIndex = car;
+        var place = Game.instance.player.team.GetCar(car);
+        if (place.driver is not { } card) return;
+        driver.Setup(card);
+
+        // Somebody who has just signed makes an entrance, once.
+        _animator.Play(card.isNewSigning ? "SeriesItemReveal" : "SeriesItemReveal_Idle");
+        card.isNewSigning = false;
+
+        var open = UIStrategy.AreOpen;
+        strategyPanel.SetActive(open);
+        strategyButton.SetActive(open);
+        if (place.strategy is { } chosen) strategy.Setup(chosen);
+    }
+}

@@ -1,0 +1,90 @@
+/// <summary>Both drivers with their contracts, and why nobody can race when one has run out.</summary>
+public class MyDriversDialogBox : UIDialogBox
+{
+    public UIDriver[] drivers;
+    public Label outOfContractText;
+    public Node[] outOfContractObjects;
+    public Button viewDriversButton;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Title(Texts.YourDrivers);
+        dialog.Body(out outOfContractText, Texts.DriversWithoutContract).As(out var reason);
+        outOfContractObjects = [reason];
+        drivers = new UIDriver[2];
+        dialog.Rows(rows =>
+        {
+            for (var i = 0; i < 2; i++)
+            {
+                if (i > 0) rows.Line();
+                rows.Row(row =>
+                {
+                    var driver = drivers[i] = row.Node.Add<UIDriver>();
+                    row.Put("Head", out driver.head).Size(72, 66);
+                    row.Column(names =>
+                    {
+                        names.Name(out driver.fullName);
+                        driver.fullName.Plain = true;
+                        names.Segments(out driver.contractSlider, 8);
+                        names.Row(line =>
+                        {
+                            line.Small(out driver.contractRacesRemaining).Grow();
+                            line.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).As(out var over);
+                            driver.outOfContractObjects = [over];
+                        }).Tall(18);
+                    }, 5).Grow();
+                    row.Title(out driver.overall);
+                }, 16).Tall(84);
+            }
+        });
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Close).Button()];
+            viewDriversButton = buttons.Main(Texts.Drivers).Button();
+        });
+    });
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        viewDriversButton.Clicked.Wire(OnViewDrivers);
+    }
+
+    public void Show() => Show(false);
+    public void ShowDriversOutOfContract() => Show(true);
+
+    private void Show(bool outOfContract)
+    {
+        GameUtility.SetActive(outOfContractObjects, outOfContract);
+        Open();
+        for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(Game.instance.player.team.GetCar(i).driver);
+    }
+
+    private void OnViewDrivers()
+    {
+        UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
+        Hide();
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
+
+/// <summary>How the two drivers stand, for the way to them on the home screen.</summary>
+public static class UIHomeScreenDrivers
+{
+    public static (bool OutOfContract, bool CanUpgrade) State()
+    {
+        var (over, ready) = (false, false);
+        for (var i = 0; i < Team.CAR_COUNT; i++)
+        {
+            if (Game.instance.player.team.GetCar(i).driver is not { } driver) continue;
+            over |= driver.contractRunOut;
+            ready |= !driver.isAtMaxLevel && driver.XP >= driver.xpRequiredToLevelUp;
+        }
+        return (over, ready);
+    }
+}

@@ -1,0 +1,303 @@
+using Career;
+using DriverStats = Career.DriverBalanceData.DriverStats;
+
+/// <summary>
+/// Everything that can be said about a driver. Whoever shows one places the parts he wants and hangs them in here; the
+/// rest is left out. It shows a moment: what the card itself starts draws it again when it is done.
+/// </summary>
+public class UIDriver : Component
+{
+    public Label firstName, lastName, fullName, carNumber, unlocksAtSeries, unlocksAtClass, level, levelNumberOnly, currentXP, targetXP, levelUpText,
+        rarity, overall, contractRacesRemaining, wontSignDetailsText;
+    public Flag flag;
+
+    /// <summary>The picture in whichever form the place has room for.</summary>
+    public PersonLook person;
+    public HeadPicture head;
+    public FieldLook sky;
+    public Portrait portrait;
+
+    public ClassBadge unlocksAtClassBackground;
+    public UIEditDeckDriverStatBar[] driverStats = [];
+    public Bar[] xpSlider = [];
+    public Segments contractSlider;
+    public Node unlocksAtClassObject, contractObject, traitObjects, temporaryTraitContainer, respecContainer, freeRespecObject;
+    public Node[] levelUpObjects = [], maxLevelObjects = [], outOfContractObjects = [], renewObjects = [], renegotiateObjects = [], wontSignObjects = [];
+    public Button levelUpButton, respecButton;
+    public Button[] renegotiateButton = [];
+    public UIPurchaseButton renewButton;
+    public UIDriverContractDetails driverContractDetails;
+    public UIPromisedBestCar promisedBestCar;
+    public UITrait permanentTrait;
+    public UITemporaryTrait[] temporaryTraits = [];
+
+    private DriverInventoryItem? mDriver;
+    private readonly List<TemporaryTrait> traitCache = [];
+
+    private static TitleDataManager Title => Game.instance.titleDataManager;
+
+    public string? driverID => mDriver?.itemId;
+
+    /// <summary>Once the parts hang in their places.</summary>
+    public void Wire()
+    {
+        levelUpButton?.Clicked.Wire(OnLevelUp);
+        respecButton?.Clicked.Wire(OnRespec);
+        foreach (var button in renegotiateButton) button.Clicked.Wire(OnRenegotiate);
+    }
+
+    protected override void OnDeactivate() => mDriver = null;
+
+    // ---- A card that the player owns ----
+
+    public void Setup(DriverInventoryItem? inDriver)
+    {
+        if (inDriver == null) return;
+        mDriver = inDriver;
+        var team = Game.instance.player.team;
+        var car = team.GetCar(inDriver);
+        SetupCommon(inDriver.data, DriverFaces.Of(inDriver));
+
+        GameUtility.SetOptionalText(carNumber, car == null ? "" : Localisation.Localise(car.carIndex == 0 ? Texts.Car1 : Texts.Car2));
+        for (var i = 0; i < driverStats.Length; i++)
+        {
+            var stat = (DriverStats)i;
+            driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
+            driverStats[i].ShowChange(inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+        }
+        ShowLevel(inDriver.level + 1);
+        ShowProgress(inDriver, car != null);
+
+        var canLevelUp = ShowContract(inDriver, team, car);
+        ShowTraits(inDriver);
+        GameUtility.SetActive(respecContainer, inDriver.level > 0);
+        GameUtility.SetActive(freeRespecObject, inDriver.IsFreeRespec());
+        GameUtility.SetInteractable(levelUpButton, canLevelUp);
+    }
+
+    private void ShowLevel(int shown)
+    {
+        level?.Say(Texts.Level, shown);
+        GameUtility.SetOptionalTextIntValue(levelNumberOnly, shown);
+    }
+
+    private void ShowProgress(DriverInventoryItem driver, bool inCar)
+    {
+        GameUtility.SetActive(maxLevelObjects, driver.isAtMaxLevel);
+        if (driver.isAtMaxLevel)
+        {
+            GameUtility.SetActive(levelUpObjects, false);
+            GameUtility.SetOptionalText(currentXP, "");
+            GameUtility.SetOptionalText(targetXP, "");
+            foreach (var bar in xpSlider) bar.Value = 1;
+            return;
+        }
+        var needed = driver.xpRequiredToLevelUp;
+        GameUtility.SetOptionalTextIntValue(currentXP, driver.XP);
+        GameUtility.SetOptionalTextIntValue(targetXP, needed);
+        foreach (var bar in xpSlider) bar.Value = needed <= 0 ? 1 : Math.Min(1, driver.XP / (float)needed);
+        var ready = driver.XP >= needed && inCar && !driver.data.Removed;
+        GameUtility.SetActive(levelUpObjects, ready);
+        if (!ready) return;
+        if (driver.level + 1 < Title.GetMaxLevelForDriver()) levelUpText?.Say(Texts.ToLevel, driver.level + 2);
+        else levelUpText?.Say(Texts.ToTopLevel);
+    }
+
+    /// <returns>Whether he may level up: nobody does without a contract.</returns>
+    private bool ShowContract(DriverInventoryItem driver, PlayerTeam team, Car? car)
+    {
+        var length = driver.contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
+        var left = car == null ? length : Math.Max(0, driver.contractRaceCount);
+        if (contractSlider != null) (contractSlider.Count, contractSlider.Filled) = (length, Math.Min(left, length));
+        if (contractRacesRemaining != null)
+        {
+            StringVariableParser.intValue2 = length;
+            contractRacesRemaining.Say(Texts.RacesLeftOf, left);
+        }
+        GameUtility.SetActive(contractObject, left > 0);
+        GameUtility.SetActive(promisedBestCar, car != null);
+        driverContractDetails?.Setup(driver);
+        if (car != null) promisedBestCar?.Setup(driver, team, car.carIndex);
+
+        var place = Game.instance.player.playerChampionshipData;
+        var refuses = car != null && driver.WillDriverNotSign(place.currentSeriesID, (int)place.highestClass);
+        var over = car != null && !refuses && left < 1;
+        GameUtility.SetActive(wontSignObjects, refuses);
+        if (refuses) wontSignDetailsText?.Say(driver.data.Removed ? Texts.DriverRetiresAfterContract : Texts.DriverWantsHigherClass);
+        GameUtility.SetActive(outOfContractObjects, over);
+        GameUtility.SetActive(renewObjects, over && driver.willRenewContract);
+        GameUtility.SetActive(renegotiateObjects, over);
+        foreach (var button in renegotiateButton) GameUtility.SetActive(button, over && (!driver.willRenewContract || driver.patience > 0));
+        if (over && driver.willRenewContract && renewButton != null)
+            renewButton.Setup(new Transaction { title = Texts.RenewContract, money = driver.contractRenewalCost, transactionType = Transaction.Type.Debit }, OnRenew, true);
+        return !over;
+    }
+
+    private void ShowTraits(DriverInventoryItem driver)
+    {
+        GameUtility.SetActive(traitObjects, true);
+        if (driver.GetPermanentTrait() is { } lasting) permanentTrait?.Setup(lasting, driver.TraitLevel + 1, driver.level + 1);
+        traitCache.Clear();
+        driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
+        GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);
+        for (var i = 0; i < temporaryTraits.Length; i++)
+        {
+            temporaryTraits[i].SetActive(i < traitCache.Count);
+            if (i < traitCache.Count) temporaryTraits[i].Setup(traitCache[i], RefreshDriver);
+        }
+    }
+
+    // ---- A driver whom the player doesn't own ----
+
+    public void Setup(DriverBalanceData balance_data)
+    {
+        mDriver = null;
+        SetupCommon(balance_data, DriverFace.Of(balance_data));
+        GameUtility.SetOptionalText(carNumber, "");
+        for (var i = 0; i < driverStats.Length; i++)
+        {
+            driverStats[i].SetupDriverStat(balance_data, (DriverStats)i);
+            driverStats[i].ShowChange(0);
+        }
+        ShowLevel(1);
+        GameUtility.SetOptionalTextIntValue(currentXP, 0);
+        GameUtility.SetOptionalTextIntValue(targetXP, Title.GetXPRequiredToLevelUp(0, balance_data.GetOverallStat()));
+        foreach (var bar in xpSlider) bar.Value = 0;
+        foreach (var objects in new[] { maxLevelObjects, levelUpObjects, wontSignObjects, renewObjects, renegotiateObjects, outOfContractObjects })
+            GameUtility.SetActive(objects, false);
+        GameUtility.SetActive(promisedBestCar, false);
+        GameUtility.SetActive(respecContainer, false);
+        if (balance_data.GetPermanentTrait() is { } trait) permanentTrait?.Setup(trait, 1, -1);
+    }
+
+    private void SetupCommon(DriverBalanceData driver, DriverFace face)
+    {
+        GameUtility.SetOptionalText(firstName, face.First);
+        GameUtility.SetOptionalText(lastName, face.Last);
+        GameUtility.SetOptionalText(fullName, driver.FullName);
+        GameUtility.SetOptionalTextIntValue(overall, face.Rating);
+        flag?.SetNationality(face.Country);
+        if (person != null) (person.Look, person.Quality) = (face.Portrait, face.Quality);
+        if (head != null) (head.Look, head.Quality) = (face.Portrait, face.Quality);
+        if (sky != null) sky.Quality = face.Quality;
+        if (portrait != null) portrait.Look = face.Portrait;
+        if (rarity != null)
+        {
+            rarity.Text = QualityNames.Of(face.Quality);
+            rarity.Color = Theme.Mix(Theme.Quality(face.Quality).Light, Theme.Bone, .35f);
+        }
+        SetupAdjustedDriverUnlocksAt(driver, unlocksAtSeries, unlocksAtClassObject, unlocksAtClass, unlocksAtClassBackground);
+        GameUtility.SetActive(temporaryTraitContainer, false);
+    }
+
+    /// <summary>Cards name the last place where they are still locked; people want to know the first where they are not.</summary>
+    public static (int Series, int Class) FirstPlaceOpen(int series, int championshipClass)
+    {
+        const int none = (int)ChampionshipData.ChampionshipClass.Count;
+        if (championshipClass == none) return (series, none);
+        if (championshipClass > 0) return (series, championshipClass - 1);
+        return (series + 1, (int)(Title.career.Series(series + 1)?.LowestClass ?? 0));
+    }
+
+    public static void SetupAdjustedDriverUnlocksAt(DriverBalanceData driver, Label? series_label, Node? class_container, Label? class_label, ClassBadge? class_background)
+    {
+        var (series, place) = FirstPlaceOpen(driver.UnlockSeries, driver.UnlockClass);
+        var hasClass = place < (int)ChampionshipData.ChampionshipClass.Count;
+        series_label?.Say(Texts.Tier, series + 1);
+        GameUtility.SetActive(class_container, hasClass);
+        if (!hasClass) return;
+        GameUtility.SetOptionalText(class_label, ((ChampionshipData.ChampionshipClass)place).ToString());
+        if (class_background != null) class_background.Class = place;
+    }
+
+    // ---- What the card starts ----
+
+    public void OnLevelUp()
+    {
+        if (mDriver != null) UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(mDriver, RefreshDriver, DriverLevelUpDialogBox.Mode.Upgrade);
+    }
+
+    public void OnRespec()
+    {
+        if (mDriver != null) UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(mDriver, RefreshDriver, DriverLevelUpDialogBox.Mode.Respec);
+    }
+
+    public void OnRenegotiate()
+    {
+        if (mDriver != null) ContractNegotiationScreen.OpenWithDriver(mDriver);
+    }
+
+    private void OnRenew()
+    {
+        if (mDriver == null) return;
+        UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        DriverContracts.RenewDriverContract(mDriver, RefreshDriver);
+    }
+
+    public void RefreshDriver()
+    {
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        if (mDriver != null) Setup(mDriver);
+    }
+}
+
+public static class DriverFaces
+{
+    /// <summary>A card's face: what he is worth now, in his team's colours.</summary>
+    public static DriverFace Of(DriverInventoryItem driver)
+    {
+        var face = DriverFace.Of(driver.data, driver.level + 1);
+        var stats = Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat)).ToArray();
+        face = face with { Rating = driver.GetOverallStat(), Quality = driver.quality, Stats = stats };
+        return driver.parentTeam is { isPlayersTeam: true } && UICharacterPortraitBody.PlayersColours() is { } colours
+            ? face with { Portrait = face.Portrait with { Primary = colours.Primary, Secondary = colours.Secondary, Tertiary = colours.Tertiary } }
+            : face;
+    }
+}
+
+/// <summary>What a contract says: pay, people and the car.</summary>
+public class UIDriverContractDetails : UIElement
+{
+    public Label carQuality, renewalFee, staffSupport;
+
+    protected override void Layout(Ui ui)
+    {
+        var column = ui.Node.Add<VerticalGroup>();
+        column.Stretch = true;
+        ui.Fact(out renewalFee, Texts.CostPerRace).Grow();
+        ui.Line();
+        ui.Fact(out staffSupport, Texts.StaffSupport).Grow();
+        ui.Line();
+        ui.Fact(out carQuality, Texts.Car).Grow();
+    }
+
+    /// <summary>Without a contract the car is like the other and costs nothing.</summary>
+    public void Setup(DriverInventoryItem driver)
+    {
+        var details = driver.contractDetails ?? new() { CarQuality = 1 };
+        carQuality.Say(details.CarQuality switch { 0 => Texts.CarQualityWorse, 2 => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
+        GameUtility.SetOptionalTextIntValue(renewalFee, details.Cost, UIConstants.CASH_ICON, GameUtility.NumberMode.Money);
+        GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
+    }
+}
+
+/// <summary>Whether the promise of the better car is kept. Two cars alike keep it.</summary>
+public class UIPromisedBestCar : UIElement
+{
+    public Label hasBestCar, doesntHaveBestCar;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Words(Texts.PromisedBestCar).Grow();
+        row.Value(out hasBestCar, Texts.Kept, Ink.Good);
+        row.Value(out doesntHaveBestCar, Texts.Broken, Ink.Bad);
+    }).Fill();
+
+    public void Setup(DriverInventoryItem driver, Team team, int car_index)
+    {
+        Node.SetActive(driver.contractCarQuality == 2);
+        var kept = team.GetStat(CarStat.Performance, car_index) >= team.GetStat(CarStat.Performance, 1 - car_index);
+        hasBestCar.SetActive(kept);
+        doesntHaveBestCar.SetActive(!kept);
+    }
+}

@@ -1,0 +1,96 @@
+using Career;
+
+/// <summary>A trait: what it is called, what it does, and how likely it grows with the next level.</summary>
+public class UITrait : UIElement
+{
+    public Icon traitIcon;
+    public Label traitName, traitDescription, levelText, upgradeChance;
+    public Node upgradeChanceObject;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 60;
+        ui.Row(row =>
+        {
+            row.Icon(out traitIcon, "star", 26);
+            row.Space(10);
+            row.Column(words =>
+            {
+                words.Name(out traitName);
+                words.Small(out traitDescription);
+            }, -2).Grow();
+            After(row);
+        }, 6).Fill();
+    }
+
+    protected virtual void After(Ui row)
+    {
+        row.Text(out levelText, "", Cut.NameS, Ink.Soft);
+        row.Row(chance =>
+        {
+            chance.Icon("upgrade", 14, Ink.Good);
+            chance.Text(out upgradeChance, "", Cut.NameS, Ink.Good);
+        }, 4).As(out upgradeChanceObject);
+    }
+
+    /// <param name="inLevel">Counted from 1.</param>
+    /// <param name="next_driver_level">Below 0 where nothing can grow.</param>
+    public virtual void Setup(BaseTrait inTrait, int inLevel, int next_driver_level)
+    {
+        traitName.Say(inTrait.name);
+        traitDescription.Text = Localisation.Localise(inTrait.description);
+        levelText.Say(Texts.Level, inLevel);
+        (traitIcon.Name, traitIcon.Color) = (inTrait.iconName, inTrait.isPositiveTrait ? Theme.Good : Theme.Bad);
+
+        var grows = inLevel <= 2 && next_driver_level >= 0;
+        upgradeChanceObject.SetActive(grows);
+        if (!grows) return;
+        var chance = Game.instance.titleDataManager.balanceDataTable.GetTraitUpgradeChance(inLevel, next_driver_level)
+            + (Game.instance.headquarters.bonuses?.GetTraitUpgradeBonus() ?? 0);
+        upgradeChance.Text = $"{chance}%";
+    }
+}
+
+/// <summary>A trait that wears off, with the time that is left.</summary>
+public class UITemporaryTrait : UITrait
+{
+    public Node timerObject;
+    public Label timeText;
+    private TemporaryTrait? temporaryTrait;
+    private Action? mOnTraitExpired;
+    private int lastValue = -1;
+
+    protected override void After(Ui row)
+    {
+        base.After(row);
+        row.Row(time =>
+        {
+            time.Icon("clock", 14, Ink.Soft);
+            time.Text(out timeText, "", Cut.NameS, Ink.Soft);
+        }, 6).As(out timerObject);
+    }
+
+    public void Setup(TemporaryTrait inTemporaryTrait, Action? inOnTraitExpired)
+    {
+        (temporaryTrait, mOnTraitExpired, lastValue) = (inTemporaryTrait, inOnTraitExpired, -1);
+        if (Game.instance.traitManager.GetTrait(inTemporaryTrait.ID) is { } trait) Setup(trait, 1, -1);
+        levelText.SetActive(false);
+        timerObject.SetActive(inTemporaryTrait.ET > 0);
+        OnFrame();
+    }
+
+    protected override void OnFrame()
+    {
+        if (temporaryTrait is not { ET: > 0 } trait) return;
+        var now = Services.Current.Clock.UtcNow;
+        var left = trait.GetTimeLeft(now);
+        if ((int)left.TotalSeconds == lastValue) return;
+        lastValue = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left, timeText);
+        if (trait.IsActive(now)) return;
+
+        temporaryTrait = null;
+        Game.instance.player.team.RefreshTraits();
+        mOnTraitExpired?.Invoke();
+    }
+}
