@@ -12,7 +12,14 @@ public sealed partial class TitleDataManager
 
     public bool updatingT7Data { get; private set; }
 
-    public void Update() => TryUpdateT7Data(false);
+    /// <summary>The races came with the login, the ladder that takes them comes later.</summary>
+    private bool mT7RacesWait;
+
+    public void Update()
+    {
+        if (mT7RacesWait) GiveT7RacesToChampionships();
+        TryUpdateT7Data(false);
+    }
 
     /// <summary>Without a date there is nothing to fetch: the races that came with the login hold.</summary>
     public void TryUpdateT7Data(bool inForce)
@@ -42,19 +49,19 @@ public sealed partial class TitleDataManager
         mT7Races = GetDataOrDefault<List<ChampionshipData.Tier7ChampionshipData?>>(T7_RACES, null!);
         if (mT7Races == null) return;
         GiveT7RacesToChampionships();
-        CalculateT7NextRefreshTime();
     }
 
-    /// <summary>Also called when the ladder has been loaded, which is after the first parse.</summary>
-    public void GiveT7RacesToChampionships()
+    private void GiveT7RacesToChampionships()
     {
-        if (!Game.IsActive()) return;
+        mT7RacesWait = _career == null;
+        if (mT7RacesWait || !Game.IsActive()) return;
         foreach (var entry in mT7Races ?? [])
         {
             if (entry == null || Game.instance.seriesManager?.GetChampionship(entry.championshipID) is not { } championship) continue;
             championship.Races.Clear();
             championship.Races.AddRange(entry.races);
         }
+        CalculateT7NextRefreshTime();
     }
 
     public void CalculateT7NextRefreshTime() => mNextT7RefreshTime = GetNextTier7RefreshDateTime(GetNextDailyTickTime());

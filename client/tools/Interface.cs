@@ -4,6 +4,7 @@ using VLTShared;
 public sealed class InterfaceRun : IDisposable
 {
     public readonly World World;
+    private readonly SampleGame _game;
 
     public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool live = false)
     {
@@ -14,9 +15,11 @@ public sealed class InterfaceRun : IDisposable
         Localisation.Start();
         if (language != null) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         new AtlasManager().OnStart();
+        _game = new SampleGame();
         Samples.Fill();
         var manager = UIManager.Create();
         manager.Load();
+        new Node("Sample game").Add(new Pump(_game));
         if (!World.Until(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
     }
 
@@ -51,5 +54,15 @@ public sealed class InterfaceRun : IDisposable
         data.SaveTo(stream);
     }
 
-    public void Dispose() => World.Dispose();
+    public void Dispose()
+    {
+        World.Dispose();
+        _game.Dispose();
+    }
+
+    /// <summary>Answers between two frames, as in the game.</summary>
+    private sealed class Pump(SampleGame game) : Component
+    {
+        protected override void OnFrame() => game.Backend.Update();
+    }
 }

@@ -28,6 +28,12 @@ public static class SampleDialogs
                     new("Top 25% of the season", 5, "Never lift"), new("Top 50% of the season", 4, "Harbour lights"),
                 ]);
                 break;
+            case DriverLevelUpDialogBox points:
+                points.Show(Game.instance.player.team.driver1!, null, DriverLevelUpDialogBox.Mode.Upgrade);
+                points.UpgradeStat(0);
+                break;
+            case CardUpgradeDialogBox better: better.Show(Game.instance.player.team.driver1!, [1, 0, 0, 1, 0, 0], null); break;
+            case MyDriversDialogBox drivers: drivers.ShowDriversOutOfContract(); break;
             default:
                 dialog.Node.SetActive(true);
                 UIManager.instance.dialogBoxManager.Show(dialog);

@@ -54,9 +54,22 @@ public static class Cards
                 TraitIds = TraitTables.PermanentTraits(index, place.Series),
                 SigningCost = ContractBase(rating), Version = 1,
                 Stats = [.. Profile.Select((_, stat) => rating + Profile[(stat + index) % Profile.Length])],
-                Series = place.Series, AvailableScout = true, InventoryDriver = true,
+                Series = place.Series, AvailableScout = true, InventoryDriver = true, Portrait = Portrait(person[1], person[3] != "M"),
             });
         }
+    }
+
+    /// <summary>Men's hair without the long cut.</summary>
+    private static readonly int[] Short = [11, 12, 13, 14, 15, 16, 18, 19, 20];
+
+    /// <summary>A face of his own, always the same one: sex, head, hair, beard, glasses, hair colour, suit, team, age.</summary>
+    private static byte[] Portrait(string name, bool female)
+    {
+        var luck = new Dice("portrait", name);
+        var head = luck.Next(4) is 3 ? 47 + luck.Next(3) : 1 + luck.Next(9);
+        var beard = female || luck.Chance(60) ? 21 : 22 + luck.Next(8);
+        return [(byte)(female ? 1 : 0), (byte)head, (byte)(female ? 10 + luck.Next(11) : Short[luck.Next(Short.Length)]), (byte)beard, (byte)(luck.Chance(8) ? 31 + luck.Next(6) : 30),
+            (byte)(1 + luck.Next(6)), (byte)luck.Next(2), (byte)(1 + luck.Next(9)), (byte)(luck.Chance(25) ? 1 : 0)];
     }
 
     private static List<StrategyBalanceData> Strategies()

@@ -20,7 +20,7 @@ public class TestRun : IDisposable
 
     protected static Label NewLabel() => new Node("Label").Add<Label>();
 
-    public void Dispose()
+    public virtual void Dispose()
     {
         World.Dispose();
         GC.SuppressFinalize(this);

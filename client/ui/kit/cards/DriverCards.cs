@@ -8,7 +8,7 @@ public sealed record DriverFace(string First, string Last, string Country, int R
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
         var colours = UICharacterPortraitBody.TeamColours(team) ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
-        return new(driver.FirstName, driver.LastName, Countries.OfNationality(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
+        return new(driver.FirstName, driver.LastName, Countries.ByIndex(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
             PortraitCode.Read(driver.Portrait) with { Primary = colours.Primary, Secondary = colours.Secondary, Tertiary = colours.Tertiary });
     }
 }
@@ -17,22 +17,9 @@ public static class Countries
 {
     private static readonly string[] Table = [.. FlagArt.Names];
 
-    /// <summary>Nationalities count from 1 and pass over Scotland.</summary>
-    public static string OfNationality(int id)
-    {
-        var index = id - 1 >= Array.IndexOf(Table, "Scotland") ? id : id - 1;
-        return (uint)index < (uint)Table.Length ? Table[index] : "";
-    }
-
     /// <summary>By the country's own number, counted from 0.</summary>
     public static string ByIndex(int country) => (uint)country < (uint)Table.Length ? Table[country] : "";
     public static int Index(string country) => Array.IndexOf(Table, country);
-
-    public static int Nationality(string country)
-    {
-        var index = Array.IndexOf(Table, country);
-        return index > Array.IndexOf(Table, "Scotland") ? index : index + 1;
-    }
 }
 
 public static class QualityNames

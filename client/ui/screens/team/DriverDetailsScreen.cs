@@ -154,10 +154,12 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out changeStrategyButton, Texts.Strategy);
         page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
         page.Second(out newTermsButton, Texts.NewTerms);
-        page.Add(out skipButton).FootRight(24, 16, 260, 56);
+        page.Add(out skipButton).FootRight(24, 16, 280, 56);
+        page.Add(out driver.renewButton).FootRight(24, 16, 280, 56).As(out var renewal);
         page.Main(out levelUpButton, Texts.LevelUp, "upgrade");
         page.Main(out hireButton, Texts.TalkTerms);
         (driver.levelUpButton, driver.respecButton, driver.renegotiateButton) = (levelUpButton, respecButton, [newTermsButton]);
+        (driver.levelUpObjects, driver.renewObjects) = ([levelUpButton.Node], [renewal]);
         driver.driverContractDetails = contractDetails;
     });
 
@@ -172,6 +174,7 @@ public class DriverDetailsScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        if (mDriverInventoryItem == null && mDriverBalanceData == null) SetCarIndex(0);
         Setup();
     }
 
@@ -181,7 +184,6 @@ public class DriverDetailsScreen : UIScreen
         approachDriverPanel.SetActive(mState == State.OwnedDriver);
         lockedDriverPanel.SetActive(mState == State.UnownedDriver);
         GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreOpen);
-        GameUtility.SetActive(levelUpButton, mState == State.TeamDriver);
         GameUtility.SetActive(newTermsButton, false);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver);
         GameUtility.SetActive(skipButton, false);

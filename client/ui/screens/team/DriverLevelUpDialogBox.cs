@@ -32,9 +32,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
                 names.Words(out driver.fullName, "", Ink.Bone);
                 driver.fullName.Plain = true;
             }, 0).Grow();
-            head.Numeral(out driver.overall).Wide(100);
-            driver.overall.Horizontal = Align.End;
-        }, 16).Tall(84);
+            head.Title(out driver.overall);
+            head.Space(40);
+        }, 16).Tall(72);
         dialog.Rows(rows =>
         {
             driverStats = new UICardInfoDriverStat[Skills];

@@ -93,7 +93,11 @@ public class UIDriverSide : UIElement
         ui.Grid(grid => driver.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 160, 36, 3, 24, true)
             .With<GridGroup>(grid => grid.RowSpacing = 10).Along(82, 266, 24, 24);
 
-        ui.Add(out strategy).AlongFoot(66, 80, 24, 24).As(out strategyPanel).Drops();
+        ui.Box(foot =>
+        {
+            foot.Add(out strategy).Fill().As(out strategyPanel);
+            foot.Add(out driver.permanentTrait).Fill();
+        }).AlongFoot(66, 80, 24, 24).Drops();
         ui.Row(row =>
         {
             row.Button(out detailsButton, Texts.DriverDetails).Grow();
@@ -122,6 +126,7 @@ public class UIDriverSide : UIElement
         var open = UIStrategy.AreOpen;
         strategyPanel.SetActive(open);
         strategyButton.SetActive(open);
+        driver.permanentTrait.SetActive(!open);
         if (place.strategy is { } chosen) strategy.Setup(chosen);
     }
 }

@@ -4,7 +4,7 @@ using Career;
 public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 {
     public StrategyListAdapter osaList;
-    public Label car1Label, car2Label, tip;
+    public Label car1Label, car2Label;
     public UIDriver driver;
     public StrategyCard card;
     public Button useButton, swapButton, viewEnginesButton;
@@ -33,8 +33,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
                 head.Words(out driver.firstName, "", Ink.Bone).At(108, 48, 280, 23);
                 driver.lastName.Plain = driver.firstName.Plain = true;
             }).Along(84, 24, 24, 24);
-            panel.Add(out card).Along(240, 132, 24, 24);
-            panel.Body(out tip).Fill(24, 392, 24, 16);
+            panel.Add(out card).Along(324, 132, 24, 24);
         });
         page.Second(out viewEnginesButton, Texts.EngineModes);
         page.Second(out swapButton, Texts.Swap, "swap");
@@ -91,9 +90,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     private void ShowChosen(StrategyBalanceData strategy)
     {
         if (strategy.trait is not { } trait) return;
-        card.Setup(new(trait.name, Localisation.Localise(trait.cardDescription), "", Math.Min(strategy.UnlockSeries, 5), 0));
+        card.Setup(new(trait.name, Localisation.Localise(trait.description), UIStrategyOption.Place(strategy, GetCarIndex()), Math.Min(strategy.UnlockSeries, 5), 0));
         card.picture.Sign = trait.iconName;
-        tip.Text = Localisation.Localise(trait.description);
         var (here, other) = (Team.GetCar(GetCarIndex()).strategy?.itemId, Team.GetOtherCar(GetCarIndex()).strategy?.itemId);
         useButton.Interactable = InventoryManager.IsUnlocked(strategy) && strategy.ID != here;
         GameUtility.SetActive(swapButton, strategy.ID == other && other != here);

@@ -264,7 +264,7 @@ public class UIDriverContractDetails : UIElement
     {
         var column = ui.Node.Add<VerticalGroup>();
         column.Stretch = true;
-        ui.Fact(out renewalFee, Texts.CostPerRace).Grow();
+        ui.Fact(out renewalFee, Texts.RenewContract).Grow();
         ui.Line();
         ui.Fact(out staffSupport, Texts.StaffSupport).Grow();
         ui.Line();
@@ -276,7 +276,7 @@ public class UIDriverContractDetails : UIElement
     {
         var details = driver.contractDetails ?? new() { CarQuality = 1 };
         carQuality.Say(details.CarQuality switch { 0 => Texts.CarQualityWorse, 2 => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
-        GameUtility.SetOptionalTextIntValue(renewalFee, details.Cost, UIConstants.CASH_ICON, GameUtility.NumberMode.Money);
+        renewalFee.Text = $"{UIConstants.CASH_ICON} {(long)driver.contractRenewalCost * UIConstants.MONEY_MULTIPLIER:N0}";
         GameUtility.SetOptionalTextIntValue(staffSupport, details.Staff, UIConstants.STAFF_ICON);
     }
 }

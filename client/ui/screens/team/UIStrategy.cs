@@ -87,15 +87,25 @@ public class UIStrategyOption : UIElement
         }
 
         var team = Game.instance.player.team;
-        var other = team.GetOtherCar(carIndex);
-        var here = team.GetCar(carIndex).strategy?.itemId == item.ID;
-        selectedLabel.SetActive(open && (here || other.strategy?.itemId == item.ID));
-        if (here) selectedLabel.Say(Texts.OnThisCar);
-        else
+        selectedLabel.SetActive(open && (team.GetCar(0).strategy?.itemId == item.ID || team.GetCar(1).strategy?.itemId == item.ID));
+        selectedLabel.Text = Place(item, carIndex);
+    }
+
+    /// <summary>Where a strategy is: on one of the cars, free, or behind a place on the ladder.</summary>
+    public static string Place(StrategyBalanceData item, int carIndex)
+    {
+        var team = Game.instance.player.team;
+        if (!InventoryManager.IsUnlocked(item))
         {
-            StringVariableParser.stringValue1 = other.driver?.lastName ?? "";
-            selectedLabel.Text = Localisation.Localise(Texts.OnCarOf);
+            var (series, place) = UIDriver.FirstPlaceOpen(item.UnlockSeries, item.UnlockClass);
+            StringVariableParser.intValue1 = series + 1;
+            StringVariableParser.stringValue1 = ((ChampionshipData.ChampionshipClass)place).ToString();
+            return Localisation.Localise(Texts.TierAndClass);
         }
+        if (team.GetCar(carIndex).strategy?.itemId == item.ID) return Localisation.Localise(Texts.OnThisCar);
+        if (team.GetOtherCar(carIndex) is not { strategy: { } strategy, driver: { } driver } || strategy.itemId != item.ID) return Localisation.Localise(Texts.OwnedAlready);
+        StringVariableParser.stringValue1 = driver.lastName;
+        return Localisation.Localise(Texts.OnCarOf);
     }
 
     /// <summary>The same face inside a row that brings its own places.</summary>

@@ -1,0 +1,173 @@
+using Career;
+using DriverStats = Career.DriverBalanceData.DriverStats;
+
+namespace Tests;
+
+/// <summary>A player's own data as the game reads it, from a real account.</summary>
+public class CareerDataTests : TestRun
+{
+    private readonly SampleGame _sample;
+
+    public CareerDataTests() => _sample = new();
+    private static Game Game => global::Game.instance;
+
+    public override void Dispose()
+    {
+        _sample.Dispose();
+        base.Dispose();
+    }
+
+    /// <summary>The team as the backend would race it, by its own functions.</summary>
+    private T Ask<T>(string function, RequestBase request) where T : class
+    {
+        T? answer = null;
+        PlayFabUtils.ExecuteCloudScript(function, request, reply => PlayFabUtils.TryDeserializeCloudScriptResult(reply, out answer));
+        _sample.Answer();
+        return answer ?? throw new InvalidOperationException($"{function} gave no answer.");
+    }
+
+    [Fact]
+    public void A_new_account_has_a_team_of_two_cars_that_can_race()
+    {
+        var team = Game.player.team;
+        Assert.True(team.IsComplete());
+        Assert.Equal(["DC18", "DC40"], [team.driver1!.itemId, team.driver2!.itemId]);
+        Assert.All([0, 1], car => Assert.True(team.GetStat(CarStat.Performance, car) > 0 && team.GetStat(CarStat.Reliability, car) > 0));
+        Assert.True(Game.inventoryManager.hasBeenValidated);
+        Assert.All([team.driver1, team.driver2], driver => Assert.False(driver!.contractRunOut));
+    }
+
+    [Fact]
+    public void What_a_screen_shows_of_a_team_is_what_the_backend_races_with()
+    {
+        var (team, cards) = (Game.player.team, Game.inventoryManager);
+        var chance = new Random(3);
+        for (var deck = 0; deck < 8; deck++)
+        {
+            var drivers = cards.Drivers.OrderBy(_ => chance.Next()).Take(2).ToList();
+            for (var car = 0; car < 2; car++)
+            {
+                team.GetCar(car).SetDriver(drivers[car]);
+                team.GetCar(car).SetStrategy(cards.Strategies[chance.Next(cards.Strategies.Count)]);
+                team.GetCar(car).engine = cards.Engines[chance.Next(cards.Engines.Count)];
+            }
+            team.SubmitTeamToPlayfab(false);
+            _sample.Answer();
+            CompareWithBackend(team);
+        }
+    }
+
+    private void CompareWithBackend(PlayerTeam team)
+    {
+        var stats = Ask<List<VLTShared.PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats_2024.1.0",
+            new RequestGetAllMatchPlayersSimStats { players = [new() { id = team.GetPlayfabID() }] });
+        var backend = VLTShared.Json.Read<VLTShared.TeamRaceStats>(stats[0].RaceDeck);
+        foreach (var (car, driver, index) in new[] { (backend.Car1Stats!, backend.Driver1Stats!, 0), (backend.Car2Stats!, backend.Driver2Stats!, 1) })
+        {
+            var card = team.GetCar(index).driver!;
+            Assert.Equal((car.DriverId, car.PERF, car.REL, car.FE),
+                (card.itemId, team.GetStat(CarStat.Performance, index), team.GetStat(CarStat.Reliability, index), team.GetStat(CarStat.FuelEfficiency, index)));
+            Assert.Equal((driver.OV, driver.DF, driver.SM, driver.SP, driver.QL, driver.RS),
+                (Stat(DriverStats.Overtaking), Stat(DriverStats.Defending), Stat(DriverStats.Smoothness), Stat(DriverStats.Race), Stat(DriverStats.Qualifying), Stat(DriverStats.Starts)));
+            Assert.Equal(driver.OR, card.GetOverallStat(true, filterOutRaceTraits: true));
+
+            int Stat(DriverStats stat) => card.GetStat(stat, filterOutRaceTraits: true);
+        }
+        Assert.Equal((backend.Q1, backend.Q2), (team.GetQualifyingPower(0), team.GetQualifyingPower(1)));
+    }
+
+    [Fact]
+    public void A_changed_deck_is_there_again_after_a_new_login()
+    {
+        var team = Game.player.team;
+        var (first, second) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
+        team.GetCar(0).SetStrategy(second);
+        team.GetCar(1).SetStrategy(first);
+        team.SubmitTeamToPlayfab(false);
+        Assert.True(team.isSubmittingTeam);
+        _sample.Answer();
+        Assert.False(team.isSubmittingTeam);
+        Assert.True(team.Q1 > 0 && team.Q2 > 0);
+
+        TeamSerialized? stored = null;
+        Game.userDataManager.RefreshPlayerDeck(false, deck => stored = deck);
+        _sample.Answer();
+        Assert.Equal([second.itemId, first.itemId], stored!.Strategies.Select(card => card.ItemId));
+    }
+
+    [Fact]
+    public void Every_card_and_trait_of_the_game_has_its_record_and_its_texts()
+    {
+        var manager = Game.traitManager;
+        var cards = Game.titleDataManager.career.Cards;
+        foreach (var id in cards.Drivers.SelectMany(driver => driver.TraitIds).Concat(cards.Strategies.Select(card => card.TraitID)).Concat(cards.Engines.SelectMany(engine => engine.Traits)).Distinct())
+        {
+            var trait = manager.GetTrait(id);
+            Assert.True(trait != null, $"There is no trait {id}.");
+            Assert.DoesNotContain("KRD_", Localisation.Localise(trait.name) + Localisation.Localise(trait.description));
+        }
+    }
+
+    [Fact]
+    public void The_computer_teams_of_a_championship_keep_their_names_and_lie_in_its_range()
+    {
+        var place = Game.player.playerChampionshipData;
+        var ids = Game.titleDataManager.GetBotIds(place.currentSeriesID, place.currentChampionship!.ID)!;
+        var opponents = Ask<List<OpponentData>>(TeamManager.RaceSetup_FetchAllOpponentData, new RequestFetchOpponentDecks { PlayFabIds = ids });
+
+        var teams = opponents.Select((data, i) =>
+        {
+            var record = new VLTShared.RSPPlayerData { playerPlayfabID = data.PlayFabId, isBot = true, playerTeamIndex = (short)(i + 1) };
+            var team = new OpponentTeam(record, "", null) { Car1Perf = data.TeamData.Car1Perf, Car2Perf = data.TeamData.Car2Perf };
+            team.SetupTeamFromPlayfab(data.TeamData.Team);
+            team.SetupUserDataFromPlayfab(data.UserData);
+            Assert.Equal(new OpponentTeam(record, "", null).profileSelectionData, team.profileSelectionData);
+            return team;
+        }).ToList();
+        Assert.Equal(9, teams.Select(team => team.teamName).Distinct().Count());
+        Assert.All(teams, team => Assert.True(team.isLoaded && team.IsComplete()));
+        var range = place.currentChampionship;
+        Assert.All(teams, team => Assert.InRange(team.GetStat(CarStat.Performance, 0), range.PerformanceMin - 20, range.PerformanceMax + 20));
+    }
+
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(12, 1)]      // past two in the morning
+    [InlineData(73, 3)]
+    public void The_number_of_the_day_counts_on_by_itself(int hours, int days)
+    {
+        var today = Game.titleDataManager.GetDailyIndex();
+        Clock.Hold(Clock.GetUtcNow().AddHours(hours));
+        Assert.Equal(today + days, Game.titleDataManager.GetDailyIndex());
+        Assert.Equal(today + days, Game.titleDataManager.GetDailyIndex());
+    }
+
+    [Fact]
+    public void A_configuration_without_a_balance_value_says_which_one_is_missing()
+    {
+        var title = new TitleDataManager();
+        var numbers = VLTShared.Json.Read<Dictionary<string, int>>(Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_TABLE));
+        numbers.Remove("NameChangeCost");
+        title.LoadTitleData(new()
+        {
+            [TitleDataManager.BALANCE_DATA_TABLE] = VLTShared.Json.Write(numbers),
+            [TitleDataManager.BALANCE_DATA_ARRAY_TABLE] = Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_ARRAY_TABLE),
+        });
+        Assert.EndsWith(": NameChangeCost", Assert.Throws<InvalidDataException>(title.ParseTitleData).Message);
+    }
+
+    [Fact]
+    public void Of_cards_that_are_there_twice_one_stays_and_never_the_one_in_talks()
+    {
+        var cards = Game.inventoryManager;
+        var copies = new[] { ("a", "[70,1,2,1,0]"), ("b", "[]"), ("c", "[]") }.Select(copy => new ItemInstance
+        {
+            ItemId = "DC25", ItemInstanceId = copy.Item1, ItemClass = "DC", CustomData = new() { [DriverCardState.DEAL_OFFER_KEY] = copy.Item2 },
+        });
+        cards.LoadInventoryData([.. copies], []);
+        cards.ParseInventoryData();
+        cards.ValidatePlayerCards();
+        _sample.Answer();
+        Assert.Equal(["a"], cards.Drivers.Where(card => card.itemId == "DC25").Select(card => card.itemInstanceId));
+    }
+}
