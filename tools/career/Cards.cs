@@ -59,8 +59,8 @@ public static class Cards
         }
     }
 
-    /// <summary>Men's hair without the long cut.</summary>
-    private static readonly int[] Short = [11, 12, 13, 14, 15, 16, 18, 19, 20];
+    /// <summary>The short cuts of men.</summary>
+    private static readonly int[] Short = [11, 12, 13, 14, 15, 16];
 
     /// <summary>A face of his own, always the same one: sex, head, hair, beard, glasses, hair colour, suit, team, age.</summary>
     private static byte[] Portrait(string name, bool female)

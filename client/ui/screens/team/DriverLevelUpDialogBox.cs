@@ -28,7 +28,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
             head.Put("Head", out driver.head).Size(72, 72);
             head.Column(names =>
             {
-                names.Title(out title);
+                names.Title(out title).Shrinks(24);
                 names.Words(out driver.fullName, "", Ink.Bone);
                 driver.fullName.Plain = true;
             }, 0).Grow();

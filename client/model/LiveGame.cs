@@ -1,0 +1,62 @@
+using Career;
+
+/// <summary>What the bars and the shared widgets ask, answered by the running game's managers.</summary>
+public sealed class LiveGame : UIGame
+{
+    /// <summary>From now on the interface shows this run's game.</summary>
+    public static void Connect()
+    {
+        Services.Current.UIGame = new LiveGame();
+        UIFrontendStatBar.Modifiers = (car, stat) => WhatChanges(car, (CarStat)stat);
+    }
+
+    private static Game? Running => Game.IsActive() ? Game.instance : null;
+    private static PlayerChampionship? Place => Running?.player?.playerChampionshipData;
+    private static MultiplayerData Player => MultiplayerClient.instance.data;
+
+    public override bool IsActive => Running != null;
+    public override bool IsComplete => Game.IsActive() && Game.IsActiveAndComplete();
+    public override bool IsPlaying => App.IsActive() && App.instance.stateManager?.currentState is PlayingAppState;
+    public override EGameState State => Running?.stateManager?.mCurrentState?.type ?? EGameState.Null;
+
+    public override int SeriesId => Math.Max(0, Place?.currentSeriesID ?? 0);
+    public override int StaffUnlockTier => Running?.titleDataManager.balanceDataTable.staffUnlockTier ?? 0;
+    public override int PlayerVehicleId => Running?.userDataManager.GetPlayerVehicleID() ?? 0;
+    public override int GameMode => (int)Player.mGameMode;
+
+    public override bool InRaceQueue => Running?.raceQueueManager?.isInQueue == true;
+    public override bool RaceQueueNotifies => Running?.raceQueueManager?.isNotifyActive == true;
+    public override TimeSpan TimeToRace => Running?.raceQueueManager?.GetTimeToRace() ?? default;
+    public override int PlayersOnline => Running?.titleDataManager.numberOfOnlinePlayers ?? 0;
+    public override bool HasVIP => Running?.vipManager?.HasVIPToken() == true;
+    public override bool HasVIPReward => Running?.vipManager?.HasVIPToCollect() == true;
+
+    public override int Balance(CurrencyType currency) => Running?.financeManager?.Get(currency) ?? 0;
+    public override int AvailableStaff => Staff - BusyStaff;
+
+    private static int Staff => Running?.headquarters is { data: { } data } ? Running.titleDataManager.career.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;
+
+    public override int BusyStaff => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetFree(game.titleDataManager.career, data,
+        game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
+
+    public override RaceHead? Race => Running?.sessionManager?.mEventDetails is { circuit: { } circuit } details
+        ? new(circuit.Name, Countries.ByIndex(circuit.Country), details.lapCount, Running.traitManager.GetTrackTrait(circuit.Trait)?.name) : null;
+
+    public override void Continue() => Running?.stateManager?.OnContinueButton();
+
+    public override string PlayerName => Player.mPlayerName;
+    public override string TeamName => Running?.player?.teamName ?? "";
+    public override string PlayerId => Player.mPlayfabPlayerID;
+
+    public override void NoteForCrashReports(string key, string value) => CrashReport.Note(key, value);
+    public override void ReloadIntoFrontend() => MultiplayerManager.GoToFrontend();
+
+    /// <summary>What the traits of one of the player's cars add to a figure, and which ones they are.</summary>
+    private static (float, string) WhatChanges(int car, CarStat stat)
+    {
+        if (Running?.player?.team is not { } team) return (0, "");
+        var list = new List<TraitModifiers>();
+        team.GetCar(car).traits.GetTraitsModifyingCarFrontend(stat, list);
+        return (list.Sum(entry => entry.modifier), string.Join(", ", list.Select(entry => $"{Localisation.Localise(entry.trait.name)} {entry.modifier:+0;-0}")));
+    }
+}
