@@ -1,17 +1,18 @@
 using Career;
+using GameModes = VLTShared.GameModes;
 
 /// <summary>The races of the championship, the next one on pole, and the way onto its grid.</summary>
 public class CalendarScreen : UIScreen
 {
+    public ChampionshipStanding standing;
     public UIChampionship championshipWidget;
-    public UISeries seriesWidget;
     public Button prizesButton, cancelButton;
     public CalendarScreenRace[] races;
     public CalendarScreenEnteredRace enteredRace;
     private ScrollView _grid = null!;
 
-    /// <summary>What the calendar shows: the player's championship and where he stands in it.</summary>
-    public static Func<CalendarState> State { get; set; } = () => new();
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
@@ -19,10 +20,10 @@ public class CalendarScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Standing(row =>
         {
-            row.Add(out championshipWidget).Grow();
-            row.Add(out seriesWidget).Hidden();
+            row.Add(out standing).Grow();
             row.Button(out prizesButton, Texts.RulesAndPrizes, "info");
         });
+        championshipWidget = standing.championship;
         races = new CalendarScreenRace[8];
         page.Next(panel =>
         {
@@ -50,49 +51,57 @@ public class CalendarScreen : UIScreen
         backButtonInteractable = true;
         enteredRace.SetActive(false);
         Setup();
-        CalendarState.NextRaceUpdated += SetupRaces;
+        Queue.OnNextRaceUpdated += SetupRaces;
     }
 
     public override void OnExit()
     {
         base.OnExit();
-        CalendarState.NextRaceUpdated -= SetupRaces;
+        Queue.OnNextRaceUpdated -= SetupRaces;
     }
 
     public void Setup()
     {
-        var state = State();
-        championshipWidget.Setup(state.Championship);
-        championshipWidget.SetupPoints(state.Points, state.Championship);
-        seriesWidget.Setup(state.Series);
-        if (!UIGame.Current.InRaceQueue) SetupRaces();
-        else OnEnteredRace(state.CircuitOf(state.Championship.Races[state.NextRace]), 1);
+        championshipWidget.Setup(Place.currentChampionship);
+        if (!Queue.isInQueue) SetupRaces();
+        else ShowEntry();
+    }
+
+    /// <summary>The race that the player waits for, in whichever mode that is.</summary>
+    private void ShowEntry()
+    {
+        var mode = MultiplayerClient.instance.data.mGameMode;
+        var circuit = mode switch
+        {
+            GameModes.Championship => Place.GetCurrentRace(),
+            GameModes.Event => Game.instance.eventManager.GetCircuit(),
+            _ => null,
+        };
+        OnEnteredRace(circuit, (int)mode);
     }
 
     /// <summary>From the next race on, round the whole calendar, until the next race comes again or the slots are full.</summary>
     public void SetupRaces()
     {
-        var state = State();
-        var championship = state.Championship;
+        if (enteredRace.Node.ActiveSelf || Place.currentChampionship is not { Races.Count: > 0 } championship) return;
         var count = championship.Races.Count;
-        if (championship.IsTutorialChampionship())
-        {
-            for (var k = 0; k < races.Length; k++) races[k].SetActive(k < 2);
-            races[0].Setup(state, championship.Races[1], 1, 0, true, 1);
-            races[1].Setup(state, championship.Races[0], 1, 1, false, 0);
-            return;
-        }
+        var results = Place.GetChampionshipResultsList(championship);
+        var most = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship);
+        var tutorial = championship.IsTutorialChampionship();
         for (var k = 0; k < races.Length; k++)
         {
-            var shown = k <= count;
+            var shown = tutorial ? k < 2 : k <= count;
             races[k].SetActive(shown);
             if (!shown) continue;
-            var race = (state.NextRace + k) % count;
-            races[k].Setup(state, championship.Races[race], 1, race, k == 0, k);
+
+            // The first steps are always taken in the same order.
+            var (race, shownRace) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
+            races[k].Setup(championship.Races[shownRace], (int)GameModes.Championship, championship.RaceEntryFee, championship.RaceEntryFeeTokens, race,
+                results != null && race < results.Count ? results[race] : null, most, k == 0, tutorial ? 1 - k : k);
         }
     }
 
-    public void OnEnteredRace(CircuitEntry? circuit, int inMode)
+    public void OnEnteredRace(Circuit? circuit, int inMode)
     {
         backButtonInteractable = false;
         enteredRace.SetActive(true);
@@ -102,8 +111,8 @@ public class CalendarScreen : UIScreen
 
     public void OnCancelRaceButton()
     {
-        if (!UIGame.Current.InRaceQueue) return;
-        State().LeaveQueue();
+        if (!Queue.isInQueue) return;
+        Queue.RemoveFromQueue(false);
         OnRemovedFromRaceQueue();
     }
 
@@ -114,56 +123,32 @@ public class CalendarScreen : UIScreen
         Setup();
     }
 
-    private void OnPrizes() { }
-}
-
-/// <summary>Where the player stands in the championship, as the calendar needs it.</summary>
-public class CalendarState
-{
-    public static event Action? NextRaceUpdated;
-    public static void RaiseNextRaceUpdated() => NextRaceUpdated?.Invoke();
-
-    public ChampionshipData Championship = new();
-    public SeriesData Series = new();
-    public int NextRace, Points, FirstPrize, MaximumPoints, EnterRaceButtonDisableSeconds = 10;
-
-    /// <summary>How many races of this championship the player has results for.</summary>
-    public int Results;
-
-    public Func<ChampionshipData.CircuitAndLayout, CircuitEntry?> CircuitOf = _ => null;
-    public Func<ChampionshipData.CircuitAndLayout, int> LapsOf = _ => 24;
-
-    /// <summary>Until the next start in a game mode.</summary>
-    public Func<int, TimeSpan> TimeToRace = _ => default;
-    public Action LeaveQueue = () => { };
-
-    /// <summary>Pays the fee for a race and queues for it; calls back when that is done.</summary>
-    public Action<int, int, Action> PayForRace = (_, _, done) => done();
-
-    public bool IsLocked(int race) => !Championship.IsTutorialChampionship() && race > Results;
+    private static void OnPrizes()
+    {
+        if (Place.currentChampionship is { } championship) UIManager.instance.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, false);
+    }
 }
 
 /// <summary>One race of the calendar, as a slot on the grid.</summary>
 public class CalendarScreenRace : UIElement
 {
-    public Label position, trackName, details, upcomingTimer;
+    public Label position, trackName, details, upcomingTimer, pointsLabel;
     public Flag flag;
     public Button detailsButton;
     public Node[] lockedObjects, openObjects;
     public CircuitSign lockedTrackImage, openTrackImage;
-    [NotBuilt("Only the next race can be entered.")] public Button? enterRaceButton, reenterRaceButton;
-    [NotBuilt("Only the next race can be entered.")] public Label? entryFeeLabel, prizeMoneyLabel, tokenFeeLabel, enterRaceTimer, raceCountdown;
-    [NotBuilt("Only the next race can be entered.")] public Node? tokenFeeObject;
+    [NotBuilt("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton, reenterRaceButton;
+    [NotBuilt("Only the next race can be entered.")] public Label? entryFeeLabel, prizeMoneyLabel, enterRaceTimer, raceCountdown;
     [NotBuilt("Only the next race can be entered.")] public Node[]? enterRaceObjects, raceCountdownObjects;
-    [NotBuilt("Results are shown after a race.")] public Node[]? completedObjects, maxPoints;
-    public Node[] upcomingRaceObjects;
     protected Label lockedText = null!;
 
-    protected CalendarState mState = null!;
-    protected CircuitEntry? mCircuit;
-    private int mRaceIndex, mLastSecond, mMode;
+    private Circuit? mCircuit;
+    private int mRaceIndex, mLastSecond, mMode, mDisableSeconds;
     private TimeSpan mAdditionalSeconds;
-    private bool mIsNextRace, mIsInQueue;
+    private bool mIsNextRace, mIsInQueue, _ready;
+
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     protected override void Layout(Ui ui)
     {
@@ -171,6 +156,7 @@ public class CalendarScreenRace : UIElement
         ui.Press(out detailsButton, _ => { }).Fill(6, 6, 0, 6);
         ui.Text(out position, "", Cut.Clock).At(18, 12, 60, 40);
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
+        ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(54, 17, 100, 18);
         ui.Put("Circuit", out openTrackImage).Fill(56, 58, 46, 92);
         ui.Put("LockedCircuit", out lockedTrackImage).Fill(56, 58, 46, 92);
         lockedTrackImage.Locked = true;
@@ -185,77 +171,119 @@ public class CalendarScreenRace : UIElement
                 time.Name(out upcomingTimer);
             }).As(out var open);
             foot.Words(out lockedText, "", Ink.Faint).As(out var locked);
-            (openObjects, lockedObjects) = ([open, openTrackImage.Node], [locked, lockedTrackImage.Node, padlock]);
+            (openObjects, lockedObjects) = ([open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
         }).AlongFoot(24, 14, 18, 14);
-        upcomingRaceObjects = [];
         detailsButton.Clicked.Wire(OnDetailsButton);
     }
 
     protected override void OnDeactivate() => mCircuit = null;
 
-    public void Setup(CalendarState state, ChampionshipData.CircuitAndLayout race, int inMode, int race_index, bool is_next_race, int offset)
+    public void Setup(ChampionshipData.CircuitAndLayout race, int inMode, int entry_fee, int token_entry_fee, int race_index, int? race_points,
+        int total_available_points, bool is_next_race, int offset)
     {
-        mState = state;
-        (mMode, mRaceIndex, mIsNextRace, mLastSecond) = (inMode, race_index, is_next_race, int.MinValue);
-        mIsInQueue = UIGame.Current.InRaceQueue;
-        mCircuit = state.CircuitOf(race);
-        GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
+        (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, _ready) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
+        mCircuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
+        mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
         GameUtility.SetActive(enterRaceObjects, is_next_race && !mIsInQueue);
         GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
+        if (inMode == (int)GameModes.Event) SetupEvent(offset);
+        else SetupChampionship(race_index, offset);
 
-        mAdditionalSeconds = TimeSpan.FromSeconds((double)offset * state.Championship.WaitTime);
-        var locked = inMode == 1 && state.IsLocked(race_index);
-        GameUtility.SetActive(lockedObjects, locked);
-        GameUtility.SetActive(openObjects, !locked);
-        Node.Pale(locked ? .62f : 1);
         position.Text = $"{offset + 1}";
+        pointsLabel.Text = race_points is { } points ? $"{points}<color=#8F8BA0>/{total_available_points}</color>" : "";
         if (mCircuit != null)
         {
             trackName.Say(mCircuit.Name);
             flag.SetNationality(Countries.ByIndex(mCircuit.Country));
-            openTrackImage.Outline = lockedTrackImage.Outline = OutlineArt.Named(mCircuit.Outline);
+            openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
+            SayDetails(mCircuit, CircuitLooks.Laps(mCircuit, Place.currentChampionship?.RaceLength ?? 0));
         }
-        details.Say(Texts.LapCount, state.LapsOf(race));
-        var before = state.CircuitOf(state.Championship.Races[Math.Max(0, Math.Min(state.Results, state.Championship.Races.Count - 1))]);
-        lockedText.Say(Texts.AfterRace, 0, Localisation.WordsOf(before?.Name ?? ""));
-        ShowCosts(state);
+        if (Place.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(current), true));
+        if (enterRaceButton != null)
+        {
+            enterRaceButton.Setup(new() { title = Texts.EnterRace, money = entry_fee, tokens = token_entry_fee, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
+            enterRaceButton.OverrideShowFinanceDialogBox(false);
+        }
         UpdateCountdown();
     }
 
-    protected virtual void ShowCosts(CalendarState state) { }
+    protected virtual void SayDetails(Circuit circuit, int laps) => details.Say(Texts.LapCount, laps);
+
+    private void SetupChampionship(int inRaceIndex, int inOffset)
+    {
+        var championship = Place.currentChampionship!;
+        mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * championship.WaitTime);
+        var locked = !championship.IsTutorialChampionship() && Place.IsRaceLockedInCurrentChampionship(inRaceIndex);
+        ShowLock(locked);
+        if (!locked) return;
+
+        // Races open one after the other.
+        var before = championship.Races[inRaceIndex - 1];
+        lockedText.Say(Texts.AfterRace, 0, Localisation.WordsOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(before.circuit, before.layout)?.Name ?? ""));
+    }
+
+    private void SetupEvent(int inOffset)
+    {
+        mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * (Game.instance.eventManager.GetEventChampionshipData()?.waitTime ?? 0));
+        ShowLock(false);
+    }
+
+    private void ShowLock(bool locked)
+    {
+        GameUtility.SetActive(lockedObjects, locked);
+        GameUtility.SetActive(openObjects, !locked);
+        GameUtility.SetInteractable(enterRaceButton?.button, !locked);
+        Node.Pale(locked ? .62f : 1);
+    }
 
     protected override void OnFrame() => UpdateCountdown();
 
     private void UpdateCountdown()
     {
-        if (mState == null) return;
-        var left = mState.TimeToRace(mMode);
+        if (!_ready) return;
+        var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         if (!mIsNextRace) GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
-        else if (mIsInQueue && raceCountdown != null) raceCountdown.Text = $"{left.Minutes:00}:{left.Seconds:00}";
+        else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceClock.Text(left));
         else if (enterRaceTimer != null)
         {
-            enterRaceTimer.Text = left.TotalHours < 1 ? $"{left.Minutes:00}:{left.Seconds:00}" : GameUtility.FormatTimeSpan(left);
-            var open = left.TotalSeconds > mState.EnterRaceButtonDisableSeconds || mState.Championship.IsTutorialChampionship();
-            GameUtility.SetInteractable(enterRaceButton, open);
-            GameUtility.SetInteractable(reenterRaceButton, open);
+            enterRaceTimer.Text = RaceClock.Text(left);
+            var tutorial = Place.currentChampionship?.IsTutorialChampionship() == true;
+            var locked = mMode == (int)GameModes.Championship && !tutorial && Place.IsRaceLockedInCurrentChampionship(mRaceIndex);
+            enterRaceButton?.SetInteractable(!locked && (left.TotalSeconds > mDisableSeconds || tutorial));
         }
     }
 
-    public void OnEnterRace() => mState.PayForRace(mMode, mRaceIndex, OnPaidForRace);
+    public void OnEnterRace()
+    {
+        MultiplayerClient.instance.data.SetGameMode((GameModes)mMode);
+        if (mMode == (int)GameModes.Event) Game.instance.eventManager.selectedRaceIndex = mRaceIndex;
+        else Place.raceIndex = mRaceIndex;
+        Queue.PayForRace((GameModes)mMode, OnPaidForRace);
+    }
 
     public void OnPaidForRace()
     {
+        Place.GoRacing();
+        Game.instance.teamManager.ClearTeams();
+        Queue.AddToQueue();
         if (UIManager.instance.currentScreen is CalendarScreen calendar) calendar.OnEnteredRace(mCircuit, mMode);
     }
 
-    /// <summary>Tells more about a circuit.</summary>
-    public static Action<CircuitEntry> ShowTrackInfo { get; set; } = _ => { };
-
     public void OnDetailsButton()
     {
-        if (mCircuit != null) ShowTrackInfo(mCircuit);
+        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit);
+    }
+}
+
+/// <summary>A clock that runs towards a start: 04:12, and with hours from one hour on.</summary>
+public static class RaceClock
+{
+    public static string Text(TimeSpan left)
+    {
+        if (left < TimeSpan.Zero) left = TimeSpan.Zero;
+        return left.TotalHours < 1 ? $"{left.Minutes:00}:{left.Seconds:00}" : $"{(int)left.TotalHours}:{left.Minutes:00}:{left.Seconds:00}";
     }
 }
 
@@ -274,6 +302,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         ui.Press(out detailsButton, _ => { }).Fill(0, 0, 0, 222);
         ui.Text(out position, "", Cut.Board with { Lean = Theme.Lean }).At(20, 12, 110, 84);
         ui.Flag(out flag, 40).Right(20, 20, 40, 28);
+        ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(76, 25, 120, 18);
         ui.Title(out trackName).AlongFoot(40, 200, 24, 24);
         ui.Words(out details).AlongFoot(23, 176, 24, 24);
 
@@ -283,25 +312,20 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         enterRaceTimer = timer;
         ui.Small(Texts.FirstPlace).FootRight(24, 132, 104, 18);
         ui.Name(out prizeMoneyLabel).FootRight(24, 102, 104, 22);
-        ui.Pay(out enterRaceButton, Texts.EnterRace, main: true).AlongFoot(56, 16, 16, 6).Part(out entryFeeLabel, "Price");
-        ui.Text(out tokenFeeLabel, "", Cut.Button).Hidden().As(out tokenFeeObject);
-        ui.Words(out lockedText).Hidden();
-        (enterRaceObjects, raceCountdownObjects, upcomingRaceObjects) = ([starts, enterRaceButton.Node], [queued], []);
-        (openObjects, lockedObjects) = ([], []);
+        ui.Add(out UIMainPurchaseButton pay).AlongFoot(56, 16, 16, 6);
+        ui.Words(out lockedText, "", Ink.Soft).AlongFoot(23, 80, 24, 24).Hidden();
+        enterRaceButton = pay;
+        (enterRaceObjects, raceCountdownObjects) = ([starts, pay.Node], [queued]);
+        (openObjects, lockedObjects) = ([], [lockedText.Node]);
         lockedTrackImage = openTrackImage;
         upcomingTimer = timer;
-        entryFeeLabel.TintSprites = true;
         detailsButton.Clicked.Wire(OnDetailsButton);
-        enterRaceButton.Clicked.Wire(OnEnterRace);
     }
 
-    protected override void ShowCosts(CalendarState state)
+    protected override void SayDetails(Circuit circuit, int laps)
     {
-        var championship = state.Championship;
-        entryFeeLabel!.Text = $"{UIConstants.CASH_ICON} {championship.RaceEntryFee * 1000L:N0}";
-        tokenFeeObject!.SetActive(championship.RaceEntryFeeTokens >= 1);
-        tokenFeeLabel!.Text = $"{UIConstants.TOKEN_ICON} {championship.RaceEntryFeeTokens}";
-        prizeMoneyLabel!.Text = $"{UIConstants.CASH_ICON} +{state.FirstPrize * 1000L:N0}";
+        StringVariableParser.stringValue1 = Localisation.Localise(circuit.Tip);
+        details.Say(Texts.LapsAndTip, laps, StringVariableParser.stringValue1);
     }
 }
 
@@ -321,6 +345,8 @@ public sealed class GridSlotLook : Graphic
 /// <summary>The race that the player has entered, until it starts.</summary>
 public class CalendarScreenEnteredRace : UIElement
 {
+    private const int FirstWithStrategies = 2;
+
     public Label trackName, prizeMoneyLabel, raceCountdown;
     public CircuitSign trackImage;
     public Flag flag;
@@ -328,8 +354,11 @@ public class CalendarScreenEnteredRace : UIElement
     public CalendarScreenDriverStrategy drivers1, drivers2;
     public Node tipContainer;
     public Button cancelButton;
-    private int mMode, mLastSecond;
+    private GameModes mMode;
+    private int mLastSecond;
     private bool mUpdate;
+
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui)
     {
@@ -368,21 +397,24 @@ public class CalendarScreenEnteredRace : UIElement
         }, 16).Pad(24).Fill(480);
     }
 
-    public void Setup(CircuitEntry? circuit, int inMode)
+    public void Setup(Circuit? circuit, int inMode)
     {
-        (mMode, mLastSecond, mUpdate) = (inMode, -1, true);
+        (mMode, mLastSecond, mUpdate) = ((GameModes)inMode, -1, true);
         animator.SetBool("Reveal", true);
-        var state = CalendarScreen.State();
         if (circuit != null)
         {
             trackName.Say(circuit.Name);
             flag.SetNationality(Countries.ByIndex(circuit.Country));
-            trackImage.Outline = OutlineArt.Named(circuit.Outline);
+            trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
-        prizeMoneyLabel.Text = $"{UIConstants.CASH_ICON} +{state.FirstPrize * 1000L:N0}";
-        var beginner = state.Championship.ID < 2;
+        else if (mMode == GameModes.Exhibition) trackName.Say(Texts.ExhibitionRace);
+        if (mMode is GameModes.Championship or GameModes.Event && Place.currentChampionship is { } championship)
+            GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true));
+
+        var beginner = Place.currentChampionshipID < FirstWithStrategies;
         GameUtility.SetActive([drivers1.Node, drivers2.Node], !beginner);
         tipContainer.SetActive(beginner);
+        OnFrame();
         if (beginner) return;
         drivers1.Setup(0);
         drivers2.Setup(1);
@@ -393,60 +425,61 @@ public class CalendarScreenEnteredRace : UIElement
     protected override void OnFrame()
     {
         if (!mUpdate) return;
-        if (!UIGame.Current.InRaceQueue)
+        var queue = Game.instance.raceQueueManager;
+        if (!queue.isInQueue)
         {
             if (UIManager.instance.currentScreen is CalendarScreen calendar) calendar.OnRemovedFromRaceQueue();
             return;
         }
-        var left = CalendarScreen.State().TimeToRace(mMode);
+        var left = mMode switch
+        {
+            GameModes.Exhibition => queue.GetExhibitionCountdownSeconds(), GameModes.Event => queue.GetRaceEventCountdownSeconds(), _ => queue.GetCalendarCountdownSeconds(),
+        };
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
-        raceCountdown.Text = $"{left.Minutes:00}:{left.Seconds:00}";
+        raceCountdown.Text = RaceClock.Text(left);
     }
 }
 
 /// <summary>A car's driver and strategy on the list for a race.</summary>
 public class CalendarScreenDriverStrategy : UIElement
 {
-    public HeadPicture driver;
-    public Label driverName, strategy;
+    public UIDriver driver;
+    public Label strategy;
     public Button changeStrategyButton;
     private int mCarIndex;
-
-    /// <summary>Driver and strategy of one of the player's cars, and the page on which the strategy is changed.</summary>
-    public static Func<int, (DriverFace Driver, string Strategy)?> Car { get; set; } = _ => null;
-    public static Action<int> ChangeStrategy { get; set; } = _ => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyOptionsScreen);
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Put("Head", out driver).AlongLeft(108);
+        driver = ui.Node.Add<UIDriver>();
+        ui.Put("Head", out driver.head).AlongLeft(108);
         ui.Row(row =>
         {
             row.Column(words =>
             {
-                words.Heading(out driverName);
+                words.Heading(out driver.lastName);
                 words.Small(out strategy);
             }, 0).Grow();
             row.Button(out changeStrategyButton, Texts.Change, "swap");
         }).Fill(124, 0, 16);
-        driverName.Plain = true;
+        driver.lastName.Plain = true;
         changeStrategyButton.Clicked.Wire(OnStrategyButton);
     }
 
     public void Setup(int car_index)
     {
         mCarIndex = car_index;
-        if (Car(car_index) is not { } car) return;
-        driver.Look = car.Driver.Portrait;
-        driver.Team = UICharacterPortraitBody.PlayersColours()?.Primary;
-        driverName.Text = car.Driver.Last;
-        strategy.Say(car.Strategy);
+        var car = Game.instance.player.team.GetCar(car_index);
+        driver.Setup(car.driver);
+        driver.head.Team = UICharacterPortraitBody.PlayersColours()?.Primary;
+        if (car.strategy?.data?.trait is { } trait) strategy.Say(trait.name);
     }
 
-    public void OnStrategyButton() => ChangeStrategy(mCarIndex);
+    public void OnStrategyButton() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex);
 }
 
+/// <summary>Says only what it is: the calendar itself answers everything.</summary>
 public class CalendarPopupDialog : UIDialogBox
 {
     protected override void Layout(Ui ui) => ui.Notice(dialog =>

@@ -8,9 +8,6 @@ public class UnlocksDialogBox : UIDialogBox
     public DriverCard[] drivers;
     public StrategyCard[] strategies;
 
-    /// <summary>What a class (or, without one, the whole series) unlocks.</summary>
-    public static Func<int, int?, (IReadOnlyList<DriverBalanceData> Drivers, IReadOnlyList<StrategyFace> Strategies)> Unlocked { get; set; } = (_, _) => ([], []);
-
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
         dialog.Title(Texts.NewCards);
@@ -33,12 +30,22 @@ public class UnlocksDialogBox : UIDialogBox
 
     public void Show(int series_id, int champ_class, bool inShowDataForWholeChampionship)
     {
-        var (driverList, strategyList) = Unlocked(series_id, inShowDataForWholeChampionship ? null : champ_class);
+        if (Game.instance.seriesManager.GetSeriesData(series_id) is not { } series) return;
+        var place = (ChampionshipData.ChampionshipClass)champ_class;
+        var driverList = (inShowDataForWholeChampionship ? series.GetAllDriversUnlocked() : series.GetDriversUnlockedAtClass(place)) ?? [];
+        var strategyList = (inShowDataForWholeChampionship ? series.GetAllStrategiesUnlocked() : series.GetStrategiesUnlockedAtClass(place)) ?? [];
         Fill(driversObject, driversTitle, drivers, driverList.Count, Texts.NewDriver, Texts.NewDrivers);
         for (var i = 0; i < Math.Min(drivers.Length, driverList.Count); i++) drivers[i].Setup(DriverFace.Of(driverList[i]));
         Fill(strategiesObject, strategiesTitle, strategies, strategyList.Count, Texts.NewStrategy, Texts.NewStrategies);
-        for (var i = 0; i < Math.Min(strategies.Length, strategyList.Count); i++) strategies[i].Setup(strategyList[i]);
+        for (var i = 0; i < Math.Min(strategies.Length, strategyList.Count); i++) ShowStrategy(strategies[i], strategyList[i]);
         Open();
+    }
+
+    private static void ShowStrategy(StrategyCard card, StrategyBalanceData strategy)
+    {
+        if (strategy.trait is not { } trait) return;
+        card.Setup(new(trait.name, Localisation.Localise(trait.cardDescription), "", Math.Min(strategy.UnlockSeries, 5), 0));
+        card.picture.Sign = trait.iconName;
     }
 
     private static void Fill(Node block, Label title, Component[] cards, int count, string one, string many)

@@ -1,0 +1,165 @@
+using Career;
+
+/// <summary>A championship in full: rules, prizes and races. After a promotion one joins it here.</summary>
+public class ConfirmChampionshipDialogBox : UIDialogBox
+{
+    public UIChampionship championshipWidget;
+    public Node[] joinObjects;
+    public UIMiniTrackEntry[] tracks;
+    private ChampionshipData? mChampionship;
+    private Node _box = null!;
+    private Icon _trophy = null!;
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        _box = dialog.Panel.Node;
+        _box.Rect.Size = new(680, 520);
+        var card = championshipWidget = dialog.Panel.Node.Add<UIChampionship>();
+        dialog.Picture(picture =>
+        {
+            picture.Icon(out _trophy, "trophy", 112).Right(84, 34, 112, 112);
+            picture.Put("Class", out card.classBackground).At(18, 24, 72, 52);
+            picture.Title(out card.championshipName).At(24, 88, 420, 40).Shrinks(24);
+            picture.Words(out card.carCategory, "", Ink.Bone).At(24, 128, 400, 23);
+        }, 176);
+        dialog.Close(out var close);
+        var content = dialog.Content;
+        content.Space(144);
+        content.Row(columns =>
+        {
+            columns.Column(prizes =>
+            {
+                prizes.Fact(out card.firstPlaceReward, Texts.FirstPlace);
+                prizes.Fact(out card.raceFee, Texts.EntryFee);
+                prizes.Fact(out card.promotionBonus, Texts.PromotionBonus);
+                prizes.Fact(out card.difficulty, Texts.Difficulty);
+            }, 6).Grow();
+            columns.Column(rules =>
+            {
+                rules.Words(out card.pointsDistribution, "", Ink.Bone).Tall(26);
+                rules.Words(out card.qualifying, "", Ink.Bone).Tall(26);
+                rules.Words(out card.safetyCar, "", Ink.Bone).Tall(26);
+                rules.Row(row =>
+                {
+                    row.Words(out card.tyreCompounds, "", Ink.Bone);
+                    row.Words("·", Ink.Faint);
+                    row.Words(out card.refueling, "", Ink.Bone);
+                }, 6).Tall(26);
+            }, 6).Grow();
+        }, 40, stretch: true).Tall(124);
+        content.Line();
+        content.Grid(grid => tracks = grid.Many<UIMiniTrackEntry>(8), 148, 64, 4, 12, true).Grow();
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [close, buttons.Second(Texts.Close).Button()];
+            continueButton = buttons.Main(Texts.Join).Button();
+        });
+        joinObjects = [continueButton!.Node];
+    });
+
+    public void Show(ChampionshipData championship, bool can_join)
+    {
+        Open();
+        mChampionship = championship;
+        championshipWidget.Setup(championship);
+        for (var i = 0; i < tracks.Length; i++)
+        {
+            tracks[i].SetActive(i < championship.Races.Count);
+            if (i < championship.Races.Count) tracks[i].Setup(championship.Races[i]);
+        }
+        GameUtility.SetActive(joinObjects, can_join);
+        _trophy.Color = Theme.Mix(Theme.Classes[(int)championship.Class], Theme.Bone, .2f);
+        _box.Rect.Height = championship.Races.Count > 4 ? 600 : 524;
+    }
+
+    protected override void OnDeactivate() => mChampionship = null;
+
+    public override void OnContinueButton()
+    {
+        if (mChampionship is { } championship) Game.instance.player.playerChampionshipData.JoinChampionship(championship, OnJoined);
+    }
+
+    private void OnJoined()
+    {
+        Hide();
+        UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
+
+/// <summary>A circuit in a list of races: its line, its name, its flag.</summary>
+public class UIMiniTrackEntry : UIElement
+{
+    public CircuitSign outline;
+    public Label trackName;
+    public Flag flag;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Put("Outline", out outline).AlongLeft(60, 6, 8, 8);
+        ui.Flag(out flag, 20).At(74, 12, 20, 14);
+        ui.Text(out trackName, "", Cut.NameS).Along(18, 34, 74, 4).Shrinks(11);
+    }
+
+    public void Setup(ChampionshipData.CircuitAndLayout race)
+    {
+        if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is not { } circuit) return;
+        outline.Outline = CircuitLooks.OutlineOf(circuit);
+        trackName.Say(circuit.Name);
+        flag.SetNationality(Countries.ByIndex(circuit.Country));
+    }
+}
+
+/// <summary>Tells a player who has come to the top that from now on his rank counts.</summary>
+public class WelcomeToEndgameDialogBox : UIDialogBox
+{
+    private const int FirstRank = 0, NextRank = 1;
+
+    public Label info;
+    private ChampionshipData? mChampionship;
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        dialog.Sign("crown", Ink.Amber);
+        dialog.Title(Texts.EndGameTitle);
+        dialog.Body(out info);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Close).Button()];
+            continueButton = buttons.Main(Texts.Join).Button();
+        });
+    });
+
+    public void Show(ChampionshipData championship)
+    {
+        Open();
+        mChampionship = championship;
+        StringVariableParser.stringValue1 = Ranks.Name(Game.instance.playerRank.GetEndGameRank(FirstRank));
+        StringVariableParser.stringValue2 = Ranks.Name(Game.instance.playerRank.GetEndGameRank(NextRank));
+        info.Text = Localisation.Localise(Texts.EndGameInfo);
+    }
+
+    protected override void OnDeactivate() => mChampionship = null;
+
+    public override void OnContinueButton()
+    {
+        if (mChampionship is not { } championship) return;
+        Game.instance.player.playerChampionshipData.JoinChampionship(championship, () =>
+        {
+            Hide();
+            UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);
+        });
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}

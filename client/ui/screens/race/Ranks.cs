@@ -1,0 +1,15 @@
+using Career;
+
+/// <summary>The ranks of the top tier as they are written: "Bronze II".</summary>
+public static class Ranks
+{
+    private static readonly string[] Steps = ["III", "II", "I"];
+
+    /// <summary>The lowest group has one step only.</summary>
+    public static string Name(RankData? rank) => rank == null ? "" : rank.Group == 0 ? Localisation.WordsOf(rank.Name) : $"{Localisation.WordsOf(rank.Name)} {Steps[Math.Clamp(rank.Index, 0, 2)]}";
+
+    /// <summary>Copper to master.</summary>
+    private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("B4684A"), Theme.Hex("C9853F"), Theme.Hex("AEB6C8"), Theme.Hex("F2C14E"), Theme.Hex("BFE3EA"), Theme.Hex("A27BFF")];
+
+    public static SkiaSharp.SKColor Colour(RankData rank) => Metals[Math.Clamp(rank.Group, 0, 5)];
+}

@@ -1,0 +1,371 @@
+using Career;
+using Place = Career.ChampionshipData.ChampionshipClass;
+
+/// <summary>
+/// The whole career from left to right: every tier, and in the player's own one a column per class. After a promotion
+/// the next class opens before the player's eyes and wants to be joined; otherwise one only looks.
+/// </summary>
+public class SeriesSelectScreen : UIScreen
+{
+    public SeriesSelectScreenSeries[] series;
+    public ScrollView scrollRect;
+    public float scrollSpeed = 1, offset = 420;
+    private bool mViewMode;
+    private ChampionshipClassColumn? mTargetChampionshipColumn;
+    private float mTimer;
+
+    private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+
+    protected override void Layout(Ui ui) => ui.Ladder(page =>
+    {
+        screenName = Texts.CareerLadder;
+        navBarSettings = new() { showContinueButton = false };
+        SeriesSelectScreenSeries[] tiers = [];
+        page.Ui.ScrollRow(out scrollRect, row => tiers = row.Many<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
+        var group = scrollRect.Content.Get<HorizontalGroup>()!;
+        (group.Stretch, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
+        series = tiers;
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mViewMode = !Player.wasPromoted && !Player.wasTierPromoted;
+        backButtonInteractable = mViewMode;
+        Setup();
+        (mTimer, scrollRect.NormalizedPosition) = (0, new(0, 1));
+    }
+
+    private void Setup()
+    {
+        mTargetChampionshipColumn = null;
+        var manager = Game.instance.seriesManager;
+        for (var i = 0; i < series.Length; i++)
+        {
+            var data = manager.GetSeriesData(i);
+            series[i].SetActive(data != null);
+            if (data != null && series[i].Setup(data, i, mViewMode) is { } column) mTargetChampionshipColumn = column;
+        }
+        if (!mViewMode) mTargetChampionshipColumn?.PrepareForUnlock();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (mTargetChampionshipColumn is not { } target) return;
+
+        // The page first glides in, then moves on to where the player stands.
+        mTimer += Clock.Delta * scrollSpeed;
+        var way = EasingUtility.EaseByType(EasingUtility.Easing.InOutCubic, 0, 1, Math.Clamp(mTimer - .4f, 0, 1));
+        var (content, view) = (scrollRect.Content.Rect, scrollRect.Node.Rect.Width);
+        var x = target.Node.Rect.PlaceInParent.Left + target.Node.Parent!.Rect.PlaceInParent.Left - offset;
+        scrollRect.NormalizedPosition = new(content.Width <= view ? 0 : way * Math.Clamp(x / (content.Width - view), 0, 1), 1);
+        if (mTimer < 1.4f) return;
+        if (!mViewMode) target.SetupUnlockedStates();
+        mTargetChampionshipColumn = null;
+    }
+}
+
+/// <summary>One tier. Only the player's own one shows its classes.</summary>
+public class SeriesSelectScreenSeries : UIElement
+{
+    public Button viewAllRewardsButton;
+    public UISeries series;
+    public ChampionshipClassColumn[] championshipColumns;
+    private readonly List<ChampionshipData> mChampionships = [];
+    private Label _unlocks = null!;
+    private int mSeriesID;
+
+    protected override void Layout(Ui ui)
+    {
+        var row = ui.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.FitWidth, row.Stretch) = (16, true, true);
+        ui.Box(tier =>
+        {
+            series = tier.Node.Add<UISeries>();
+            tier.Put("Trophy", out series.trophy).Fill(0, 0, 0, 236);
+            tier.Text(out series.seriesNumber, "", Cut.Board).At(20, 10, 120, 84);
+            tier.Icon("lock", 22, Ink.Soft).Right(20, 22, 22, 22).As(out var padlock);
+            tier.Icon("check", 26, Ink.Good).Right(20, 20, 26, 26).As(out var done);
+            tier.Heading(out series.seriesDescription).AlongFoot(26, 190, 20, 12).Shrinks(16);
+            tier.Row(words =>
+            {
+                words.Words(out series.seriesName);
+                words.Words("·", Ink.Faint);
+                words.Words(out series.numberOfClasses);
+            }, 6).AlongFoot(23, 164, 20, 12);
+            tier.Body(out _unlocks).AlongFoot(46, 92, 20, 16);
+            tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongFoot(48, 16, 16, 16);
+            (series.lockedObjects, series.completedTurnOnObjects) = ([padlock], [done]);
+        }).Wide(252).On(Surface.Panel);
+        championshipColumns = new ChampionshipClassColumn[4];
+        for (var i = 0; i < championshipColumns.Length; i++) ui.Add(out championshipColumns[i]);
+        viewAllRewardsButton.Clicked.Wire(OnViewAllRewardsButton);
+    }
+
+    /// <returns>The column of the player's best class, when this is his tier.</returns>
+    public ChampionshipClassColumn? Setup(SeriesData series_data, int series_id, bool view_mode)
+    {
+        mSeriesID = series_id;
+        series.Setup(series_data);
+        _unlocks.Text = ChampionshipLooks.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
+        var place = Game.instance.player.playerChampionshipData;
+        if (series_id != place.currentSeriesID)
+        {
+            GameUtility.SetActive(championshipColumns, false);
+            return null;
+        }
+
+        ChampionshipClassColumn? best = null;
+        Game.instance.seriesManager.GetChampionshipsInSeries(mChampionships, series_data.Championships);
+        for (var i = 0; i < championshipColumns.Length; i++)
+        {
+            var championshipClass = series_data.LowestClass - i;
+            championshipColumns[i].SetActive(championshipClass >= 0);
+            if (championshipClass < 0) continue;
+            championshipColumns[i].Setup(mChampionships, championshipClass, series_id, place.IsChampionshipLocked(series_id, championshipClass), view_mode);
+            if (championshipClass == place.highestClass) best = championshipColumns[i];
+        }
+        mChampionships.Clear();
+        return best;
+    }
+
+    private void OnViewAllRewardsButton() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(mSeriesID, (int)Place.A, true);
+}
+
+/// <summary>One class of the player's tier: its championships, and the cards that it opens.</summary>
+public class ChampionshipClassColumn : UIElement
+{
+    public ClassBadge classBackground;
+    public Icon classMedal;
+    public Node unlocksPanel, linksObject;
+    public Label unlocksString;
+    public Button viewUnlocksButton;
+    public SeriesItemButton[] seriesItemButtons;
+    private ClassLinks _links = null!;
+    private int mSeriesID;
+    private Place mChampionshipClass = Place.Count;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Width = 262;
+        ui.Put("Links", out _links).AlongLeft(16, -16, 64, 96).As(out linksObject);
+        ui.Row(head =>
+        {
+            head.Put("Class", out classBackground).Size(64, 48);
+            head.Icon(out classMedal, "medal", 30);
+        }, 12).Along(48);
+        ui.Column(list =>
+        {
+            seriesItemButtons = list.Many<SeriesItemButton>(3);
+            foreach (var item in seriesItemButtons) new Placed(item.Node).Grow();
+        }, 16).Fill(0, 64, 0, 96);
+        ui.Press(out viewUnlocksButton, press =>
+        {
+            press.Icon("gift", 22, Ink.Soft).At(16, 29, 22, 22);
+            press.Name(Texts.NewCards).At(52, 16, 190, 22);
+            press.Small(out unlocksString).At(52, 42, 200, 18);
+        }, ButtonKind.Normal).AlongFoot(80).As(out unlocksPanel);
+        viewUnlocksButton.Clicked.Wire(OnViewUnlocks);
+    }
+
+    public void Setup(List<ChampionshipData> championships, Place championship_class, int series_id, bool is_locked, bool view_mode)
+    {
+        (mSeriesID, mChampionshipClass) = (series_id, championship_class);
+        classBackground.Class = (int)championship_class;
+        var place = Game.instance.player.playerChampionshipData;
+        classMedal.Color = place.highestClass < championship_class ? Medals.Colour(championship_class) : Theme.Mix(Theme.Ink4, Theme.Bone3, .35f);
+
+        var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
+        var unlocks = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
+        unlocksString.Text = unlocks;
+        unlocksPanel.SetActive(unlocks.Length > 0 && !(place.IsCurrentSeries(series_id) && place.highestClass < championship_class));
+
+        var (placed, before) = (0, 0);
+        foreach (var championship in championships.Where(championship => championship.showInSeriesSelect))
+        {
+            if (championship.Class == championship_class + 1) before++;
+            if (championship.Class != championship_class || placed == seriesItemButtons.Length) continue;
+            seriesItemButtons[placed].SetActive(true);
+            seriesItemButtons[placed++].Setup(championship, is_locked, view_mode);
+        }
+        for (var i = 0; i < seriesItemButtons.Length; i++)
+        {
+            // Championships that share the height have no room for their roads.
+            seriesItemButtons[i].circuitsObject.SetActive(placed == 1);
+            if (i >= placed) seriesItemButtons[i].SetActive(false);
+        }
+        linksObject.SetActive(placed > 0 && before > 0);
+        (_links.From, _links.To) = (before, placed);
+    }
+
+    public void PrepareForUnlock() => Array.ForEach(seriesItemButtons, button => button.PrepareForUnlock());
+    public void SetupUnlockedStates() => Array.ForEach(seriesItemButtons, button => button.PlayUnlockedAnimation());
+    private void OnViewUnlocks() => UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(mSeriesID, (int)mChampionshipClass, false);
+}
+
+/// <summary>Medals in their metals: gold for class A, silver for B, bronze for C.</summary>
+public static class Medals
+{
+    private static readonly SkiaSharp.SKColor[] Metals = [Theme.Hex("F2C14E"), Theme.Hex("AEB6C8"), Theme.Hex("C9853F")];
+
+    public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? Metals[(int)place] : Theme.Bone3;
+}
+
+/// <summary>Lines from the championships of the class before to those of this one.</summary>
+public sealed class ClassLinks : Graphic
+{
+    public int From { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int To { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    public ClassLinks() => CatchesTouches = false;
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        using var line = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.4f), StrokeWidth = 3, IsAntialias = true };
+        for (var from = 0; from < From; from++)
+            for (var to = 0; to < To; to++) canvas.DrawLine(0, (from + .5f) * rect.Height / From, rect.Width, (to + .5f) * rect.Height / To, line);
+    }
+}
+
+/// <summary>One championship of the ladder, as a slot on the grid.</summary>
+public class SeriesItemButton : UIElement
+{
+    public Button joinButton;
+    public Node openState, noCarState, lockedState, completeState, inProgressState;
+    public Node[] joinObjects;
+    public UIChampionship openChampionship;
+    public Label noCarLabel;
+    public CircuitSign[] circuits;
+    public Node circuitsObject;
+    private Label _opens = null!;
+    private ChampionshipData? mChampionship;
+    private bool mIsLocked, _waits;
+
+    private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put<GridSlotLook>("Slot", out _).Fill();
+        var card = openChampionship = ui.Node.Add<UIChampionship>();
+        card.unlockedAnimator = ui.Node.Add<Animator>();
+        card.unlockedAnimator.Add("SeriesItemReveal", Motion.Frames(14, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
+        ui.Heading(out card.championshipName).Along(26, 18, 22, 12).Shrinks(16);
+        ui.Words(out card.carCategory).Along(23, 46, 22, 12);
+        ui.Column(open =>
+        {
+            open.Row(row =>
+            {
+                row.Small(Texts.FirstPlace).Grow();
+                row.Text(out card.firstPlaceReward, "", Cut.NameS);
+            }).Tall(22);
+            open.Row(row =>
+            {
+                row.Small(Texts.EntryFee).Grow();
+                row.Text(out card.raceFee, "", Cut.NameS);
+            }).Tall(22);
+            open.Row(row =>
+            {
+                row.Small(Texts.RaceCalendar).Grow();
+                row.Text(out card.numberOfRaces, "", Cut.NameS);
+            }).Tall(22);
+        }, 2).Along(72, 80, 22, 16).As(out openState);
+        ui.Grid(grid =>
+        {
+            circuits = new CircuitSign[6];
+            for (var i = 0; i < circuits.Length; i++) grid.Put("Circuit", out circuits[i]);
+        }, 100, 68, 2, 8, true).Fill(26, 172, 16, 84).As(out circuitsObject);
+        ui.Column(progress =>
+        {
+            progress.Row(row =>
+            {
+                row.Text(out _, Texts.YouRaceHere, Cut.NameS, Ink.Good).Grow();
+                row.Small(out card.requiredPoints);
+            }).Tall(20);
+            progress.Bar(out card.pointsSlider, 8);
+        }, 6).AlongFoot(36, 18, 22, 16).As(out inProgressState);
+        ui.Row(row =>
+        {
+            row.Icon("check", 18, Ink.Good);
+            row.Text(out _, Texts.Completed, Cut.NameS, Ink.Good).Grow();
+        }).AlongFoot(24, 20, 22, 16).As(out completeState);
+        ui.Row(row =>
+        {
+            row.Icon("lock", 16, Ink.Faint);
+            row.Text(out _opens, "", Cut.NameS, Ink.Faint).Grow();
+        }).AlongFoot(24, 20, 22, 16).As(out lockedState);
+        ui.Text(out noCarLabel, "", Cut.NameS, Ink.Bad).AlongFoot(18, 72, 22, 16).As(out noCarState);
+        ui.Main(out joinButton, Texts.Join).AlongFoot(48, 14, 20, 8).As(out var join);
+        joinObjects = [join];
+        joinButton.Clicked.Wire(OnJoinSeriesButton);
+    }
+
+    protected override void OnDeactivate() => mChampionship = null;
+
+    public void Setup(ChampionshipData inChampionship, bool locked, bool view_mode)
+    {
+        mChampionship = inChampionship;
+        openChampionship.Setup(inChampionship);
+        var results = Player.GetChampionshipResultsList(inChampionship);
+        var current = Player.currentChampionship;
+        var open = results != null || !locked;
+        var passed = Player.wasPromoted || current != null && current.Class < inChampionship.Class;
+        var here = Player.HasJoined() && Player.IsCurrentChampionship(inChampionship.ID) && !Player.wasPromoted;
+
+        // The ladder has one way up: who races in a class stays in his championship.
+        mIsLocked = !open || current != null && Player.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !Player.wasPromoted;
+        var filter = ChampionshipLooks.Filter(inChampionship);
+        var noCar = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
+        noCarState.SetActive(!mIsLocked && noCar);
+        if (noCar) noCarLabel.Say(Texts.CarMissing, 0, Localisation.WordsOf(ChampionshipLooks.CarType(inChampionship)));
+
+        for (var i = 0; i < circuits.Length; i++)
+        {
+            var race = inChampionship.Races.ElementAtOrDefault(i);
+            circuits[i].SetActive(race != null);
+            if (race != null) circuits[i].Outline = CircuitLooks.OutlineOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
+            circuits[i].Locked = mIsLocked;
+        }
+        completeState.SetActive(results != null && passed);
+        inProgressState.SetActive(here);
+        GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !here && !(results != null && passed));
+        joinButton.Interactable = !noCar;
+        lockedState.SetActive(mIsLocked);
+        _opens.Say(Texts.OpensAfterClass, 0, ChampionshipLooks.Letter(inChampionship.Class + 1));
+        Node.Pale(mIsLocked ? .62f : 1);
+    }
+
+    /// <summary>Stays shut for a moment, so that one sees it open.</summary>
+    public void PrepareForUnlock()
+    {
+        _waits = joinObjects[0].ActiveSelf;
+        if (!_waits) return;
+        GameUtility.SetActive(joinObjects, false);
+        lockedState.SetActive(true);
+        Node.Pale(.62f);
+    }
+
+    public void PlayUnlockedAnimation()
+    {
+        if (!_waits) return;
+        _waits = false;
+        GameUtility.SetActive(joinObjects, true);
+        lockedState.SetActive(false);
+        Node.Pale(1);
+        openChampionship.PlayRevealAnimation();
+    }
+
+    public void OnJoinSeriesButton()
+    {
+        if (mIsLocked || mChampionship is not { } championship) return;
+        var dialogs = UIManager.instance.dialogBoxManager;
+        if (Player.currentSeries is { EndGame: true }) dialogs.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
+        else dialogs.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, true);
+    }
+}
+
+internal static class LadderExtensions
+{
+    /// <summary>Before that every class of the tier only beckons.</summary>
+    public static bool HasJoined(this PlayerChampionship place) => place.data is { HasJoinedSeries: true };
+}

@@ -1,0 +1,142 @@
+/// <summary>Everything that can be said about a circuit. Whoever shows one hangs in the parts that he has room for.</summary>
+public class UIHomeScreenCircuitDetails : Component
+{
+    public Label trackName, trackLayout, chanceOfRain, climate, trackTip;
+    public Label[] trackNames = [], trackBio = [], tyres = [];
+    public Flag flag;
+    public CircuitSign trackOutline;
+    public TyreSign[] tyreIcons = [];
+    public Icon rainIcon;
+    public UITrackTrait trackTrait;
+    public Node wetRaceContainer, chanceOfRainContainer;
+    private Circuit? mCircuit;
+
+    public Circuit? circuit => mCircuit;
+
+    protected override void OnDeactivate() => mCircuit = null;
+
+    public void Setup(Circuit? inCircuit)
+    {
+        if (inCircuit == null) return;
+        mCircuit = inCircuit;
+        var rain = inCircuit.RainChance;
+        GameUtility.SetActive(wetRaceContainer, rain > 99);
+        GameUtility.SetActive(chanceOfRainContainer, rain < 100);
+        trackName?.Say(inCircuit.Name);
+        foreach (var label in trackNames) label.Say(inCircuit.Name);
+        GameUtility.SetOptionalText(trackLayout, inCircuit.GetTrackVariation());
+        flag?.SetNationality(Countries.ByIndex(inCircuit.Country));
+        GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
+        climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
+        if (rainIcon != null) rainIcon.Name = CircuitLooks.RainSign(rain);
+
+        int[] compounds = [inCircuit.T1, inCircuit.T2, inCircuit.T3];
+        for (var i = 0; i < 3; i++)
+        {
+            if (i < tyres.Length) tyres[i].Say(CircuitLooks.Tyre(compounds[i]));
+            if (i < tyreIcons.Length) tyreIcons[i].Compound = compounds[i];
+        }
+        if (trackOutline != null) trackOutline.Outline = CircuitLooks.OutlineOf(inCircuit);
+        GameUtility.SetActive(trackTrait, inCircuit.Trait.Length > 0);
+        foreach (var text in trackBio) text.Say(inCircuit.Bio);
+        trackTip?.Say(inCircuit.Tip);
+    }
+
+    public void OnInfoButton()
+    {
+        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit);
+    }
+}
+
+/// <summary>A circuit in full: its line over the evening, then weather, tyres and what one should know.</summary>
+public class TrackInfoDialogBox : UIDialogBox
+{
+    public UIHomeScreenCircuitDetails trackInfo;
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        var track = trackInfo = dialog.Panel.Node.Add<UIHomeScreenCircuitDetails>();
+        track.tyreIcons = new TyreSign[3];
+        track.tyres = new Label[3];
+        dialog.Picture(picture =>
+        {
+            picture.Put("Circuit", out track.trackOutline).Fill(96, 26, 96, 30);
+            track.trackOutline.Next = true;
+            picture.Flag(out track.flag, 40).At(24, 24, 40, 28);
+        }, 326);
+        dialog.Close(out var close);
+        backButtons = [close];
+
+        var content = dialog.Content;
+        content.Space(262);
+        content.Row(row =>
+        {
+            row.Title(out track.trackName).Grow();
+            row.Plate(out track.trackLayout, "", Theme.Ink4).Fit(true, false);
+        }).Tall(40);
+        content.Body(out var bio, "", Ink.Bone);
+        track.trackBio = [bio];
+        content.Row(facts =>
+        {
+            facts.Column(weather =>
+            {
+                weather.Small(Texts.Weather);
+                weather.Row(row =>
+                {
+                    row.Icon(out track.rainIcon, "sun", 22);
+                    row.Name(out track.climate);
+                    row.Text(out track.chanceOfRain, "", Cut.NameM, Ink.Soft).As(out track.chanceOfRainContainer);
+                    row.Name(Texts.RainForSure).As(out track.wetRaceContainer);
+                }).Tall(36);
+            }, 4).Grow();
+            facts.Column(set =>
+            {
+                set.Small(Texts.Tyres);
+                set.Row(row =>
+                {
+                    for (var i = 0; i < 3; i++)
+                    {
+                        row.Put("Tyre", out track.tyreIcons[i]).Size(32, 32);
+                        row.Text(out track.tyres[i], "", Cut.NameS, Ink.Soft);
+                    }
+                }, 6).Tall(36);
+            }, 4);
+        }, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84);
+        content.Row(tip =>
+        {
+            tip.Icon("info", 20, Ink.Faint);
+            tip.Body(out track.trackTip).Grow();
+        }, 12).Tall(48);
+    });
+
+    public void Show(Circuit circuit)
+    {
+        Open();
+        trackInfo.Setup(circuit);
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
+
+/// <summary>A race of a list: the next one large, the others small.</summary>
+public class UIRaceScreenRosterEntry : Component
+{
+    public Node activeObject, inactiveObject, noResultObject, resultObject, beatRivalObject;
+    public UIHomeScreenCircuitDetails activeCircuitDetails, inactiveCircuitDetails;
+    public Label[] rosterNumber = [];
+    public Label position;
+
+    public void Setup(Circuit circuit, bool isNextRace, int index)
+    {
+        GameUtility.SetActive(activeObject, isNextRace);
+        GameUtility.SetActive(inactiveObject, !isNextRace);
+        (isNextRace ? activeCircuitDetails : inactiveCircuitDetails)?.Setup(circuit);
+        GameUtility.SetActive(noResultObject, true);
+        GameUtility.SetActive(resultObject, false);
+        foreach (var label in rosterNumber) label.Say(Texts.RaceNumber, index + 1);
+    }
+}

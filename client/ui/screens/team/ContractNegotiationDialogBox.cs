@@ -1,0 +1,224 @@
+/// <summary>Plays a driver's answer to an offer: he thinks, the bar climbs towards his mark, and he says what he makes of it.</summary>
+public class ContractNegotiationDialogBox : UIDialogBox
+{
+    public enum State { Thinking, Accepted, Rejected, NoDeal }
+
+    /// <summary>Longer than any answer takes that still comes.</summary>
+    private const float MostSeconds = 12;
+
+    public UIDriver driver;
+    public OfferGauge offer;
+    public Segments patience;
+    public Node finalOfferObject;
+    public Label title, answer;
+    private DriverInventoryItem? mDriver;
+    private readonly AnimatedFloat mLerp = new();
+    private Action? mOnOfferRejected;
+    private State mState;
+    private bool mUpdate;
+    private float _waited;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        driver = dialog.Panel.Node.Add<UIDriver>();
+        dialog.Content.Row(head =>
+        {
+            head.Put("Head", out driver.head).Size(92, 84);
+            head.Column(words =>
+            {
+                words.Title(out title);
+                words.Words(out driver.fullName, "", Ink.Soft);
+                driver.fullName.Plain = true;
+            }, 2).Grow();
+        }, 20).Tall(84);
+        dialog.Content.Add(out offer).Tall(72);
+        dialog.Content.Row(row =>
+        {
+            row.Words(Texts.Patience).Grow();
+            row.Text(out _, Texts.LastOffer, Cut.NameS, Ink.Bad).As(out finalOfferObject);
+            row.Segments(out patience, 4, true);
+        }, 12).Tall(26);
+        dialog.Content.Box(words => words.Heading(out answer).Fill()).Tall(56);
+        answer.Wrap = true;
+        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
+    });
+
+    public void Show(DriverInventoryItem inDriver, Action inOnOfferRejected)
+    {
+        (mDriver, mOnOfferRejected, mState, mUpdate, _waited) = (inDriver, inOnOfferRejected, State.Thinking, false, 0);
+        Open();
+        mDriver = inDriver;
+        continueButtonInteractable = false;
+        driver.Setup(inDriver);
+        title.Say(Texts.Considering);
+        title.Color = Theme.Bone;
+        answer.Text = "";
+        ShowPatience(inDriver);
+        mLerp.SetValueNoAnimation(inDriver.dealOffer.Count > 0 ? inDriver.dealOfferValue : 0);
+        offer.Show(mLerp.value, inDriver.dealPoint);
+    }
+
+    private void ShowPatience(DriverInventoryItem inDriver)
+    {
+        ContractLooks.ShowPatience(patience, inDriver);
+        finalOfferObject.SetActive(inDriver.patience == 1);
+    }
+
+    public void AcceptedOffer() => Answered(State.Accepted);
+    public void RejectedOffer() => Answered(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
+
+    private void Answered(State state)
+    {
+        if (mDriver is not { } card) return;
+        (mState, mUpdate) = (state, true);
+        mLerp.SetValue(card.dealOffer.Count > 0 ? card.dealOfferValue : 0, AnimatedFloat.Animation.Animate, 0, 1.5f, EasingUtility.Easing.Linear);
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (mDriver is not { } card) return;
+        if (!mUpdate)
+        {
+            // The call has failed, and that has been told: back to the terms.
+            if (mState == State.Thinking && (_waited += Clock.Delta) > MostSeconds) continueButtonInteractable = true;
+            return;
+        }
+        mLerp.Update();
+        var reached = mState == State.Accepted && mLerp.value >= card.dealPoint;
+        offer.Show(reached ? card.dealPoint : mLerp.value, card.dealPoint);
+        if (!reached && mLerp.state != AnimatedFloat.State.Idle) return;
+        mUpdate = false;
+        ShowAnswer(card);
+    }
+
+    private void ShowAnswer(DriverInventoryItem card)
+    {
+        var total = ContractLooks.TotalPatience(card);
+        var accepted = mState == State.Accepted;
+        answer.Say(mState switch
+        {
+            State.NoDeal => Texts.TalksFailed,
+            State.Accepted => total == card.patience ? Texts.OfferAcceptedAtOnce : Texts.OfferAccepted,
+            _ => total == card.patience + 1 ? Texts.OfferRefusedFirst : card.patience == 1 ? Texts.OfferRefusedLastChance : Texts.OfferRefused,
+        });
+        title.Say(accepted ? Texts.OfferTaken : Texts.OfferTurnedDown);
+        title.Color = accepted ? Theme.Good : Theme.Bad;
+        ShowPatience(card);
+        (accepted ? AudioManager.instance.rewardingJingle : AudioManager.instance.fanfare).Play();
+        continueButtonInteractable = true;
+    }
+
+    public override void OnContinueButton()
+    {
+        if (mDriver is not { } card) return;
+        var (state, rejected) = (mState, mOnOfferRejected);
+        (mDriver, mOnOfferRejected) = (null, null);
+        if (state == State.Accepted && Game.instance.player.team.GetCarIndex(card) is { } car)
+        {
+            UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+            DriverContracts.HireDriver(card, car, () =>
+            {
+                UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+                DriverDetailsScreen.OpenWithDriver(card);
+            });
+        }
+        else if (state == State.Accepted) ReplaceStaffScreen.OpenWithDriver(card);
+        else if (state == State.NoDeal) UIManager.instance.OnBackButton();
+        else rejected?.Invoke();
+        Hide();
+    }
+}
+
+/// <summary>An offer needs more people than are free: whose place could the new driver take?</summary>
+public class StaffWarningDialogBox : UIDialogBox
+{
+    public Label freeStaff, staffOffered, explanationText;
+    public UIStaffWarningDriver driver1, driver2;
+    private Action? mContinueAction;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Sign("staff", Ink.Bad);
+        dialog.Title(Texts.NotEnoughStaff);
+        dialog.Body(out explanationText);
+        dialog.Rows(rows =>
+        {
+            rows.Fact(out staffOffered, Texts.StaffAsked).Tall(40);
+            rows.Line();
+            rows.Fact(out freeStaff, Texts.FreeStaff).Tall(40);
+            rows.Line();
+            rows.Add(out driver1);
+            rows.Line();
+            rows.Add(out driver2);
+        });
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Cancel).Button()];
+            continueButton = buttons.Main(Texts.MakeOffer).Button();
+        });
+    });
+
+    public void Show(DriverInventoryItem new_driver, int offered, int free, int driver1_staff, int driver2_staff, Action continue_action)
+    {
+        Open();
+        mContinueAction = continue_action;
+        var team = Game.instance.player.team;
+        GameUtility.SetOptionalTextIntValue(freeStaff, free, UIConstants.STAFF_ICON);
+        GameUtility.SetOptionalTextIntValue(staffOffered, offered, UIConstants.STAFF_ICON);
+        var (first, second) = (free + driver1_staff >= offered, free + driver2_staff >= offered);
+        driver1.Setup(team.GetCar(0).driver, driver1_staff, first);
+        driver2.Setup(team.GetCar(1).driver, driver2_staff, second);
+        continueButtonInteractable = first || second;
+        StringVariableParser.stringValue1 = new_driver.lastName;
+        StringVariableParser.stringValue2 = team.GetCar(first ? 0 : 1).driver?.lastName ?? "";
+        explanationText.Text = Localisation.Localise(first || second ? Texts.StaffShortForOne : Texts.StaffShortForBoth);
+    }
+
+    protected override void OnDeactivate() => mContinueAction = null;
+
+    public override void OnContinueButton()
+    {
+        var action = mContinueAction;
+        Hide();
+        action?.Invoke();
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
+
+/// <summary>A current driver, his people, and whether they would be enough for somebody else.</summary>
+public class UIStaffWarningDriver : UIElement
+{
+    public UIDriver driver;
+    public Label staff, verdict;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 72;
+        driver = ui.Node.Add<UIDriver>();
+        ui.Row(row =>
+        {
+            row.Put("Head", out driver.head).Size(62, 58);
+            row.Column(words =>
+            {
+                words.Name(out driver.lastName);
+                words.Text(out verdict, "", Cut.Small);
+            }, 0).Grow();
+            row.Name(out staff);
+        }, 16).Fill();
+        driver.lastName.Plain = true;
+    }
+
+    public void Setup(DriverInventoryItem? card, int people, bool enough)
+    {
+        driver.Setup(card);
+        GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
+        verdict.Say(enough ? Texts.CanMakeRoom : Texts.MustStay);
+        staff.Color = verdict.Color = enough ? Theme.Good : Theme.Bad;
+    }
+}

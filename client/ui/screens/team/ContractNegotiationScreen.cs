@@ -1,0 +1,375 @@
+using Career;
+
+/// <summary>
+/// Talks with a driver: the player sets four terms and sends them, the driver says what he makes of them. Whether he
+/// signs is decided elsewhere; this page only shows how far apart both are.
+/// </summary>
+public class ContractNegotiationScreen : UIScreen
+{
+    private const int EqualCars = 1;
+
+    public UIDriver driver;
+    public UIContractScreenSelection carSelection, lengthSelection, costSelection, staffSelection;
+    public Node carStatusObject, finalOffer;
+    public Segments patience;
+    public OfferGauge offer;
+    public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
+    public Button myDriversButton, offerButton;
+    public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, taste;
+
+    private DriverInventoryItem mDriver = null!;
+    private ContractBalanceData mContractBalanceData = new();
+    private int? mCarIndex;
+    private int mStaffDriver1, mStaffDriver2;
+    private readonly AnimatedFloat mDealPointLerp = new(), mOfferLerp = new();
+    private bool mUpdating;
+
+    private static PlayerTeam Team => Game.instance.player.team;
+
+    public static void OpenWithDriver(DriverInventoryItem driver) => UIManager.instance.ChangeScreen(UIScreenType.ContractNegotiationScreen, () =>
+    {
+        if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
+    });
+
+    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    {
+        screenName = Texts.ContractTalks;
+        navBarSettings = new() { showContinueButton = false };
+        driver = page.Ui.Node.Add<UIDriver>();
+        page.Subject(subject =>
+        {
+            subject.Put("Person", out driver.person).Foot(-54, -8, 590, 590);
+            subject.Numeral(out driver.overall).At(0, -6, 200, 84);
+            subject.Name(out driver.rarity).At(0, 80, 200, 22);
+            subject.Flag(out driver.flag, 26).Foot(0, 116, 26, 18.2f);
+            subject.Words(out driver.firstName, "", Ink.Bone).Foot(34, 113, 300, 23);
+            subject.Numeral(out driver.lastName).Foot(0, 28, 464, 84).Shrinks(48);
+            driver.firstName.Plain = driver.lastName.Plain = true;
+        });
+        page.Stats(terms =>
+        {
+            terms.Small(out introAnimLine1);
+            terms.Heading(out introAnimLine2);
+            terms.Space(14);
+            terms.Line();
+            Term(terms, out contractCostTitle, "", out costSelection);
+            terms.Line();
+            Term(terms, out _, Texts.TermStaff, out staffSelection);
+            terms.Line();
+            Term(terms, out _, Texts.TermLength, out lengthSelection);
+            Term(terms, out _, Texts.TermCar, out carSelection).As(out carStatusObject);
+        });
+        page.Upper(answer =>
+        {
+            answer.Heading(Texts.RatingOfOffer);
+            answer.Space(8);
+            answer.Add(out offer).Tall(72);
+            answer.Space();
+            answer.Row(row =>
+            {
+                row.Icon("chat", 20, Ink.Faint);
+                row.Body(out taste, "", Ink.Bone).Grow();
+            }, 12).Tall(46);
+            answer.Space();
+            answer.Row(row =>
+            {
+                row.Words(Texts.Patience).Grow();
+                row.Text(out _, Texts.LastOffer, Cut.NameS, Ink.Bad).As(out finalOffer);
+                row.Segments(out patience, 4, true);
+            }, 12).Tall(26);
+        });
+        page.Lower(people =>
+        {
+            people.Row(head =>
+            {
+                head.Heading(Texts.FreeStaff).Grow();
+                head.Heading(out freeStaff);
+            }).Tall(30);
+            people.Space(6);
+            people.Add(out driver1StaffWidget).Tall(52);
+            people.Add(out driver2StaffWidget).Tall(52);
+            people.Space();
+        });
+        page.Second(out myDriversButton, Texts.YourDrivers);
+        page.Main(out offerButton, Texts.MakeOffer);
+    });
+
+    private static Placed Term(Ui terms, out Label title, string name, out UIContractScreenSelection selection)
+    {
+        Label text = null!;
+        UIContractScreenSelection made = null!;
+        var term = terms.Column(column =>
+        {
+            column.Words(out text, name);
+            column.Add(out made).Tall(52);
+        }, 8, Align.Centre).Grow();
+        (title, selection) = (text, made);
+        return term;
+    }
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        myDriversButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.Show());
+        offerButton.Clicked.Add(() => OnContinueButton());
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        offerButton.Interactable = mDriver.patience > 0;
+        myDriversButton.Interactable = mUpdating = false;
+        driver.Setup(mDriver);
+
+        // Whoever is in the team already keeps his car; a new one may take either.
+        mCarIndex = Team.GetCarIndex(mDriver);
+        driver1StaffWidget.SetActive(mCarIndex != 1);
+        driver2StaffWidget.SetActive(mCarIndex != 0);
+        mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
+        mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
+
+        taste.Say(ContractLooks.Taste(mDriver));
+        SetupWidgets();
+        SetupDriver(false);
+        var first = mDriver.dealOffer.Count == 0 || mDriver.dealOfferValue == 0;
+        introAnimLine1.Say(first ? Texts.TalksOpen : Texts.TalksNextOffer);
+        introAnimLine2.Say(first ? Texts.TalksOpenInfo : Texts.TalksNextOfferInfo);
+    }
+
+    private void SetupWidgets()
+    {
+        mContractBalanceData = ContractLooks.Row(mDriver);
+        var table = Game.instance.titleDataManager.balanceDataTable;
+        carSelection.Setup([0, 1, 2], ContractLooks.CarQuality, Changed);
+        lengthSelection.Setup(table.driverContractRaces, ContractLooks.Races, Changed);
+        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractLooks.Cost(mDriver, cost))], ContractLooks.Money, Changed);
+        staffSelection.Setup(mContractBalanceData.Staff, ContractLooks.Staff, Changed);
+    }
+
+    /// <summary>New terms can be offered; the same ones not twice.</summary>
+    private void Changed()
+    {
+        offerButton.Interactable = mDriver.patience > 0;
+        ShowTerms();
+    }
+
+    private void ShowTerms()
+    {
+        contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
+        var (first, second) = ShortOfStaff();
+        driver1StaffWidget.ShowWarning(first);
+        driver2StaffWidget.ShowWarning(second);
+        GameUtility.SetOptionalTextIntValue(freeStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
+    }
+
+    /// <summary>For each current driver: whether his people and the free ones are too few for this offer.</summary>
+    private (bool First, bool Second) ShortOfStaff()
+    {
+        var (offered, free) = (staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff());
+        return (free + mStaffDriver1 < offered, free + mStaffDriver2 < offered);
+    }
+
+    private void SetupDriver(bool instant)
+    {
+        ContractLooks.ShowPatience(patience, mDriver);
+        finalOffer.SetActive(mDriver.patience == 1);
+        var rating = mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
+        if (instant) offer.Show(rating, mDriver.dealPoint);
+        else
+        {
+            mDealPointLerp.SetValueNoAnimation(100);
+            mOfferLerp.SetValueNoAnimation(0);
+            mDealPointLerp.SetValue(mDriver.dealPoint, AnimatedFloat.Animation.Animate, .5f, 1.2f, EasingUtility.Easing.InOutSin);
+            mOfferLerp.SetValue(rating, AnimatedFloat.Animation.Animate, .5f, 1.2f, EasingUtility.Easing.InOutSin);
+            mUpdating = true;
+            offer.Show(0, 100);
+        }
+
+        var before = mDriver.dealOffer.Count > 3;
+        lengthSelection.SetToIndex(mDriver.dealOfferContractLength);
+        costSelection.SetToIndex(before ? mDriver.dealOfferContractCost : 0);
+        staffSelection.SetToIndex(before ? mDriver.dealOfferContractStaff : 0);
+        var promisesCar = (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) ?? 0) != 0;
+        carStatusObject.SetActive(promisesCar);
+        carSelection.SetToIndex(promisesCar && before ? mDriver.dealOfferCarQuality : EqualCars);
+        ShowTerms();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!mUpdating) return;
+        mDealPointLerp.Update();
+        mOfferLerp.Update();
+        offer.Show(mOfferLerp.value, mDealPointLerp.value);
+        if (mDealPointLerp.state != AnimatedFloat.State.Idle || mOfferLerp.state != AnimatedFloat.State.Idle) return;
+        mUpdating = false;
+        myDriversButton.Interactable = true;
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        var dialogs = UIManager.instance.dialogBoxManager;
+        var missing = costSelection.currentValue - Game.instance.financeManager.money;
+        var (first, second) = ShortOfStaff();
+        if (missing > 0) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing);
+        else if (mCarIndex is { } car)
+        {
+            if (car == 0 ? first : second) dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Confirm, Texts.NotEnoughStaffInfo, Texts.NotEnoughStaff);
+            else OfferContract();
+        }
+        else if (first || second)
+            dialogs.GetDialog<StaffWarningDialogBox>()?.Show(mDriver, staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff(), mStaffDriver1, mStaffDriver2, OfferContract);
+        else OfferContract();
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    private void OfferContract()
+    {
+        if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
+        dialog.Show(mDriver, RejectedOffer);
+        offerButton.Interactable = false;
+        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer);
+    }
+
+    private void RejectedOffer()
+    {
+        SetupDriver(true);
+        introAnimLine1.Say(Texts.TalksNextOffer);
+        introAnimLine2.Say(Texts.TalksNextOfferInfo);
+    }
+
+    public override NavigationButtonEvent OnBackButton()
+    {
+        UIManager.instance.GetScreen<DriverDetailsScreen>()?.SetDriver(mDriver);
+        return base.OnBackButton();
+    }
+}
+
+/// <summary>How terms of a contract are written and reckoned.</summary>
+public static class ContractLooks
+{
+    private static TitleDataManager Title => Game.instance.titleDataManager;
+
+    /// <summary>What a driver of his rating may be offered. Ratings beyond the table take its nearest row.</summary>
+    public static ContractBalanceData Row(DriverInventoryItem driver)
+    {
+        var (overall, rows) = (driver.GetOverallStat(false), Title.career.Balance.ContractBalanceData);
+        return Title.GetContractBalanceData(overall) ?? rows[overall < TitleDataManager.MIN_BALANCE_LOOKUP_OVR ? 0 : ^1];
+    }
+
+    /// <summary>What weighs most with him.</summary>
+    public static string Taste(DriverInventoryItem driver) => DriverRules.GetTaste(driver.itemId) switch
+    {
+        DriverTaste.Pay => Texts.DriverWantsPay, DriverTaste.Staff => Texts.DriverWantsStaff, _ => Texts.DriverWantsFreedom,
+    };
+
+    /// <summary>Some drivers are easier on the purse.</summary>
+    public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost);
+
+    public static int TotalPatience(DriverInventoryItem driver) =>
+        Row(driver).BasePatience + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
+
+    public static void ShowPatience(Segments pips, DriverInventoryItem driver)
+    {
+        (pips.Count, pips.Filled) = (TotalPatience(driver), driver.patience);
+        pips.Node.Rect.Width = pips.Count * 13;
+    }
+
+    public static string CarQuality(int quality) => Localisation.Localise(quality switch { 0 => Texts.CarQualityWorse, 2 => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
+
+    public static string Races(int races)
+    {
+        StringVariableParser.intValue1 = races;
+        return Localisation.Localise(races == 1 ? Texts.OneRace : Texts.Races);
+    }
+
+    public static string Money(int money) => ChampionshipLooks.Money(money);
+    public static string Staff(int staff) => $"{UIConstants.STAFF_ICON} {staff}";
+}
+
+/// <summary>One term of an offer, between two arrows.</summary>
+public class UIContractScreenSelection : UIElement
+{
+    public UIArrowSelection selection;
+    private IReadOnlyList<int> mValues = [];
+
+    protected override void Layout(Ui ui) => ui.Add(out selection).Fill();
+
+    public int index => selection.index;
+    public int currentValue => mValues[selection.index];
+
+    public void Setup(IReadOnlyList<int> values, Func<int, string> write, Action onChange)
+    {
+        mValues = values.Count > 0 ? values : [0];
+        selection.Setup(mValues, onChange, [.. mValues.Select(write)]);
+    }
+
+    /// <summary>An offer from a longer table stands at the end of this one.</summary>
+    public void SetToIndex(int index) => selection.SetToIndex(Math.Clamp(index, 0, mValues.Count - 1), true);
+}
+
+/// <summary>One of the current drivers with the people who work for him.</summary>
+public class UIContractStaffWidget : UIElement
+{
+    public Label staffNameLabel, staffNumberLabel;
+    private Icon _warning = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Line().Along(1);
+        ui.Row(row =>
+        {
+            row.Words(out staffNameLabel).Grow();
+            row.Icon(out _warning, "warning", 20, Ink.Bad);
+            row.Name(out staffNumberLabel);
+        }, 12).Fill();
+    }
+
+    /// <returns>The staff of his contract; nobody has none.</returns>
+    public int Setup(DriverInventoryItem? driver)
+    {
+        var staff = driver?.contractDetails?.Staff ?? 0;
+        staffNameLabel.Say(Texts.StaffOf, 0, driver?.lastName ?? "");
+        GameUtility.SetOptionalTextIntValue(staffNumberLabel, staff, UIConstants.STAFF_ICON);
+        ShowWarning(false);
+        return staff;
+    }
+
+    public void ShowWarning(bool tooFew) => _warning.SetActive(tooFew);
+}
+
+/// <summary>What a driver makes of an offer, 0 to 100, against the mark from which on he signs.</summary>
+public sealed class OfferGauge : UIElement
+{
+    private const float Low = 30, High = 14;
+
+    public Graphic gauge;
+    private Label _mark = null!;
+    private float _offer, _deal;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Gauge", out gauge).Fill();
+        gauge.CatchesTouches = false;
+        gauge.Painter = (canvas, rect) =>
+        {
+            var bar = Shapes.At(0, Low, rect.Width, High);
+            BarArt.Paint(canvas, bar, _offer / 100, _offer >= _deal && _deal > 0 ? Theme.Good : Theme.Bone);
+            var x = 4 + (rect.Width - 8) * _deal / 100;
+            using var line = Shapes.LeanBox(Shapes.At(x - 4, Low - 8, 9, High + 16), 1);
+            canvas.Fill(line, Theme.Ink2);
+            using var core = Shapes.LeanBox(Shapes.At(x - 2.5f, Low - 6, 5, High + 12), 1);
+            canvas.Fill(core, Theme.Good);
+        };
+        ui.Text(out _mark, Texts.SignsFromHere, Cut.Small, Ink.Good).AlongFoot(18);
+    }
+
+    public void Show(float offer, float deal)
+    {
+        (_offer, _deal) = (offer, deal);
+        _mark.Horizontal = deal < 45 ? Align.Start : Align.End;
+        gauge.Repaint();
+    }
+}
