@@ -12,6 +12,22 @@ public static class SampleCareer
         place.Results[championship.IDString] = [38, 44, 27];
         place.Results["C5"] = [40, 35, 41, 38];
         game.player.playerChampionshipData.raceIndex = 0;
+
+        // A team that belongs there, and somebody left to talk to.
+        var cards = game.titleDataManager.career.Cards;
+        var drivers = cards.Drivers.Where(driver => driver is { InventoryDriver: true, Removed: false } && place.IsUnlocked(game.titleDataManager.career, driver)).ToList();
+        game.inventoryManager.AddInventoryItems([.. drivers.Select((driver, i) => new ItemInstance
+        {
+            ItemId = driver.ID, ItemInstanceId = driver.ID, ItemClass = "DC",
+            CustomData = new() { [DriverCardState.LEVEL_KEY] = $"{2 + i % 4}", [DriverCardState.XP_KEY] = $"{i % 5 * 130}", [DriverCardState.PATIENCE_KEY] = $"{2 + i % 4}" },
+        })]);
+        var best = drivers.OrderByDescending(driver => driver.GetOverallStat()).ToList();
+        for (var car = 0; car < 2; car++)
+        {
+            var driver = game.inventoryManager.GetDriverCard(best[1 + car * 2].ID)!;
+            driver.UpdateContractData(new() { Contract = new() { CarQuality = 1 + car, Cost = 52, Staff = 3 - car, Length = 8 }, ContractRaceCount = 6 - car, DealPoint = 58, DealOffer = [47, 1, 2, 1, 2] });
+            game.player.team.GetCar(car).SetDriver(driver);
+        }
     }
 
     /// <summary>Some pages only make sense about somebody.</summary>
@@ -19,7 +35,9 @@ public static class SampleCareer
     {
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
-        if (drivers.Count == 0) return;
+        var place = Game.instance.player.playerChampionshipData.data;
+        place.Promoted = type is UIScreenType.ChampionshipPromotionScreen;
+        drivers.Sort((x, y) => y.GetOverallStat().CompareTo(x.GetOverallStat()));
         if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(drivers[0]);
         else if (type == UIScreenType.ReplaceStaffScreen)
         {
@@ -45,6 +63,15 @@ public static class SampleCareer
                 answer.AcceptedOffer();
                 return true;
             case StaffWarningDialogBox staff: staff.Show(game.player.team.driver1!, 6, 1, 2, 5, () => { }); return true;
+            case RenewContractDialogBox renew:
+                game.player.team.driver1!.SetContractRaceCount(0);
+                renew.Show(null);
+                return true;
+            case DriverCompensationDialogBox pay:
+                game.titleDataManager.removedDrivers = [new() { GroupId = 99, DriverIds = [game.player.team.driver1!.itemId] }];
+                RemovedDrivers.CompensationAmount = 120;
+                pay.Show();
+                return true;
             default: return false;
         }
     }

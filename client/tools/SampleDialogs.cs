@@ -19,7 +19,6 @@ public static class SampleDialogs
                 mail.emailInputField.Text = "ines@corvane.example";
                 break;
             case UnlocksDialogBox unlocks:
-                UnlocksDialogBox.Unlocked = (_, _) => (Samples.Drivers[..4], Samples.Strategies);
                 unlocks.Show(2, 2, false);
                 break;
             case CosmeticAwardedDialogBox awards:
@@ -35,6 +34,7 @@ public static class SampleDialogs
             case CardUpgradeDialogBox better: better.Show(Game.instance.player.team.driver1!, [1, 0, 0, 1, 0, 0], null); break;
             case MyDriversDialogBox drivers: drivers.ShowDriversOutOfContract(); break;
             default:
+                if (SampleCareer.Show(dialog)) break;
                 dialog.Node.SetActive(true);
                 UIManager.instance.dialogBoxManager.Show(dialog);
                 break;

@@ -18,14 +18,7 @@ public static class Samples
         game.Wallet[CurrencyType.InstantResearchTokens] = 5;
         Services.Current.UIGame = game;
 
-        ScoutingScreen.Interested = () => Drivers.Take(12).Select((driver, i) => new SignableDriver(driver)
-        {
-            level = 9 - i, patience = new[] { 3, 4, 2, 3, 1, 4, 4 }[i % 7], racesToWait = i == 4 ? 3 : 0,
-        });
-        ScoutingScreen.All = () => Drivers;
-        ScoutingScreen.IsUnlocked = driver => driver.LastName != "Sabandi";
-        CalendarScreen.State = () => Calendar;
-        CalendarScreenDriverStrategy.Car = car => (DriverFace.Of(Drivers[7 + car], 6 - car), car == 0 ? "Early undercut" : "Long first stint");
+        SampleCareer.Fill();
         GarageScreen.Cars = () => Cars;
         LeaderboardPanel.Rows = type => [.. Enumerable.Range(0, 40).Select(i =>
         {
@@ -40,26 +33,7 @@ public static class Samples
                 (Texts.Top30, 500, false, 0), (Texts.Top50, 250, false, 0), (Texts.Top75, 100, false, 0), (Texts.Bottom25, 0, false, -1),
             ];
         LeaderboardRewardsPanel.TimeLeft = () => new TimeSpan(2, 6, 14, 0);
-        UIScoutingDetail.Trait = _ => ("Rain reader", "Gains 6 performance on wet laps", "rain", Theme.Hex("5B9FFF"));
     }
-
-    private static readonly (string Name, string Country, string Outline, int Laps)[] Circuits =
-    [
-        ("Porto Vale", "Portugal", "porto", 25), ("Lake Corran", "Canada", "corran", 24), ("Harrow Fen", "UK", "fen", 22), ("Monte Arbol", "Spain", "arbol", 30),
-        ("Kitsuhara", "Japan", "kitsu", 26), ("Cabo Brisa", "Brazil", "brisa", 24), ("Red Mesa", "USA", "mesa", 28),
-    ];
-
-    public static readonly CalendarState Calendar = new()
-    {
-        Championship = new()
-        {
-            ID = 12, Name = "Harbour Trophy", Class = ChampionshipData.ChampionshipClass.C, CarType = "Tier 3, grand prix cars", PointsForPromotion = 500,
-            RaceEntryFee = 45, WaitTime = 3600, Races = [.. Circuits.Select((_, i) => new ChampionshipData.CircuitAndLayout { circuit = i })],
-        },
-        Series = new() { ID = 2 }, Points = 312, FirstPrize = 680, Results = 4,
-        CircuitOf = race => new() { Name = Circuits[race.circuit].Name, Country = Countries.Index(Circuits[race.circuit].Country), Outline = Circuits[race.circuit].Outline },
-        LapsOf = race => Circuits[race.circuit].Laps, TimeToRace = _ => new TimeSpan(0, 4, 12),
-    };
 
     public static readonly StrategyFace[] Strategies =
     [

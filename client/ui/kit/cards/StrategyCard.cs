@@ -9,6 +9,7 @@ public sealed class StrategyCard : UIElement
 {
     public StrategyPicture picture;
     public Label title, text, hint;
+    private Node _foot = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -18,12 +19,15 @@ public sealed class StrategyCard : UIElement
         ui.Heading(out title).Along(26, 162, 16, 12);
         ui.Body(out text).Along(46, 192, 16, 12);
         text.MaxLines = 2;
-        ui.Line().AlongFoot(1, 56, 16, 16);
-        ui.Row(row =>
+        ui.Box(foot =>
         {
-            row.Icon("info", 18, Ink.Faint);
-            row.Words(out hint).Grow();
-        }).AlongFoot(26, 16, 16, 12);
+            foot.Line().Along(1, 0, 0, -4);
+            foot.Row(row =>
+            {
+                row.Icon("info", 18, Ink.Faint);
+                row.Words(out hint).Grow();
+            }).AlongFoot(26, 16);
+        }).AlongFoot(57, 0, 16, 12).As(out _foot);
     }
 
     public void Setup(StrategyFace strategy)
@@ -32,6 +36,7 @@ public sealed class StrategyCard : UIElement
         title.Say(strategy.Name);
         text.Say(strategy.Text);
         hint.Say(strategy.Hint);
+        _foot.SetActive(strategy.Hint.Length > 0);
     }
 }
 
@@ -51,12 +56,13 @@ public sealed class StrategyPicture : StillPicture
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
         var colours = Theme.Quality(Quality);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Deep, colours.Mid, .2f), Theme.Mix(colours.Mid, colours.Light, .25f)));
-        canvas.Scale(box.Width / 268, box.Height / 142);
         if (Kind > 1 || Sign.Length > 0)
         {
-            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : Signs[Math.Min(Kind, 5)], Shapes.At(96, 33, 76, 76), Theme.Bone);
+            var size = Math.Min(box.Width, box.Height) * .54f;
+            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : Signs[Math.Min(Kind, 5)], Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
             return;
         }
+        canvas.Scale(box.Width / 268, box.Height / 142);
         using var lane = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
         using (var dash = SKPathEffect.CreateDash([20, 8], 0))
         {

@@ -253,9 +253,11 @@ public static class ContractLooks
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
     /// <summary>What a driver of his rating may be offered. Ratings beyond the table take its nearest row.</summary>
-    public static ContractBalanceData Row(DriverInventoryItem driver)
+    public static ContractBalanceData Row(DriverInventoryItem driver) => Row(driver.GetOverallStat(false));
+
+    public static ContractBalanceData Row(int overall)
     {
-        var (overall, rows) = (driver.GetOverallStat(false), Title.career.Balance.ContractBalanceData);
+        var rows = Title.career.Balance.ContractBalanceData;
         return Title.GetContractBalanceData(overall) ?? rows[overall < TitleDataManager.MIN_BALANCE_LOOKUP_OVR ? 0 : ^1];
     }
 

@@ -1,15 +1,5 @@
 using Career;
 
-/// <summary>A driver who could be signed, and how things stand with him.</summary>
-public sealed class SignableDriver(DriverBalanceData data)
-{
-    public readonly DriverBalanceData balanceData = data;
-    public int level = 1, experience, racesToWait;
-
-    /// <summary>How far talks about a contract have come, 0 for not begun, and the patience that is left of four.</summary>
-    public int dealPoint, patience = 4;
-}
-
 /// <summary>The drivers the player could sign: those who are interested, or all there are.</summary>
 public class ScoutingScreen : UIScreen
 {
@@ -25,19 +15,9 @@ public class ScoutingScreen : UIScreen
     public UIScoutingDetail detail;
     public Button talkButton, compareButton;
 
-    private readonly List<SignableDriver> mInterestedDrivers = [];
+    private readonly List<DriverInventoryItem> mInterestedDrivers = [];
     private readonly List<DriverBalanceData> mAllDrivers = [];
     private bool mHasInitialisedOptions;
-
-    /// <summary>Who could be signed: the owned cards, and every driver that sits in no car of the player.</summary>
-    public static Func<IEnumerable<SignableDriver>> Interested { get; set; } = () => [];
-    public static Func<IEnumerable<DriverBalanceData>> All { get; set; } = () => [];
-
-    /// <summary>Whether the player's series and class are far enough for a driver.</summary>
-    public static Func<DriverBalanceData, bool> IsUnlocked { get; set; } = _ => true;
-
-    /// <summary>Opens the page on which a contract is talked about.</summary>
-    public static Action<DriverBalanceData, SignableDriver?> OpenDetails { get; set; } = (_, _) => UIManager.instance.ChangeScreen(UIScreenType.DriverDetailsScreen);
 
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
@@ -96,7 +76,6 @@ public class ScoutingScreen : UIScreen
         base.OnLateUpdate();
         if (mHasInitialisedOptions || !osaList.IsInitialized) return;
         mHasInitialisedOptions = true;
-        osaList.Owned = mInterestedDrivers;
         if (interestedToggle.On) osaList.SetItems(mInterestedDrivers);
         else osaList.SetItems(mAllDrivers);
     }
@@ -104,9 +83,9 @@ public class ScoutingScreen : UIScreen
     public void SetupDrivers()
     {
         mInterestedDrivers.Clear();
-        mInterestedDrivers.AddRange(Interested().OrderBy(driver => driver.balanceData.UnlockSeries));
+        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(mInterestedDrivers);
         mAllDrivers.Clear();
-        mAllDrivers.AddRange(All().OrderBy(driver => driver.UnlockSeries));
+        mAllDrivers.AddRange(Game.instance.balanceDataManager.GetAllDriversNotInTeam());
     }
 
     private void OnToggle(bool on)
@@ -116,9 +95,13 @@ public class ScoutingScreen : UIScreen
 
     public void Sort(Sorts sort, bool ascending)
     {
-        Sort(mInterestedDrivers, item => item.balanceData, item => item.level * 1_000_000 + item.experience);
-        Sort(mAllDrivers, item => item, item => mInterestedDrivers.Find(card => card.balanceData == item)?.level ?? 0);
+        // Of those who hold no card, nobody has any experience.
+        Sort(mInterestedDrivers, item => item.data, Experience);
+        Sort(mAllDrivers, item => item, item => Game.instance.inventoryManager.GetDriverCard(item.ID) is { } card ? Experience(card) : -1);
         mHasInitialisedOptions = false;
+
+        static int Patience(DriverBalanceData driver) => Game.instance.inventoryManager.GetDriverCard(driver.ID)?.patience ?? -1;
+        static int Experience(DriverInventoryItem card) => card.level * 1_000_000 + card.XP;
 
         void Sort<T>(List<T> list, Func<T, DriverBalanceData> data, Func<T, int> experience)
         {
@@ -127,6 +110,7 @@ public class ScoutingScreen : UIScreen
                 Sorts.Name => Names,
                 Sorts.Overall => (x, y) => data(x).GetOverallStat().CompareTo(data(y).GetOverallStat()),
                 Sorts.Quality => (x, y) => data(x).GetQuality().CompareTo(data(y).GetQuality()),
+                Sorts.Patience => (x, y) => Patience(data(x)).CompareTo(Patience(data(y))),
                 Sorts.UnlocksAt => (x, y) => data(x).UnlockSeries != data(y).UnlockSeries
                     ? data(x).UnlockSeries.CompareTo(data(y).UnlockSeries) : data(y).UnlockClass.CompareTo(data(x).UnlockClass),
                 Sorts.XP => (x, y) => experience(x).CompareTo(experience(y)),
@@ -197,12 +181,11 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     private DriverBalanceData? _selected;
 
     public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
-    public IReadOnlyList<SignableDriver> Owned { get; set; } = [];
     public UIDriverSearchEntry? SelectedRow => Rows.Values.FirstOrDefault(row => row.Driver == _selected);
 
     protected override void Show(UIDriverSearchEntry row, DriverBalanceData item, int index)
     {
-        if (Owned.FirstOrDefault(card => card.balanceData == item) is { } card) row.Setup(card);
+        if (Game.instance.inventoryManager.GetDriverCard(item.ID) is { } card) row.Setup(card);
         else row.Setup(item);
         row.toggle.SetQuietly(item == _selected);
         row.Pressed = Select;
@@ -224,7 +207,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         if (_selected != null) Chosen(_selected);
     }
 
-    public void SetItems(IEnumerable<SignableDriver> items) => SetItems(items.Select(item => item.balanceData));
+    public void SetItems(IEnumerable<DriverInventoryItem> items) => SetItems(items.Select(item => item.data));
 }
 
 /// <summary>One driver who could be signed, and how things stand with him.</summary>
@@ -241,10 +224,10 @@ public class UIDriverSearchEntry : UIElement
     private StripLook _strip = null!;
     private ChoiceFace _face = null!;
     private DriverBalanceData? mBalanceData;
-    private SignableDriver? mInventoryItem;
+    private DriverInventoryItem? mInventoryItem;
 
     public Action<UIDriverSearchEntry> Pressed { get; set; } = _ => { };
-    public DriverBalanceData? Driver => mInventoryItem?.balanceData ?? mBalanceData;
+    public DriverBalanceData? Driver => mInventoryItem?.data ?? mBalanceData;
 
     protected override void Layout(Ui ui)
     {
@@ -282,22 +265,22 @@ public class UIDriverSearchEntry : UIElement
     {
         (mBalanceData, mInventoryItem) = (driver, null);
         Show(DriverFace.Of(driver));
-        patience.Filled = 4;
+        patience.SetActive(false);
         ShowLock(driver, true);
     }
 
-    public void Setup(SignableDriver card)
+    public void Setup(DriverInventoryItem card)
     {
         (mBalanceData, mInventoryItem) = (null, card);
-        Show(DriverFace.Of(card.balanceData, card.level));
-        patience.Filled = card.patience;
-        ShowLock(card.balanceData, !ScoutingScreen.IsUnlocked(card.balanceData));
-        cooldownObject.SetActive(card.racesToWait > 0);
-        inProgressObject.SetActive(card.racesToWait == 0 && card.dealPoint != 0);
-        availableObject.SetActive(card.racesToWait == 0 && card.dealPoint == 0);
-        if (card.racesToWait == 0) return;
-        StringVariableParser.intValue1 = card.racesToWait;
-        cooldownTimeRemaining.Text = Localisation.Localise(Texts.BackInRaces);
+        Show(DriverFaces.Of(card));
+        patience.SetActive(true);
+        ContractLooks.ShowPatience(patience, card);
+        ShowLock(card.data, !InventoryManager.IsUnlocked(card.data));
+        var waits = Game.instance.userDataManager.IsDriverInCooldown(card, out var races);
+        cooldownObject.SetActive(waits);
+        inProgressObject.SetActive(!waits && card.dealPoint != 0);
+        availableObject.SetActive(!waits && card.dealPoint == 0);
+        if (waits) cooldownTimeRemaining.Say(Texts.BackInRaces, races);
     }
 
     private void Show(DriverFace driver)
@@ -317,12 +300,16 @@ public class UIDriverSearchEntry : UIElement
     {
         unlocksAtObject.SetActive(locked);
         statusObject.SetActive(!locked);
-        if (locked) unlocksAt.Say(Texts.TierAndClass, driver.UnlockSeries + 1, $"{(char)('A' + (int)driver.UnlockClass)}");
+        if (!locked) return;
+        var (series, place) = UIDriver.FirstPlaceOpen(driver.UnlockSeries, driver.UnlockClass);
+        if (place < (int)ChampionshipData.ChampionshipClass.Count) unlocksAt.Say(Texts.TierAndClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
+        else unlocksAt.Say(Texts.Tier, series + 1);
     }
 
     public void OnButton()
     {
-        if (Driver is { } driver) ScoutingScreen.OpenDetails(driver, mInventoryItem);
+        if (mInventoryItem != null) DriverDetailsScreen.OpenWithDriver(mInventoryItem);
+        else if (mBalanceData != null) DriverDetailsScreen.OpenWithDriver(mBalanceData);
     }
 }
 
@@ -333,9 +320,6 @@ public class UIScoutingDetail : UIElement
     public UIEditDeckDriverStatBar[] driverStats;
     public Label traitName, traitText, cost, staff, races;
     public Icon traitIcon;
-
-    /// <summary>A trait by its id: name, what it does, its icon and colour.</summary>
-    public static Func<int, (string Name, string Text, string Icon, SkiaSharp.SKColor Colour)?> Trait { get; set; } = _ => null;
 
     protected override void Layout(Ui ui)
     {
@@ -362,12 +346,24 @@ public class UIScoutingDetail : UIElement
 
     public void Setup(DriverBalanceData driver)
     {
-        head.Setup(DriverFace.Of(driver));
-        for (var i = 0; i < 6; i++) driverStats[i].SetupDriverStat(driver, (DriverBalanceData.DriverStats)i);
-        if (driver.TraitIds.Length > 0 && Trait(driver.TraitIds[0]) is { } trait)
-            (traitName.Text, traitText.Text, traitIcon.Name, traitIcon.Color) = (trait.Name, trait.Text, trait.Icon, trait.Colour);
-        cost.Text = $"{UIConstants.CASH_ICON} {driver.SigningCost * 1000L:N0}";
-        staff.Text = $"{UIConstants.STAFF_ICON} {2 + driver.GetQuality()}";
-        races.Say(Texts.Races, 6);
+        var card = Game.instance.inventoryManager.GetDriverCard(driver.ID);
+        head.Setup(card == null ? DriverFace.Of(driver) : DriverFaces.Of(card));
+        for (var i = 0; i < 6; i++)
+        {
+            var stat = (DriverBalanceData.DriverStats)i;
+            driverStats[i].SetupDriverStat(card?.GetStat(stat) ?? driver.GetStat(stat), stat);
+        }
+        if ((card?.GetPermanentTrait() ?? driver.GetPermanentTrait()) is { } trait)
+        {
+            traitName.Say(trait.name);
+            traitText.Text = Localisation.Localise(trait.description);
+            (traitIcon.Name, traitIcon.Color) = (trait.iconName, trait.isPositiveTrait ? Theme.Good : Theme.Bad);
+        }
+
+        // Somewhere in the middle of what he can be offered he says yes.
+        var terms = ContractLooks.Row(card?.GetOverallStat(false) ?? driver.GetOverallStat());
+        cost.Text = ChampionshipLooks.Money(terms.Costs[terms.Costs.Length / 2]);
+        staff.Text = ContractLooks.Staff(terms.Staff[terms.Staff.Length / 2]);
+        races.Text = ContractLooks.Races(Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength());
     }
 }

@@ -1,0 +1,187 @@
+using Career;
+using Place = Career.ChampionshipData.ChampionshipClass;
+
+/// <summary>One more medal: a class or a whole tier is done. From here the way leads up the ladder.</summary>
+public class ChampionshipPromotionScreen : UIScreen
+{
+    private const float MedalAfter = 1.2f, ContinueAfter = 2;
+
+    public UIChampionship championship;
+    public UISeries tier;
+    public Label numMedalsCollected, unlocksString, tierLabel, newPlace;
+    public MedalEntry[] medals;
+    public Node unlocksPanel, lockedObject, unlockedObject;
+    public Button viewUnlocksButton, onButton;
+    private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
+    private float _time;
+
+    private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+
+    /// <summary>The tier that is celebrated: after its top class the player stands in the next one already.</summary>
+    private static int ShownSeries => Player.currentSeriesID - (Player.wasPromoted && !Player.HasJoined() ? 1 : 0);
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        navBarSettings = new() { showTopBar = false };
+        page.Head(head => head.Heading(Texts.PromotedTitle));
+        page.Numeral(out newPlace);
+        championship = page.Ui.Node.Add<UIChampionship>();
+        tier = page.Ui.Node.Add<UISeries>();
+        page.Ui.Title(out championship.championshipName).Foot(36, 196, 484, 44).Shrinks(24);
+        page.Ui.Words(out tier.seriesName, "", Ink.Bone).Foot(36, 170, 484, 23);
+
+        page.Ledger(ledger =>
+        {
+            ledger.Row(head =>
+            {
+                head.Heading(out tier.seriesDescription).Grow();
+                head.Name(out numMedalsCollected, "", Ink.Soft);
+            }).Tall(40);
+            ledger.Space(16);
+            ledger.Row(row =>
+            {
+                medals = row.Many<MedalEntry>(4);
+                foreach (var medal in medals) new Placed(medal.Node).Grow();
+            }, 16, stretch: true).Grow();
+        });
+        page.Progress(progress =>
+        {
+            progress.Row(row =>
+            {
+                row.Icon("lock", 30, Ink.Faint).As(out lockedObject);
+                row.Icon("check", 30, Ink.Good).As(out unlockedObject);
+                row.Heading(out tierLabel).Grow();
+                row.Heading(out championship.promotionBonus);
+            }, 16).Along(56, 16, 24, 24);
+            progress.Row(row =>
+            {
+                row.Icon("gift", 30, Ink.Soft);
+                row.Column(words =>
+                {
+                    words.Heading(Texts.NewCards);
+                    words.Words(out unlocksString);
+                }, 0).Grow();
+                row.Button(out viewUnlocksButton, Texts.ViewNewCards);
+            }, 16).Along(72, 84, 24, 24).As(out unlocksPanel);
+        });
+        page.Main(out onButton, Texts.Continue);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        viewUnlocksButton.Clicked.Add(OnViewUnlockedButton);
+        onButton.Clicked.Add(() => OnContinueButton());
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        onButton.Interactable = false;
+        _time = 0;
+        championship.Setup(Player.currentChampionship);
+        AudioManager.instance.rewardingJingle.Play();
+        SetupMedalTable();
+    }
+
+    public void SetupMedalTable()
+    {
+        if (Game.instance.seriesManager.GetSeriesData(ShownSeries) is not { } series || Player.currentChampionship is not { } current) return;
+        tier.Setup(series);
+        mNumberOfMedals = (int)series.LowestClass + 1;
+        mNumberCompleted = 0;
+        for (var i = 0; i < medals.Length; i++)
+        {
+            var place = series.LowestClass - i;
+            medals[i].SetActive(place >= 0);
+            if (place < 0) continue;
+            if (place == current.Class) mMedalIndex = i;
+            var earned = place >= current.Class + (Player.wasPromoted ? 1 : 0);
+            if (earned) mNumberCompleted++;
+            medals[i].Setup(place, earned);
+        }
+        ShowCount();
+        SetupTiers(ShownSeries, !Player.HasJoined());
+        SetupUnlocks(series, current.Class);
+        newPlace.Text = current.Class > Place.A ? ChampionshipLooks.Letter(current.Class - 1) : $"{ShownSeries + 2}";
+    }
+
+    private void ShowCount()
+    {
+        StringVariableParser.intValue2 = mNumberOfMedals;
+        numMedalsCollected.Say(Texts.MedalsWon, mNumberCompleted);
+    }
+
+    public void SetupTiers(int series_id, bool series_promotion)
+    {
+        lockedObject.SetActive(!series_promotion);
+        unlockedObject.SetActive(series_promotion);
+        tierLabel.Say(series_promotion ? Texts.TierUnlocked : Texts.TierLocked, series_id + 2);
+    }
+
+    private void SetupUnlocks(SeriesData series, Place championship_class)
+    {
+        unlocksString.Text = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
+        unlocksPanel.SetActive(unlocksString.Text.Length > 0);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        var before = _time;
+        _time += Clock.Delta;
+        if (before < MedalAfter && _time >= MedalAfter) ShowMedal();
+        if (before < ContinueAfter && _time >= ContinueAfter) EnableContinueButton();
+    }
+
+    public void ShowMedal()
+    {
+        medals[mMedalIndex].ShowMedal();
+        mNumberCompleted = Math.Min(mNumberCompleted + 1, mNumberOfMedals);
+        ShowCount();
+    }
+
+    public void EnableContinueButton() => onButton.Interactable = true;
+
+    public void OnViewUnlockedButton()
+    {
+        if (Player.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(ShownSeries, (int)current.Class, false);
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+}
+
+/// <summary>The medal of one class: a hollow until it is won.</summary>
+public class MedalEntry : UIElement
+{
+    public Animator animator;
+    public ClassBadge classBackground;
+    public Icon classMedal;
+    private SkiaSharp.SKColor _metal;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Box(frame => frame.Icon(out classMedal, "medal", 112).Fill()).Fill(0, 20, 0, 76).As(out var medal);
+        animator = medal.Add<Animator>();
+        animator.Add("New", Motion.Frames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
+        ui.Box(foot => foot.Put("Class", out classBackground).Middle(58, 42)).AlongFoot(42, 20);
+    }
+
+    public void Setup(Place championship_class, bool is_on)
+    {
+        classBackground.Class = (int)championship_class;
+        _metal = Medals.Colour(championship_class);
+        classMedal.Color = is_on ? _metal : Theme.Ink4;
+    }
+
+    public void ShowMedal()
+    {
+        classMedal.Color = _metal;
+        animator.Play("New");
+    }
+}

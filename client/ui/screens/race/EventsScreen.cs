@@ -1,0 +1,229 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>The running event: what it is about, where it races next, and the way in.</summary>
+public class EventsScreen : UIScreen
+{
+    public Label trackName, descriptionLabel, eventName, raceTimer;
+    public Flag flag;
+    public CircuitSign circuitImage;
+    public Node teamContainer, teamSelection, race, entered, disabled;
+    public Button changeTeamButton, selectTeamButton, cancelButton;
+    public UIMainPurchaseButton raceButton;
+    public CalendarScreenEnteredRace enteredRace;
+    private int mLastSecond, mDisableSeconds;
+
+    private static EventManager Event => Game.instance.eventManager;
+    private static RaceQueueManager Queue => Game.instance.raceQueueManager;
+
+    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    {
+        screenName = Texts.Event;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Box(place =>
+        {
+            place.Put<FieldLook>("Sky", out var sky).Fill();
+            (sky.Kind, sky.Radius, sky.Sinks) = (Field.Dusk, Theme.PanelCorner, 60);
+            place.Put("Circuit", out circuitImage).Fill(80, 80, 80, 150);
+            circuitImage.Next = true;
+            place.Flag(out flag, 40).At(24, 24, 40, 28);
+            place.Title(out trackName).AlongFoot(40, 64, 24, 24);
+            place.Name(out eventName).AlongFoot(22, 34, 24, 24);
+        }).Fill(24, 88, 472, 24).On(Surface.Panel);
+        page.Detail(panel => panel.Column(column =>
+        {
+            column.Body(out descriptionLabel, "", Ink.Bone);
+            column.Space();
+            column.Words(Texts.NoEvent).As(out disabled);
+            column.Button(out selectTeamButton, Texts.ChooseTeam).Tall(48).As(out teamSelection);
+            column.Column(team =>
+            {
+                team.Small(Texts.StartsIn);
+                team.Clock(out raceTimer);
+                team.Button(out changeTeamButton, Texts.ChooseTeam).Tall(48);
+            }).As(out teamContainer);
+        }, 16).Pad(24).Fill());
+        page.Add(out raceButton).FootRight(24, 16, 380, 56).As(out race);
+        page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().As(out entered);
+        cancelButton = enteredRace.cancelButton;
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        cancelButton.Clicked.Add(OnCancelRaceButton);
+        changeTeamButton.Clicked.Add(SelectTeam);
+        selectTeamButton.Clicked.Add(SelectTeam);
+
+        static void SelectTeam() => UIManager.instance.ChangeScreen(UIScreenType.EventsSelectTeamScreen);
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        if (!Event.IsEventRunning || Event.GetCircuit() is not { } circuit)
+        {
+            UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+            return;
+        }
+        (mDisableSeconds, mLastSecond) = (Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, int.MinValue);
+        descriptionLabel.Say(Event.GetEventLocalData()?.description_LocID ?? "");
+        eventName.Say(Event.GetEventLocalData()?.eventName ?? "");
+        trackName.Say(circuit.Name);
+        flag.SetNationality(Countries.ByIndex(circuit.Country));
+        circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+        SetupRace();
+    }
+
+    private void SetupRace()
+    {
+        var data = Event.GetEventChampionshipData();
+        var chosen = data is { hasTeamSelect: false } || Event.selectedTeamID >= 0;
+        var queued = Queue.isInQueue;
+        disabled.SetActive(data == null);
+        teamSelection.SetActive(data != null && !chosen);
+        teamContainer.SetActive(data != null && chosen);
+        changeTeamButton.SetActive(data is { hasTeamSelect: true } && !queued);
+        race.SetActive(data != null && chosen && !queued);
+        entered.SetActive(data != null && chosen && queued);
+        backButtonInteractable = !entered.ActiveSelf;
+        if (race.ActiveSelf)
+        {
+            raceButton.Setup(new() { title = Texts.EnterRace, money = data!.feeMoney, tokens = data.feeTokens, transactionType = Transaction.Type.Debit }, OnEnterRace, true);
+            raceButton.OverrideShowFinanceDialogBox(false);
+        }
+        else if (entered.ActiveSelf) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
+    }
+
+    private void OnEnterRace() => Queue.PayForRace(GameModes.Event, OnPaidForRace);
+
+    private void OnPaidForRace()
+    {
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
+        Game.instance.player.playerChampionshipData.GoRacing();
+        Game.instance.teamManager.ClearTeams();
+        Queue.AddToQueue();
+        SetupRace();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!Event.IsEventRunning) return;
+        var left = Queue.GetRaceEventCountdownSeconds();
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        raceTimer.Text = RaceClock.Text(left);
+        raceButton.SetInteractable(left.TotalSeconds > mDisableSeconds);
+    }
+
+    private void OnCancelRaceButton()
+    {
+        if (!Queue.isInQueue) return;
+        Queue.RemoveFromQueue(false);
+        SetupRace();
+    }
+}
+
+/// <summary>Some events lend every player a team: which one?</summary>
+public class EventsSelectTeamScreen : UIScreen
+{
+    public UIEventTeamEntry[] entries;
+    public UIDriver[] teamDrivers;
+    public Label teamDescriptionLabel;
+    public Button chooseButton;
+    private EventSelectTeamData? mSelectedTeam;
+
+    private static EventManager Event => Game.instance.eventManager;
+
+    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    {
+        screenName = Texts.ChooseTeam;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Column(list =>
+        {
+            entries = list.Many<UIEventTeamEntry>(6);
+            list.Node.Add<ToggleGroup>();
+            Ui.JoinGroup(list.Node);
+        }, 8).Fill(24, 88, 496, 24);
+        page.Detail(panel => panel.Column(column =>
+        {
+            column.Body(out teamDescriptionLabel, "", Ink.Bone);
+            teamDrivers = new UIDriver[2];
+            for (var i = 0; i < 2; i++)
+                column.Row(row =>
+                {
+                    var driver = teamDrivers[i] = row.Node.Add<UIDriver>();
+                    row.Put("Head", out driver.head).Size(92, 84);
+                    row.Heading(out driver.fullName).Grow();
+                    row.Title(out driver.overall);
+                    driver.fullName.Plain = true;
+                }, 16).Tall(84);
+        }, 16).Pad(24).Fill());
+        page.Main(out chooseButton, Texts.Use, "check");
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        chooseButton.Clicked.Add(() =>
+        {
+            if (mSelectedTeam is not { } team) return;
+            Event.selectedTeamID = team.teamID;
+            UIManager.instance.OnBackButton();
+        });
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        if (!Event.IsEventRunning)
+        {
+            UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+            return;
+        }
+        var teams = Event.GetEventTeams();
+        for (var i = 0; i < entries.Length; i++)
+        {
+            entries[i].SetActive(i < teams.Count);
+            if (i < teams.Count) entries[i].Setup(teams[i], i == 0, DoSelectTeam);
+        }
+        DoSelectTeam(teams.FirstOrDefault());
+    }
+
+    public void DoSelectTeam(EventSelectTeamData? team)
+    {
+        mSelectedTeam = team;
+        chooseButton.Interactable = team != null;
+        if (team == null) return;
+        teamDescriptionLabel.Say(team.descriptionID);
+        teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[0]));
+        teamDrivers[1].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar2[0]));
+    }
+}
+
+/// <summary>A team of the event in the list.</summary>
+public class UIEventTeamEntry : UIElement
+{
+    public Toggle toggle;
+    public Label teamName;
+    private Action<EventSelectTeamData>? _chosen;
+    private EventSelectTeamData? _team;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 66;
+        ui.Choice(out toggle, ChoiceFace.Form.Row, row => row.Heading(out teamName).Fill(24, 20, 24, 20)).Fill();
+        toggle.Changed.Wire(on =>
+        {
+            if (on && _team != null) _chosen?.Invoke(_team);
+        });
+    }
+
+    public void Setup(EventSelectTeamData team, bool chosen, Action<EventSelectTeamData> onChosen)
+    {
+        (_team, _chosen) = (team, onChosen);
+        teamName.Say(team.teamName);
+        toggle.SetQuietly(chosen);
+    }
+}

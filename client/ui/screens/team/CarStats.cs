@@ -1,0 +1,169 @@
+using Career;
+
+/// <summary>One figure of a car with its sign.</summary>
+public sealed class UICarStatBar : UIFrontendStatBar
+{
+    private Icon _icon = null!;
+
+    protected override string Icon => "speed";
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        _icon = ui.Node.FirstBelow<Icon>()!;
+    }
+
+    public UICarStatBar Means(string text, string icon)
+    {
+        statTitle.Say(text);
+        _icon.Name = icon;
+        showModifiedStatValue = true;
+        return this;
+    }
+}
+
+/// <summary>What one of the player's cars can do, against what its championship asks for.</summary>
+public class UICarStatsWidget : UIElement, ICarStats
+{
+    private const int MostQualifyingPower = 200, SlowestStop = 7;
+
+    public UICarStatBar topSpeed, reliability, fuelEfficiency, qualifyingPower, pitTime;
+
+    protected override void Layout(Ui ui)
+    {
+        var column = ui.Node.Add<VerticalGroup>();
+        column.Stretch = true;
+        Bar(ui, out topSpeed, Texts.TopSpeed, "speed");
+        Bar(ui, out reliability, Texts.Reliability, "spanner");
+        Bar(ui, out fuelEfficiency, Texts.FuelEfficiency, "fuel");
+        Bar(ui, out qualifyingPower, Texts.QualifyingPower, "stopwatch");
+        Bar(ui, out pitTime, Texts.PitStop, "pit");
+    }
+
+    private static void Bar(Ui ui, out UICarStatBar bar, string text, string icon)
+    {
+        ui.Add(out bar).Grow();
+        bar.Means(text, icon);
+    }
+
+    public virtual void Setup(int car_index)
+    {
+        var game = Game.instance;
+        var (team, place) = (game.player.team, game.player.playerChampionshipData);
+        if (place.currentChampionship is { } championship)
+            topSpeed.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
+        topSpeed.SetCarStatModifierActive(car_index);
+        reliability.Setup(team.GetStat(CarStat.Reliability, car_index), 0, 100, true, (int)CarStat.Reliability);
+        reliability.SetCarStatModifierActive(car_index);
+
+        // The first tier asks for no more than a quick and sturdy car.
+        var whole = place.currentSeriesID >= 1;
+        GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], whole);
+        if (!whole) return;
+        fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
+        fuelEfficiency.SetCarStatModifierActive(car_index);
+        qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MostQualifyingPower, true);
+        var seconds = game.titleDataManager.career.Engineers.GetPitStopTime(game.headquarters.data?.Engineer, game.headquarters.bonuses ?? new());
+        pitTime.Setup((SlowestStop - seconds) * 100 / SlowestStop, 0, 100);
+        pitTime.Text = $"{seconds:0.0} s";
+    }
+}
+
+/// <summary>A car's strategy, driver and figures behind three tabs.</summary>
+public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
+{
+    public UICarStatsWidget carStats;
+    public UIDriver driverCard;
+    public UIPromisedBestCar promisedBestCar;
+    public StrategyCard strategy;
+    public Button changeStrategyButton;
+    public Node carStatsObject, driverStatsObject, strategyObject;
+    public Toggle carStatsToggle, driverStatsToggle, strategyToggle;
+    private int mCarIndex;
+
+    protected override void Layout(Ui ui)
+    {
+        driverCard = ui.Node.Add<UIDriver>();
+        ui.Box(head =>
+        {
+            head.Put("Head", out driverCard.head).AlongLeft(108);
+            driverCard.head.Corner = Theme.PanelCorner;
+            head.Plate(out driverCard.carNumber, "", Theme.Ink4).Fit(true, false).At(128, 16, 80, 26);
+            head.Title(out driverCard.lastName).At(128, 44, 300, 44).Shrinks(24);
+            driverCard.lastName.Plain = true;
+            head.Text(out driverCard.overall, "", Cut.Title, align: Align.End).Right(24, 44, 80, 44);
+        }).Along(100);
+        ui.Tabs(tabs =>
+        {
+            tabs.Tab(out strategyToggle, Texts.Strategy);
+            tabs.Tab(out driverStatsToggle, Texts.Driver);
+            tabs.Tab(out carStatsToggle, Texts.Car);
+        }).Along(40, 112, 20, 20);
+        ui.Box(page =>
+        {
+            page.Add(out strategy).Fill(0, 0, 0, 64);
+            page.Button(out changeStrategyButton, Texts.Change, "swap").AlongFoot(48);
+        }).Fill(24, 168, 24, 20).As(out strategyObject);
+        ui.Grid(grid => driverCard.driverStats = grid.Many<UIEditDeckDriverStatBar>(6), 200, 44, 2, 24, true).With<GridGroup>(grid => grid.RowSpacing = 20)
+            .Fill(24, 176, 24, 20).As(out driverStatsObject);
+        ui.Column(page =>
+        {
+            page.Add(out carStats).Grow();
+            page.Add(out promisedBestCar).Tall(34);
+        }, 8).Fill(24, 168, 24, 20).As(out carStatsObject);
+        driverCard.promisedBestCar = promisedBestCar;
+    }
+
+    protected override void OnCreate()
+    {
+        changeStrategyButton.Clicked.Wire(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+        strategyToggle.Changed.Wire(on => Show(on, strategyObject));
+        driverStatsToggle.Changed.Wire(on => Show(on, driverStatsObject));
+        carStatsToggle.Changed.Wire(on => Show(on, carStatsObject));
+    }
+
+    protected override void OnActivate()
+    {
+        strategyToggle.On = true;
+        Show(true, strategyObject);
+    }
+
+    private void Show(bool on, Node page)
+    {
+        if (!on) return;
+        foreach (var each in new[] { strategyObject, driverStatsObject, carStatsObject }) each.SetActive(each == page);
+    }
+
+    public void Setup(int car_index)
+    {
+        mCarIndex = car_index;
+        var car = Game.instance.player.team.GetCar(car_index);
+        driverCard.Setup(car.driver);
+        carStats.Setup(car_index);
+        if (car.strategy?.data is not { trait: { } trait } data) return;
+        strategy.Setup(new(trait.name, Localisation.Localise(trait.cardDescription), "", Math.Min(data.UnlockSeries, 5), 0));
+        strategy.picture.Sign = trait.iconName;
+    }
+}
+
+/// <summary>Both cars side by side with all that belongs to them.</summary>
+public class DriverStrategyScreen : UIScreen
+{
+    public UICarAndDriverStatsWithStrategyToggles[] carDriverAndStrategyWidget;
+
+    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    {
+        screenName = Texts.Strategies;
+        navBarSettings = new() { showContinueButton = false };
+        page.Foot = 24;
+        carDriverAndStrategyWidget = new UICarAndDriverStatsWithStrategyToggles[2];
+        page.First(half => half.Add(out carDriverAndStrategyWidget[0]).Fill());
+        page.Second(half => half.Add(out carDriverAndStrategyWidget[1]).Fill());
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        for (var i = 0; i < carDriverAndStrategyWidget.Length; i++) carDriverAndStrategyWidget[i].Setup(i);
+    }
+}

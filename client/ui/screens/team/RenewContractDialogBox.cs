@@ -1,0 +1,190 @@
+/// <summary>Whose contract has run out, and what it costs to go on with him.</summary>
+public class RenewContractDialogBox : UIDialogBox
+{
+    private const float SecondsAfterLast = 2;
+
+    public UIRenewDriverEntry[] driverEntries;
+    public Label numberOfDriversAvailableToRace, driverContractDescriptionText;
+    private Action? mOnConfirm;
+    private float mCloseTime;
+    private int mIgnoreBackButton;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Sign("contract", Ink.Bad);
+        dialog.Title(Texts.ContractsOver);
+        dialog.Body(out driverContractDescriptionText);
+        dialog.Rows(rows => driverEntries = rows.Many<UIRenewDriverEntry>(2));
+        dialog.Content.Name(out numberOfDriversAvailableToRace, "", Ink.Soft);
+        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Close).Button()]);
+    });
+
+    /// <returns>Whether there is anything to renew.</returns>
+    public bool Show(Action? on_confirm)
+    {
+        (mOnConfirm, mIgnoreBackButton, mCloseTime) = (on_confirm, 0, SecondsAfterLast);
+        var team = Game.instance.player.team;
+        var any = team.driver1 is { contractRunOut: true } || team.driver2 is { contractRunOut: true };
+        if (!any)
+        {
+            mOnConfirm = null;
+            on_confirm?.Invoke();
+            return false;
+        }
+        Open();
+        for (var car = 0; car < driverEntries.Length; car++)
+        {
+            var driver = team.GetCar(car).driver;
+            driverEntries[car].SetActive(driver is { contractRunOut: true });
+            if (driver is { contractRunOut: true }) driverEntries[car].Setup(driver, this);
+        }
+        driverContractDescriptionText.Say(Texts.NewContractLength, Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength());
+        var ready = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
+        numberOfDriversAvailableToRace.Say(ready switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, ready);
+        return true;
+    }
+
+    public void IncrementIgnoreBackButton() => mIgnoreBackButton++;
+    public void DecrementIgnoreBackButton() => mIgnoreBackButton--;
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (!Array.TrueForAll(driverEntries, entry => !entry.Node.ActiveSelf || entry.IsRenewed) || (mCloseTime -= Clock.Delta) > 0) return;
+        var done = mOnConfirm;
+        Hide();
+        done?.Invoke();
+    }
+
+    public override void OnBackButton()
+    {
+        if (mIgnoreBackButton < 1) Hide();
+    }
+
+    public override void Hide()
+    {
+        base.Hide();
+        mOnConfirm = null;
+    }
+}
+
+/// <summary>One driver without a contract.</summary>
+public class UIRenewDriverEntry : UIElement
+{
+    /// <summary>An answer that has not come by then will not come.</summary>
+    private const float MostSeconds = 12;
+
+    public UIDriver driver;
+    public Node contractRenewdContainer;
+    public UIPurchaseButton renewButton;
+    private RenewContractDialogBox? mDialog;
+    private DriverInventoryItem? mDriver;
+    private float _waiting;
+
+    public bool IsRenewed => contractRenewdContainer.ActiveSelf;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 84;
+        driver = ui.Node.Add<UIDriver>();
+        ui.Row(row =>
+        {
+            row.Put("Head", out driver.head).Size(72, 66);
+            row.Name(out driver.fullName).Grow();
+            driver.fullName.Plain = true;
+            row.Name(Texts.Renewed, Ink.Good).As(out contractRenewdContainer);
+            row.Add(out renewButton).Size(250, 48);
+        }, 16).Fill();
+    }
+
+    public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
+    {
+        (mDriver, mDialog, _waiting) = (card, dialog, 0);
+        driver.Setup(card);
+        contractRenewdContainer.SetActive(false);
+        renewButton.SetActive(true);
+        renewButton.Setup(new() { title = Texts.RenewContract, money = card.contractRenewalCost, transactionType = Transaction.Type.Debit }, OnCanAffordRenew, true);
+    }
+
+    private void OnCanAffordRenew()
+    {
+        if (mDriver is not { } card) return;
+        mDialog?.IncrementIgnoreBackButton();
+        renewButton.SetInteractable(false);
+        _waiting = MostSeconds;
+        DriverContracts.RenewDriverContract(card, () =>
+        {
+            StopWaiting();
+            contractRenewdContainer.SetActive(true);
+            renewButton.SetActive(false);
+        });
+    }
+
+    private void StopWaiting()
+    {
+        if (_waiting <= 0) return;
+        _waiting = 0;
+        mDialog?.DecrementIgnoreBackButton();
+    }
+
+    protected override void OnFrame()
+    {
+        if (_waiting <= 0 || (_waiting -= Clock.Delta) > 0) return;
+        mDialog?.DecrementIgnoreBackButton();
+        renewButton.SetInteractable(true);
+    }
+}
+
+/// <summary>Tells which drivers have ended their careers, and pays back what was put into them.</summary>
+public class DriverCompensationDialogBox : UIDialogBox
+{
+    /// <summary>Coins take no longer to the wallet.</summary>
+    private const float MostSeconds = 8;
+
+    public Label driverNames;
+    public UICurrencyPopWidget popWidget;
+    private float _closing;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        showFinanceTopBar = true;
+        dialog.Sign("helmet");
+        dialog.Title(Texts.DriversRetiredTitle);
+        dialog.Body(Texts.DriversRetiredInfo);
+        dialog.Content.Body(out driverNames, "", Ink.Bone);
+        dialog.Content.Add(out popWidget).Tall(48);
+        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Collect).Button());
+    });
+
+    public void Show()
+    {
+        var game = Game.instance;
+        if (game.titleDataManager.removedDrivers is not { Count: > 0 } groups || RemovedDrivers.CompensationAmount == 0) return;
+        Open();
+        _closing = 0;
+        driverNames.Text = string.Join("\n", groups.Where(group => group.GroupId > game.userDataManager.removedDriversVersion)
+            .SelectMany(group => group.DriverIds).Select(game.balanceDataManager.GetDriverBalanceData).OfType<Career.DriverBalanceData>().Select(driver => driver.FullName));
+        popWidget.Setup(Career.CurrencyType.Tokens, RemovedDrivers.CompensationAmount);
+        continueButtonInteractable = true;
+    }
+
+    public override void OnContinueButton()
+    {
+        continueButtonInteractable = false;
+        _closing = MostSeconds;
+        RemovedDrivers.CollectCompensation(() => popWidget.PopParticles(OnParticlesFinished));
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (_closing > 0 && (_closing -= Clock.Delta) <= 0) OnParticlesFinished();
+    }
+
+    private void OnParticlesFinished()
+    {
+        _closing = 0;
+        Hide();
+        if (UIManager.instance.currentScreen?.screenType == UIScreenType.HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}
