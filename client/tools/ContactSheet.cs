@@ -8,7 +8,7 @@ public static class ContactSheet
     public sealed record Page(string Name, SKImage Picture, IReadOnlyList<string> Complaints);
 
     /// <summary>Screens with a class of their own, then dialogs.</summary>
-    public static IEnumerable<string> Names => Enum.GetValues<UIScreenType>().Where(UIScenes.HasClass).Select(type => type.ToString())
+    public static IEnumerable<string> Names => Enum.GetValues<UIScreenType>().Where(type => UIScenes.HasClass(type) && SampleCareer.Opens(type)).Select(type => type.ToString())
         .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal));
 
     public static List<Page> Open(InterfaceRun run, Action<string>? tell = null)

@@ -1,34 +1,38 @@
+using Backend;
 using Career;
 
 /// <summary>Puts the sample game's player where there is something to see: third tier, class C, half-way to promotion.</summary>
 public static class SampleCareer
 {
-    public static void Fill()
-    {
-        var (game, place) = (Game.instance, Game.instance.player.playerChampionshipData.data);
-        var championship = game.titleDataManager.career.Championship(6)!;
-        (place.Series, place.Championship, place.HasJoinedSeries, place.Promoted) = (2, championship.ID, true, false);
-        place.ChampionshipPoints[championship.IDString] = 212;
-        place.Results[championship.IDString] = [38, 44, 27];
-        place.Results["C5"] = [40, 35, 41, 38];
-        game.player.playerChampionshipData.raceIndex = 0;
+    private const int Championship = 6;
+    private const int Money = 12_480, Tokens = 340;
 
-        // A team that belongs there, and somebody left to talk to.
-        var cards = game.titleDataManager.career.Cards;
-        var drivers = cards.Drivers.Where(driver => driver is { InventoryDriver: true, Removed: false } && place.IsUnlocked(game.titleDataManager.career, driver)).ToList();
-        game.inventoryManager.AddInventoryItems([.. drivers.Select((driver, i) => new ItemInstance
-        {
-            ItemId = driver.ID, ItemInstanceId = driver.ID, ItemClass = "DC",
-            CustomData = new() { [DriverCardState.LEVEL_KEY] = $"{2 + i % 4}", [DriverCardState.XP_KEY] = $"{i % 5 * 130}", [DriverCardState.PATIENCE_KEY] = $"{2 + i % 4}" },
-        })]);
-        var best = drivers.OrderByDescending(driver => driver.GetOverallStat()).ToList();
+    /// <summary>In the backend's own record, so that everything can be played on from here.</summary>
+    public static void Arrange(ServerCall call)
+    {
+        var (place, player) = (call.Place, call.Player);
+        (place.Series, place.Championship, place.ChampInterview, place.HasJoinedSeries) = (2, Championship, Championship, true);
+        place.ChampionshipPoints[$"C{Championship}"] = 212;
+        place.Results[$"C{Championship}"] = [38, 44, 27];
+        place.Results["C5"] = [40, 35, 41, 38];
+        player.Earn(CurrencyType.Money, Money - player.Money);
+        player.Earn(CurrencyType.Tokens, Tokens - player.Tokens);
+        call.GiveOpenCards();
+
+        // A team that belongs there, and somebody better left to talk to.
+        var best = player.Items.Where(item => ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
+            .OrderByDescending(item => call.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
         for (var car = 0; car < 2; car++)
         {
-            var driver = game.inventoryManager.GetDriverCard(best[1 + car * 2].ID)!;
-            driver.UpdateContractData(new() { Contract = new() { CarQuality = 1 + car, Cost = 52, Staff = 3 - car, Length = 8 }, ContractRaceCount = 6 - car, DealPoint = 58, DealOffer = [47, 1, 2, 1, 2] });
-            game.player.team.GetCar(car).SetDriver(driver);
+            var driver = call.Driver(best[1 + car * 2]).State;
+            (driver.Level, driver.XP, driver.ContractRaceCount) = (4 - car, 260 - car * 90, 6 - car);
+            driver.Contract = new() { CarQuality = 1 + car, Cost = 52, Staff = 2 - car, Length = 8 };
+            call.Deck.Drivers[car].ItemId = best[1 + car * 2];
         }
     }
+
+    /// <summary>Without an event its pages lead home at once.</summary>
+    public static bool Opens(UIScreenType type) => type is not (UIScreenType.EventsScreen or UIScreenType.EventsSelectTeamScreen);
 
     /// <summary>Some pages only make sense about somebody.</summary>
     public static void Prepare(UIScreenType type)

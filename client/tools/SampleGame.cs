@@ -14,7 +14,8 @@ public sealed class SampleGame : IDisposable
     public readonly LoginReply Login;
 
     /// <param name="folder">The profile's folder; without one it is thrown away afterwards.</param>
-    public SampleGame(string? folder = null, string device = "sample-device-0001")
+    /// <param name="arrange">Sets a scene in the account before the game reads it.</param>
+    public SampleGame(string? folder = null, string device = "sample-device-0001", Action<ServerCall>? arrange = null)
     {
         _own = folder == null;
         _folder = folder ?? Directory.CreateTempSubdirectory("undercut-").FullName;
@@ -24,10 +25,18 @@ public sealed class SampleGame : IDisposable
             Clock = Services.Current.Clock, ClientVersion = PlayFabUtils.GetClientFullVersion(), Seed = 7,
         });
 
-        LoginReply? login = null;
-        Backend.Send(new LoginRequest(device), reply => login = reply, error => throw new InvalidOperationException(error.Message));
-        Backend.Update();
-        Login = login!;
+        Login = LogIn(device);
+        if (arrange != null)
+        {
+            Backend.Server.Database.Transaction(() =>
+            {
+                var player = Backend.Server.Find(Login.PlayerId);
+                arrange(new(Backend.Server, player));
+                player.Save();
+                return true;
+            });
+            Login = LogIn(device);
+        }
         var data = MultiplayerClient.instance.data;
         data.SetPlayfabPlayerID(Login.PlayerId);
         data.SetPlayerName("Corvane");
@@ -50,6 +59,14 @@ public sealed class SampleGame : IDisposable
         Answer();
     }
 
+    private LoginReply LogIn(string device)
+    {
+        LoginReply? login = null;
+        Backend.Send(new LoginRequest(device), reply => login = reply, error => throw new InvalidOperationException(error.Message));
+        Backend.Update();
+        return login!;
+    }
+
     /// <summary>Lets everything that was asked be answered, and what follows from the answers too.</summary>
     public void Answer()
     {
@@ -63,6 +80,6 @@ public sealed class SampleGame : IDisposable
     public void Dispose()
     {
         Backend.Dispose();
-        if (_own) Directory.Delete(_folder, recursive: true);
+        if (_own && Directory.Exists(_folder)) Directory.Delete(_folder, recursive: true);
     }
 }

@@ -18,7 +18,6 @@ public static class Samples
         game.Wallet[CurrencyType.InstantResearchTokens] = 5;
         Services.Current.UIGame = game;
 
-        SampleCareer.Fill();
         GarageScreen.Cars = () => Cars;
         LeaderboardPanel.Rows = type => [.. Enumerable.Range(0, 40).Select(i =>
         {

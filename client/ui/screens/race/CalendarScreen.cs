@@ -304,7 +304,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         ui.Flag(out flag, 40).Right(20, 20, 40, 28);
         ui.Text(out pointsLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(76, 25, 120, 18);
         ui.Title(out trackName).AlongFoot(40, 200, 24, 24);
-        ui.Words(out details).AlongFoot(23, 176, 24, 24);
+        ui.Words(out details).AlongFoot(23, 176, 24, 24).Shrinks(13);
 
         ui.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
         ui.Clock(out var timer).Foot(24, 93, 200, 40).As(out var starts);

@@ -3,9 +3,6 @@ public class ContractNegotiationDialogBox : UIDialogBox
 {
     public enum State { Thinking, Accepted, Rejected, NoDeal }
 
-    /// <summary>Longer than any answer takes that still comes.</summary>
-    private const float MostSeconds = 12;
-
     public UIDriver driver;
     public OfferGauge offer;
     public Segments patience;
@@ -16,7 +13,6 @@ public class ContractNegotiationDialogBox : UIDialogBox
     private Action? mOnOfferRejected;
     private State mState;
     private bool mUpdate;
-    private float _waited;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -45,7 +41,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
 
     public void Show(DriverInventoryItem inDriver, Action inOnOfferRejected)
     {
-        (mDriver, mOnOfferRejected, mState, mUpdate, _waited) = (inDriver, inOnOfferRejected, State.Thinking, false, 0);
+        (mDriver, mOnOfferRejected, mState, mUpdate) = (inDriver, inOnOfferRejected, State.Thinking, false);
         Open();
         mDriver = inDriver;
         continueButtonInteractable = false;
@@ -67,6 +63,15 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public void AcceptedOffer() => Answered(State.Accepted);
     public void RejectedOffer() => Answered(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
 
+    /// <summary>The offer never arrived, which has been told by now: back to the terms.</summary>
+    public void FailedOffer()
+    {
+        var back = mOnOfferRejected;
+        (mDriver, mOnOfferRejected) = (null, null);
+        Hide();
+        back?.Invoke();
+    }
+
     private void Answered(State state)
     {
         if (mDriver is not { } card) return;
@@ -77,13 +82,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mDriver is not { } card) return;
-        if (!mUpdate)
-        {
-            // The call has failed, and that has been told: back to the terms.
-            if (mState == State.Thinking && (_waited += Clock.Delta) > MostSeconds) continueButtonInteractable = true;
-            return;
-        }
+        if (!mUpdate || mDriver is not { } card) return;
         mLerp.Update();
         var reached = mState == State.Accepted && mLerp.value >= card.dealPoint;
         offer.Show(reached ? card.dealPoint : mLerp.value, card.dealPoint);
@@ -121,7 +120,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
             {
                 UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
                 DriverDetailsScreen.OpenWithDriver(card);
-            });
+            }, rejected);
         }
         else if (state == State.Accepted) ReplaceStaffScreen.OpenWithDriver(card);
         else if (state == State.NoDeal) UIManager.instance.OnBackButton();

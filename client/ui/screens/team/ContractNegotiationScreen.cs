@@ -230,7 +230,7 @@ public class ContractNegotiationScreen : UIScreen
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
         dialog.Show(mDriver, RejectedOffer);
         offerButton.Interactable = false;
-        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer);
+        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.FailedOffer);
     }
 
     private void RejectedOffer()
@@ -371,7 +371,11 @@ public sealed class OfferGauge : UIElement
     public void Show(float offer, float deal)
     {
         (_offer, _deal) = (offer, deal);
-        _mark.Horizontal = deal < 45 ? Align.Start : Align.End;
+
+        // The words stand on the side of the mark that has room for them.
+        var (width, at) = (Node.Rect.Width, Node.Rect.Width * deal / 100);
+        _mark.Horizontal = deal < 50 ? Align.Start : Align.End;
+        _mark.Node.Rect.AlongBottom(18, 0, deal < 50 ? at : 0, deal < 50 ? 0 : width - at);
         gauge.Repaint();
     }
 }

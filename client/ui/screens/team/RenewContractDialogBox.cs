@@ -71,15 +71,11 @@ public class RenewContractDialogBox : UIDialogBox
 /// <summary>One driver without a contract.</summary>
 public class UIRenewDriverEntry : UIElement
 {
-    /// <summary>An answer that has not come by then will not come.</summary>
-    private const float MostSeconds = 12;
-
     public UIDriver driver;
     public Node contractRenewdContainer;
     public UIPurchaseButton renewButton;
     private RenewContractDialogBox? mDialog;
     private DriverInventoryItem? mDriver;
-    private float _waiting;
 
     public bool IsRenewed => contractRenewdContainer.ActiveSelf;
 
@@ -90,16 +86,16 @@ public class UIRenewDriverEntry : UIElement
         ui.Row(row =>
         {
             row.Put("Head", out driver.head).Size(72, 66);
-            row.Name(out driver.fullName).Grow();
+            row.Name(out driver.fullName).Grow().Shrinks(14);
             driver.fullName.Plain = true;
             row.Name(Texts.Renewed, Ink.Good).As(out contractRenewdContainer);
-            row.Add(out renewButton).Size(250, 48);
+            row.Add(out renewButton).Size(288, 48);
         }, 16).Fill();
     }
 
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
     {
-        (mDriver, mDialog, _waiting) = (card, dialog, 0);
+        (mDriver, mDialog) = (card, dialog);
         driver.Setup(card);
         contractRenewdContainer.SetActive(false);
         renewButton.SetActive(true);
@@ -111,27 +107,15 @@ public class UIRenewDriverEntry : UIElement
         if (mDriver is not { } card) return;
         mDialog?.IncrementIgnoreBackButton();
         renewButton.SetInteractable(false);
-        _waiting = MostSeconds;
-        DriverContracts.RenewDriverContract(card, () =>
-        {
-            StopWaiting();
-            contractRenewdContainer.SetActive(true);
-            renewButton.SetActive(false);
-        });
+        DriverContracts.RenewDriverContract(card, () => OnAnswer(true), () => OnAnswer(false));
     }
 
-    private void StopWaiting()
+    private void OnAnswer(bool renewed)
     {
-        if (_waiting <= 0) return;
-        _waiting = 0;
         mDialog?.DecrementIgnoreBackButton();
-    }
-
-    protected override void OnFrame()
-    {
-        if (_waiting <= 0 || (_waiting -= Clock.Delta) > 0) return;
-        mDialog?.DecrementIgnoreBackButton();
-        renewButton.SetInteractable(true);
+        contractRenewdContainer.SetActive(renewed);
+        renewButton.SetActive(!renewed);
+        renewButton.SetInteractable(!renewed);
     }
 }
 

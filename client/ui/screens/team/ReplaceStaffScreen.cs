@@ -123,7 +123,7 @@ public class ReplaceStaffScreen : UIScreen
             signButton.Interactable = true;
             UIManager.instance.ClearBackStack();
             UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        });
+        }, () => signButton.Interactable = true);
     }
 
     public override NavigationButtonEvent OnBackButton()

@@ -1,0 +1,175 @@
+using Career;
+
+/// <summary>Drivers get better by levels, and share out their skill points anew.</summary>
+public static class UpgradeCard
+{
+    public const string Driver_UpgradeDriver = "Driver_UpgradeDriver_2024.1.0", Driver_RespecDriver = "Driver_RespecDriver_2024.1.0";
+
+    private const int MostPerSkill = 100;
+
+    /// <summary>The last call has been answered.</summary>
+    public static bool IsReady() => Services.Current.CardUpgradeReady;
+    public static void Clear() => Services.Current.CardUpgradeReady = false;
+
+    public static void Upgrade(DriverInventoryItem driver, int[] stats, Action? failed = null)
+    {
+        Clear();
+        BackendCalls.Send<UpgradeResponse>(Driver_UpgradeDriver, new RequestUpgradeDriver { cardID = driver.itemInstanceId, stats = stats }, result =>
+        {
+            Game.instance.inventoryManager.UpgradeCard(result);
+            BackendCalls.Pay(CurrencyType.Money, result.Money, TallyhornManager.VCPurchaseEvent.CardUpgrade);
+            Done();
+        }, failed);
+    }
+
+    public static void RespecDriver(DriverInventoryItem driver, int[] stats, Action? on_respec)
+    {
+        Clear();
+        BackendCalls.Send<RespecResponse>(Driver_RespecDriver, new RequestUpgradeDriver { cardID = driver.itemInstanceId, stats = stats }, result =>
+        {
+            Game.instance.inventoryManager.RespecDriver(result);
+            BackendCalls.Pay(CurrencyType.Tokens, result.Tokens, TallyhornManager.VCPurchaseEvent.DriverRespec);
+            Done();
+            on_respec?.Invoke();
+        }, on_respec);
+    }
+
+    private static void Done()
+    {
+        Services.Current.CardUpgradeReady = true;
+        Game.instance.player.team.RefreshTraits();
+    }
+
+    /// <summary>A new version of the game may have lifted a skill beyond its limit. Asks for one driver at a time.</summary>
+    /// <returns>Whether the player has to do something first.</returns>
+    public static bool RespecDriverIfRequired(DriverInventoryItem? driver_1, DriverInventoryItem? driver_2, bool hiring, Action? on_respec) =>
+        driver_1 != null && RespecDriverIfRequired(driver_1, hiring, on_respec) || driver_2 != null && RespecDriverIfRequired(driver_2, hiring, on_respec);
+
+    public static bool RespecDriverIfRequired(DriverInventoryItem driver, bool hiring, Action? on_respec)
+    {
+        if (driver.level < 1 || !Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Any(stat => driver.GetUnmodifiedStat((DriverBalanceData.DriverStats)stat) > MostPerSkill)) return false;
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel,
+            () => UIManager.instance.dialogBoxManager.GetDialog<DriverLevelUpDialogBox>()?.Show(driver, on_respec, DriverLevelUpDialogBox.Mode.Respec),
+            Texts.RetrainConfirm, hiring ? Texts.RetrainBeforeHiring : Texts.RetrainOwnDriver, Texts.RetrainNeeded);
+        return true;
+    }
+}
+
+/// <summary>Engines get better in three figures, by traits and by modes; each car chooses its own modes.</summary>
+public static class UpgradeEngine
+{
+    public enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode, None }
+
+    public const string Engines_UpgradeEngineTopSpeed = "Engines_UpgradeEngineTopSpeed_2024.1.0", Engines_UpgradeEngineReliability = "Engines_UpgradeEngineReliability_2024.1.0",
+        Engines_UpgradeEngineFuelEfficiency = "Engines_UpgradeEngineFuelEfficiency_2024.1.0", Engines_UpgradeEngineTrait = "Engines_UpgradeEngineTrait_2024.1.0",
+        Engines_UnlockEngineMode = "Engines_UnlockEngineMode_2024.1.0", Engines_ChooseEngineMode = "Engines_ChooseEngineMode_2024.1.0",
+        Engines_ChooseAllEngineModes = "Engines_ChooseAllEngineModes_2024.1.0", Engines_ChooseAllEnginesModes = "Engines_ChooseAllEnginesModes_2024.1.0";
+
+    public static bool IsReady() => Services.Current.OpenEngineCalls == 0;
+
+    /// <summary>An upgrade has come in: which card, and what got better.</summary>
+    public static event Action<EngineInventoryItem, UpgradeType> Upgraded { add => Services.Current.EngineUpgraded += value; remove => Services.Current.EngineUpgraded -= value; }
+
+    // ---- Upgrades ----
+
+    public static void UpgradeTopSpeed(EngineInventoryItem engine) => Upgrade(Engines_UpgradeEngineTopSpeed, new RequestStartEngineTopSpeedUpgrade { CardID = engine.itemInstanceId });
+    public static void UpgradeReliability(EngineInventoryItem engine) => Upgrade(Engines_UpgradeEngineReliability, new RequestStartEngineReliabilityUpgrade { CardID = engine.itemInstanceId });
+    public static void UpgradeFuelEfficiency(EngineInventoryItem engine) =>
+        Upgrade(Engines_UpgradeEngineFuelEfficiency, new RequestStartEngineFuelEfficiencyUpgrade { CardID = engine.itemInstanceId });
+    public static void UpgradeEngineTrait(EngineInventoryItem engine, int trait_id) =>
+        Upgrade(Engines_UpgradeEngineTrait, new RequestUpgradeEngineTrait { CardID = engine.itemInstanceId, TraitID = trait_id });
+    public static void UpgradeEngineMode(EngineInventoryItem engine, int slot, int index_in_slot) =>
+        Upgrade(Engines_UnlockEngineMode, new RequestUnlockEngineMode { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot });
+
+    private static void Upgrade(string function, RequestBase request) => Send<EngineUpgradeFinishedResponse>(function, request, true, result =>
+    {
+        var game = Game.instance;
+        game.userDataManager.engineUpgradeInProgress = null;
+        if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
+        if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.EngineUpgrade);
+        if (result.UpgradeInfo is { } info) Apply(info, result);
+    });
+
+    private static void Apply(EngineUpgradeInProgress info, EngineUpgradeFinishedResponse result)
+    {
+        if (Game.instance.inventoryManager.GetEngineCardByInstanceId(info.ItemInstanceId) is not { } engine) return;
+        var (kind, level) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel);
+        switch (kind)
+        {
+            case UpgradeType.Trait when (uint)info.TraitSlotIndex < (uint)engine.data.Traits.Count:
+                if (Game.instance.traitManager.GetTrait(engine.data.Traits[info.TraitSlotIndex]) is { } trait) engine.OnTraitUpgraded(trait);
+                break;
+            case UpgradeType.FuelEfficiency: engine.feLevel = level ?? engine.feLevel; break;
+            case UpgradeType.Performance: engine.perfLevel = level ?? engine.perfLevel; break;
+            case UpgradeType.Reliability: engine.relLevel = level ?? engine.relLevel; break;
+            case UpgradeType.EngineMode: engine.OnEngineModeUnlocked(info.EngineModeSlot, info.EngineModeIndexInSlot); break;
+            default: return;
+        }
+        Game.instance.player.team.RefreshTraits();
+        Services.Current.EngineUpgraded?.Invoke(engine, kind);
+    }
+
+    // ---- Modes ----
+
+    public static void SetEngineMode(EngineInventoryItem engine, int slot, int index_in_slot, int car) =>
+        Send<EngineModeUpgradeResponse>(Engines_ChooseEngineMode, new RequestChooseEngineMode { ItemId = engine.itemId, EngineModeSlot = slot, ModeIndexInSlot = index_in_slot, CarId = car }, false,
+            result => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.OnEngineModeSet(result.SlotIndex, result.ModeIndex, result.CarId));
+
+    public static void SetAllEngineModes(EngineInventoryItem engine, int?[] modes, int car) =>
+        Send<AllEngineModeSelectedResponse>(Engines_ChooseAllEngineModes, new RequestChooseAllEngineModes { ItemId = engine.itemId, AllSelectedModes = modes, CarId = car }, true,
+            result => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.SetAllModes(result.ModeArray, result.CarId));
+
+    public static void SetAllEnginesModes(EngineInventoryItem engine, int?[] modes_1, int?[] modes_2) =>
+        Send<AllEnginesModesSelectedResponse>(Engines_ChooseAllEnginesModes, new RequestChooseAllEnginesModes { ItemId = engine.itemId, Modes1 = modes_1, Modes2 = modes_2 }, true, result =>
+        {
+            var card = Game.instance.inventoryManager.GetEngineCard(result.ItemId);
+            card?.SetAllModes(result.Modes1, 0);
+            card?.SetAllModes(result.Modes2, 1);
+        });
+
+    private static void Send<T>(string function, RequestBase request, bool waits, Action<T> done) where T : class
+    {
+        var services = Services.Current;
+        services.OpenEngineCalls++;
+        var waiting = waits ? UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>() : null;
+        waiting?.Show();
+        BackendCalls.Send<T>(function, request, result =>
+        {
+            services.OpenEngineCalls--;
+            waiting?.Hide();
+            done(result);
+        }, () =>
+        {
+            services.OpenEngineCalls--;
+            waiting?.Hide();
+        });
+    }
+
+    // ---- Upgrades that take races ----
+
+    public static EngineUpgradeInProgress? GetEngineUpgradeInProgress() =>
+        Game.IsActive() && Game.instance.userDataManager is { isReady: true } data ? data.engineUpgradeInProgress : null;
+
+    /// <summary>In races.</summary>
+    public static int GetUpgradeTime(UpgradeType type, EngineInventoryItem engine)
+    {
+        var table = Game.instance.titleDataManager.balanceDataTable;
+        return type switch
+        {
+            UpgradeType.FuelEfficiency => At(table.engineFuelEfficiencyUpgradeTimeRaces, engine.feLevel),
+            UpgradeType.Performance => At(table.enginePerformanceUpgradeTimeRaces, engine.perfLevel),
+            UpgradeType.Reliability => At(table.engineRelUpgradeTimeRaces, engine.relLevel),
+            UpgradeType.EngineMode => table.engineModeUpgradeTimeRaces,
+            _ => 0,
+        };
+
+        static int At(int[] races, int level) => races.Length == 0 ? 0 : races[Math.Clamp(level, 0, races.Length - 1)];
+    }
+}
+
+public sealed partial class Services
+{
+    internal bool CardUpgradeReady { get; set; }
+    internal int OpenEngineCalls { get; set; }
+    internal Action<EngineInventoryItem, UpgradeEngine.UpgradeType>? EngineUpgraded { get; set; }
+}

@@ -1,0 +1,217 @@
+using Career;
+
+/// <summary>
+/// What is agreed with drivers. The backend decides and keeps it; here offers go out and answers are applied to the cards.
+/// A call that fails has been reported by then, and runs its last action, so that nobody waits for it.
+/// </summary>
+public static class DriverContracts
+{
+    public const string Driver_InitContract = "Driver_InitContract_2024.1.0", Driver_ResetContract = "Driver_ResetContract_2024.1.0",
+        Driver_OfferContract = "Driver_OfferContract_2024.1.0", Driver_HireDriver = "Driver_HireDriver_2024.1.0",
+        Driver_PissOffDriver = "Driver_PissOffDriver_2024.1.0", Driver_RenewContract = "Driver_RenewContract_2024.1.0",
+        Driver_SkipCooldown = "Driver_SkipCooldown_2024.1.0";
+
+    /// <summary>The terms last offered, as places in their lists. Whoever signs somebody needs them once more.</summary>
+    public readonly record struct Options(int CarQuality, int Cost, int Staff, int Length);
+
+    private static BalanceDataTable Table => Game.instance.titleDataManager.balanceDataTable;
+
+    public static int maxDriverContractLength => Table.GetMaxDriverContractLength();
+    public static int defaultDriverContractLength => Table.GetDefaultDriverContractLength();
+
+    public static void SetContractOptions(int car_quality, int cost, int staff, int length) => Services.Current.ContractOptions = new(car_quality, cost, staff, length);
+    public static int GetCarQuality() => Services.Current.ContractOptions.CarQuality;
+    public static int GetContractOption() => Services.Current.ContractOptions.Cost;
+    public static int GetStaffOption() => Services.Current.ContractOptions.Staff;
+    public static int GetContractLength() => Table.GetNumberOfContractRaces(Services.Current.ContractOptions.Length);
+
+    // ---- Calls ----
+
+    public static void InitDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
+        Ask(Driver_InitContract, new RequestDriverContract { DriverID = driver.itemId }, driver, _ => finished?.Invoke(), failed);
+
+    /// <summary>Talks begin anew, with all the patience he has.</summary>
+    public static void ResetDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
+        Ask(Driver_ResetContract, new RequestDriverContract { DriverID = driver.itemId }, driver, _ => finished?.Invoke(), failed);
+
+    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action accepted, Action refused, Action? failed = null)
+    {
+        SetContractOptions(car_quality, cost, staff, length);
+        Ask(Driver_OfferContract, new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length }, driver,
+            result => (result.driverContract?.Success == false ? refused : accepted)(), failed);
+    }
+
+    /// <summary>He gets into the car when the backend has agreed, not before.</summary>
+    public static void HireDriver(DriverInventoryItem driver, int car_index, Action? finished, Action? failed = null)
+    {
+        var car = Game.instance.player.team.GetCar(car_index);
+        if (car.driver is not { } replaced)
+        {
+            car.SetDriver(driver);
+            finished?.Invoke();
+            return;
+        }
+        Ask(Driver_HireDriver, new RequestHireDriver { DriverID = driver.itemId, DriverToReplaceID = replaced.itemId }, driver, result =>
+        {
+            if (result.replaced_driver_traits != null) replaced.UpdateTemporaryTraits(result.replaced_driver_traits);
+            car.SetDriver(driver);
+            Game.instance.player.team.SubmitTeamToPlayfab(false);
+            finished?.Invoke();
+        }, failed);
+    }
+
+    /// <summary>Breaks the talks off when he had said yes already.</summary>
+    public static void PissOffDriver(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
+        Ask(Driver_PissOffDriver, new RequestDriverContract { DriverID = driver.itemId }, driver, _ => finished?.Invoke(), failed);
+
+    public static void RenewDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
+        BackendCalls.Send<RenewResult>(Driver_RenewContract, new RequestDriverContract { DriverID = driver.itemId }, result =>
+        {
+            driver.SetContractRaceCount(driver.contractDetails?.Length is > 0 and var length ? length : defaultDriverContractLength);
+            BackendCalls.Pay(CurrencyType.Money, result.MN, TallyhornManager.VCPurchaseEvent.DriverRenewal);
+            if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
+            finished?.Invoke();
+        }, failed);
+
+    /// <param name="skip_cost">What the player was shown; the backend takes its own price.</param>
+    public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? finished, int skip_cost, Action? failed = null) =>
+        BackendCalls.Send<PlayfabSkipCooldownResult>(Driver_SkipCooldown, new RequestSkipCooldown { DriverID = driver.itemId, SkipCost = skip_cost }, result =>
+        {
+            BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverSkipCooldown);
+            if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
+            finished?.Invoke();
+        }, failed);
+
+    private static void Ask(string function, RequestBase request, DriverInventoryItem driver, Action<PlayfabContractResult> done, Action? failed) =>
+        BackendCalls.Send<PlayfabContractResult>(function, request, result =>
+        {
+            if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);
+            if (result.driverContract is { } contract)
+            {
+                driver.UpdateContractData(contract);
+                Game.instance.userDataManager.UpdateDriverCooldownList(contract);
+            }
+            if (result.traits != null) driver.UpdateTemporaryTraits(result.traits);
+            if (result.Version is { } version) driver.state.Version = version;
+            done(result);
+        }, failed);
+}
+
+/// <summary>What calls about the player's cards have in common.</summary>
+internal static class BackendCalls
+{
+    public static void Send<T>(string function, RequestBase request, Action<T> done, Action? failed) where T : class =>
+        PlayFabUtils.ExecuteCloudScript(function, request, reply =>
+        {
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<T>(reply, out var result)) done(result);
+            else failed?.Invoke();
+        }, error =>
+        {
+            PlayFabUtils.OnErrorCallback(error);
+            failed?.Invoke();
+        });
+
+    /// <summary>The backend has taken the price and says what is left.</summary>
+    public static void Pay(CurrencyType currency, int balance, TallyhornManager.VCPurchaseEvent reason)
+    {
+        TallyhornManager.SaveCurrencyDataSnapshot();
+        if (currency == CurrencyType.Money) Game.instance.financeManager.SetMoney(balance, false);
+        else Game.instance.financeManager.SetTokens(balance, false);
+        TallyhornManager.OnVirtualCurrencyPurchaseEvent(reason, currency, balance, true);
+    }
+}
+
+/// <summary>Experience for one of the team's drivers, against tokens.</summary>
+public static class DriverXP
+{
+    public const string Driver_PurchaseXP = "Driver_PurchaseXP_2024.1.0";
+
+    public static void PurchaseDriverXP(int car_index, Action? finished)
+    {
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        BackendCalls.Send<DriverXPResults>(Driver_PurchaseXP, new RequestPurchaseDriverXP { DriverIndex = car_index }, result =>
+        {
+            waiting?.Hide();
+            BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverXP);
+            Game.instance.player.team.GetCar(car_index).driver?.SetXP(result.XP);
+            finished?.Invoke();
+        }, () => waiting?.Hide());
+    }
+}
+
+/// <summary>Drivers who are no longer in the game: whoever had built one up gets that back in tokens.</summary>
+public static class RemovedDrivers
+{
+    public const string Driver_CollectDriverCompensation = "Driver_CollectDriverCompensation_2024.1.0",
+        Driver_UpdateRemovedDriverLevel = "Driver_UpdateRemovedDriverLevel_2024.1.0";
+
+    public static int CompensationAmount { get => Services.Current.RemovedDriversCompensation; set => Services.Current.RemovedDriversCompensation = value; }
+
+    public static void CheckForRemovedDrivers()
+    {
+        var game = Game.instance;
+        var title = game.titleDataManager;
+        CompensationAmount = 0;
+        if (title.removedDrivers is not { Count: > 0 } groups) return;
+
+        var (newest, money, boosts) = (-1, 0, 0);
+        foreach (var group in groups)
+        {
+            newest = Math.Max(newest, group.GroupId);
+            if (group.GroupId <= game.userDataManager.removedDriversVersion) continue;
+            foreach (var driver in group.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
+            {
+                var (cost, needed) = WhatWasPutInto(title, driver);
+                (money, boosts) = (money + cost, boosts + needed);
+            }
+        }
+
+        var table = title.balanceDataTable;
+        CompensationAmount = (int)MathF.Floor(money / (float)table.cashToTokens + boosts * table.purchaseXPTokensCost);
+        if (CompensationAmount != 0)
+        {
+            game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DriversRemoved, true);
+            return;
+        }
+        title.removedDrivers = [];
+        if (newest > game.userDataManager.removedDriversVersion) PlayFabUtils.ExecuteCloudScript(Driver_UpdateRemovedDriverLevel);
+    }
+
+    /// <summary>The price of his levels, and how often he would have needed bought experience for them.</summary>
+    private static (int Money, int Boosts) WhatWasPutInto(TitleDataManager title, DriverInventoryItem driver)
+    {
+        var (overall, experience, money, boosts) = (driver.GetOverallBaseStat(), 0, 0, 0);
+        for (var level = 0; level < driver.level; level++)
+        {
+            var needed = title.GetXPRequiredToLevelUp(level, overall + level);
+            if (experience < needed)
+            {
+                boosts++;
+                experience += title.GetXPBoost(overall + level);
+            }
+            experience -= needed;
+            money += Math.Max(0, title.GetLevelUpCost(level, overall + level));
+        }
+        return (money, boosts);
+    }
+
+    public static void CollectCompensation(Action? callback)
+    {
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        BackendCalls.Send<PlayerRewardResult>(Driver_CollectDriverCompensation, new RequestDriverCompensation { Amount = CompensationAmount }, result =>
+        {
+            waiting?.Hide();
+            Game.instance.financeManager.ParsePlayerRewardResult(result);
+            Game.instance.titleDataManager.removedDrivers = [];
+            callback?.Invoke();
+        }, () => waiting?.Hide());
+    }
+}
+
+public sealed partial class Services
+{
+    internal DriverContracts.Options ContractOptions { get; set; }
+    internal int RemovedDriversCompensation { get; set; }
+}

@@ -1,0 +1,91 @@
+using Career;
+using Engine;
+using Tests.Interface;
+using VLTShared;
+using Place = Career.ChampionshipData.ChampionshipClass;
+
+namespace Tests.CareerPages;
+
+/// <summary>The way from home to the grid's door, on a real account.</summary>
+public class CareerPageTests : InterfaceTest
+{
+    private static PlayerTeam Team => Game.instance.player.team;
+    private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+
+    [Theory]
+    [InlineData("contract")]
+    [InlineData("ladder")]
+    [InlineData("calendar")]
+    public void A_player_gets_through(string film)
+    {
+        var folder = Directory.CreateTempSubdirectory("film");
+        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{film}.film")));
+        folder.Delete(recursive: true);
+    }
+
+    [Fact]
+    public void The_calendar_goes_once_round_from_the_next_race_on()
+    {
+        Go(UIScreenType.CalendarScreen);
+        var (screen, races) = ((CalendarScreen)Manager.currentScreen!, Player.currentChampionship!.Races);
+        var shown = screen.races.Where(race => race.Node.ActiveSelf).Select(race => race.trackName.Text).ToList();
+        var next = Game.instance.raceQueueManager.nextRaceIndex;
+        Assert.Equal(Enumerable.Range(next, races.Count + 1).Select(race => NameOf(races[race % races.Count])), shown);
+
+        static string NameOf(ChampionshipData.CircuitAndLayout race) =>
+            Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout)!.Name);
+    }
+
+    [Fact]
+    public void A_race_beyond_the_next_new_one_is_locked()
+    {
+        Player.data.Results[Player.currentChampionship!.IDString] = [12];
+        Go(UIScreenType.CalendarScreen);
+        var screen = (CalendarScreen)Manager.currentScreen!;
+        var next = Game.instance.raceQueueManager.nextRaceIndex;
+        for (var row = 1; row < 5; row++) Assert.Equal((next + row) % 4 > 1, screen.races[row].lockedTrackImage.Node.ActiveSelf);
+    }
+
+    [Fact]
+    public void An_offer_of_more_than_the_wallet_holds_is_not_sent()
+    {
+        var driver = Free();
+        ContractNegotiationScreen.OpenWithDriver(driver);
+        Assert.True(Until(() => Manager.currentScreen is ContractNegotiationScreen));
+        Game.instance.financeManager.SetMoney(1, false);
+        ((ContractNegotiationScreen)Manager.currentScreen!).OnContinueButton();
+        Seconds(1);
+        Assert.Empty(driver.dealOffer.Where((value, i) => i == 0 && value > 0));
+    }
+
+    [Fact]
+    public void Whoever_signs_sits_in_the_car_for_game_and_backend_alike()
+    {
+        var driver = Free();
+        DriverContracts.SetContractOptions(1, 4, 0, 0);
+        var signed = false;
+        DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => DriverContracts.HireDriver(driver, 1, () => signed = true), () => { }));
+        Assert.True(Until(() => signed));
+        Assert.Same(driver, Team.driver2);
+        Seconds(1);
+
+        var stored = "";
+        PlayFabUtils.Ask(new GetReadOnlyDataRequest(["Team"]), reply => stored = Json.Read<TeamSerialized>(reply.Data["Team"]).Drivers[1].ItemId);
+        Assert.True(Until(() => stored.Length > 0));
+        Assert.Equal(driver.itemId, stored);
+    }
+
+    [Theory]
+    [InlineData(2, (int)Place.C, 2, (int)Place.B)]
+    [InlineData(2, (int)Place.A, 3, (int)Place.D)]
+    [InlineData(1, (int)Place.Count, 1, (int)Place.Count)]
+    public void A_card_opens_at_the_place_after_the_last_one_where_it_is_shut(int series, int place, int opensIn, int opensAt) =>
+        Assert.Equal((opensIn, opensAt), UIDriver.FirstPlaceOpen(series, place));
+
+    private static DriverInventoryItem Free()
+    {
+        var drivers = new List<DriverInventoryItem>();
+        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
+        return drivers.MinBy(driver => driver.GetOverallStat())!;
+    }
+}
