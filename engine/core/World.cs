@@ -115,6 +115,9 @@ public sealed partial class World : IDisposable
     internal int QualityLevel = 1;
     internal readonly Thrift Thrift = new();
     internal ISceneRenderer? Renderer;
+
+    /// <summary>Somebody can see 3D pictures; without, nothing needs to be built for the eye alone.</summary>
+    public bool HasWindow => Renderer != null;
     internal GRContext? Graphics;
     internal readonly Stage Stage = new();
     internal readonly MaterialValues MaterialGlobals = new();

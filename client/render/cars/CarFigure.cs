@@ -115,6 +115,8 @@ public sealed class LiveryPictures
         return picture;
     }
 
+    public bool Holds(CarPaint look, Texture picture) => _pictures.Any(known => known.Key.Item1 == look && known.Value == picture);
+
     /// <summary>Frees all but those in use.</summary>
     public void Clear(Func<CarPaint, bool>? keep = null)
     {

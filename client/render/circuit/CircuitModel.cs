@@ -8,12 +8,14 @@ public sealed partial class CircuitModel
     private const int ChunkLength = 64;
 
     public readonly Node Root;
+    private Node _parent;
+    private Node? _pits;
     public readonly TrackProfile Track;
     public readonly Venue Venue;
     private readonly Scenery _scenery;
     private readonly Random _random;
     private readonly string _name;
-    private readonly (string Name, SKColor Colour)[] _teams;
+    private (string Name, SKColor Colour)[] _teams;
 
     /// <summary>Places that something already stands on.</summary>
     private readonly List<(Vector2 At, float Radius)> _taken = [];
@@ -23,7 +25,7 @@ public sealed partial class CircuitModel
 
     private CircuitModel(Node root, Venue venue, int layout, string name, (string, SKColor)[] teams)
     {
-        (Root, Venue, _scenery, _name, _teams) = (root, venue, venue.Scenery, name, teams);
+        (Root, _parent, Venue, _scenery, _name, _teams) = (root, root, venue, venue.Scenery, name, teams);
         _random = new Random(venue.Scenery.Seed * 31 + 7);
         Track = new TrackProfile(venue, layout);
     }
@@ -34,7 +36,7 @@ public sealed partial class CircuitModel
     {
         var model = new CircuitModel(root, venue, layout, name, teams);
         model.BuildRoad();
-        model.BuildPits();
+        model.SetTeams(teams);
         model.BuildWalls();
         model.BuildStands();
         model.BuildGantry();
@@ -43,6 +45,16 @@ public sealed partial class CircuitModel
         model.BuildTrees();
         if (model._lamps.Count > 0) root.Add<CircuitLamps>().Places = [.. model._lamps];
         return model;
+    }
+
+    /// <summary>Builds the garages anew, in the order of their teams.</summary>
+    public void SetTeams((string Name, SKColor Colour)[] teams)
+    {
+        _teams = teams;
+        _pits?.Destroy();
+        _parent = _pits = new Node("Pits", Root);
+        BuildPits();
+        _parent = Root;
     }
 
     /// <summary>The light of this place at this hour, under a weather from 0 (clear) to 1 (storm) and with water on the road.</summary>
@@ -68,7 +80,7 @@ public sealed partial class CircuitModel
 
     private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool shadows = false, bool mirrored = false)
     {
-        var part = new Node(name, Root).Add<MeshRenderer>();
+        var part = new Node(name, _parent).Add<MeshRenderer>();
         (part.Mesh, part.Material, part.CastsShadows, part.Mirrored) = (builder.Build(name), material, shadows, mirrored);
         return part;
     }

@@ -32,7 +32,7 @@ public sealed class RaceStage : Component
         var stage = root.Add<RaceStage>();
         (stage.Race, stage.RunRace) = (race, runRace);
         var teams = race.Cars.Where(car => car.CarOfTeam == 0).Select(car => (car.TeamName, car.TeamColour)).ToArray();
-        stage.Circuit = CircuitModel.Build(new Node("Circuit", root), CircuitBuilder.Venue(venue), layout, Localisation.Localise(race.Circuit), teams);
+        stage.Circuit = CircuitModel.Build(new Node("Circuit", root), CircuitBuilder.Venue((VLTShared.Circuit.ECircuit)venue), layout, Localisation.Localise(race.Circuit), teams);
         stage.Camera = new Node("Camera", root).Add<Camera>();
         stage._effects = new Node("Effects", root).Add<RaceEffects>();
         stage._effects.Camera = stage.Camera;

@@ -1,0 +1,73 @@
+using System.Numerics;
+
+/// <summary>Lets sparks fly where cars touch the road, now and then, and often enough where the player looks.</summary>
+public sealed class SparksDirector
+{
+    private const int maxSparkEffects = 2, minSparksUntilPlayer = 4, maxSparksUntilPlayer = 8;
+    private const float frequency01Chance = 0.075f, minCooldownSec = 1, maxCooldownSec = 2;
+
+    private readonly List<RacingVehicle> mTargetVehicles = [];
+    private SessionManager? mSessionManager;
+    private float mCooldownTimer;
+    private int mNextPlayerSparkCount;
+
+    public void Start()
+    {
+        mSessionManager = Game.instance.sessionManager;
+        mNextPlayerSparkCount = RandomUtility.GetRandomInc(minSparksUntilPlayer, maxSparksUntilPlayer);
+    }
+
+    public void OnUpdate()
+    {
+        if (mCooldownTimer > 0)
+        {
+            mCooldownTimer -= Clock.Delta;
+            return;
+        }
+        if (mSessionManager is not { isSessionActive: true }) return;
+        FindVisibleVehicles();
+        if (RandomUtility.GetRandom01() <= frequency01Chance && mTargetVehicles.Count > 0)
+        {
+            var showers = Math.Min(maxSparkEffects, mTargetVehicles.Count);
+            if (showers > 1) showers = RandomUtility.GetRandomInc(1, showers);
+            for (var i = 0; i < showers; i++) Throw(PickTarget());
+        }
+        mCooldownTimer = minCooldownSec + (maxCooldownSec - minCooldownSec) * RandomUtility.GetRandom01();
+    }
+
+    private RacingVehicle PickTarget()
+    {
+        var target = mTargetVehicles[RandomUtility.GetRandom(0, mTargetVehicles.Count)];
+        if (mNextPlayerSparkCount < 1 && App.instance.sessionCameraManager.cameraController.vehicle is RacingVehicle followed && mTargetVehicles.Contains(followed))
+            target = followed;
+        mNextPlayerSparkCount = target.driver.IsPlayersDriver() ? RandomUtility.GetRandomInc(minSparksUntilPlayer, maxSparksUntilPlayer) : mNextPlayerSparkCount - 1;
+        return target;
+    }
+
+    private static void Throw(RacingVehicle target)
+    {
+        var car = target.visualVehicle!;
+        Game.instance.vehicleManager.GetVisualVehicleManager.effects.Throw(car.sparksPlace, car.Node.Transform.Forward * car.shownSpeed);
+    }
+
+    /// <summary>Cars that race on the track before the camera.</summary>
+    private void FindVisibleVehicles()
+    {
+        mTargetVehicles.Clear();
+        if (!App.IsActive() || App.instance.sessionCameraManager.cameraController.GetCamera() is not { Running: true } camera) return;
+        foreach (var vehicle in mSessionManager!.standings)
+        {
+            if (vehicle.visualVehicle is not { IsSeen: true } car || vehicle.vehicleData.hasSeenChequeredFlag
+                || vehicle.pathController.currentPathType != PathController.PathType.Track) continue;
+            var at = camera.ToViewport(car.Node.Transform.Position);
+            if (at is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 }) mTargetVehicles.Add(vehicle);
+        }
+    }
+
+    public void UnloadResources()
+    {
+        mSessionManager = null;
+        mTargetVehicles.Clear();
+        mCooldownTimer = 0;
+    }
+}

@@ -1,0 +1,130 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>One car as it is seen: a model in its team's livery, or an icon when it would be too small.</summary>
+public sealed class VisualVehicle : Component
+{
+    public enum IconMode { Visible, FadingOut, Hidden }
+
+    private const float iconFadeInterval = 0.75f, height = 0.1f;
+    private const int sheet = 640;
+
+    /// <summary>Where sparks leave the ground: behind the middle of the car.</summary>
+    private const float sparksBehind = 2.1f;
+
+    private CarFigure? mFigure;
+    private SessionCameraController.CarScalingParameters mCarScaling = new() { minScale = 1, maxScale = 1.5f };
+    private float mCurrentScale = float.MinValue, mFade;
+    private bool mShowCarModel;
+    private Vector3 mLastPlace, mLastForward;
+    private Sim.TyreSet.Compound? mCompound;
+
+    public Vehicle vehicle { get; private set; } = null!;
+    public IconMode iconMode { get; private set; } = IconMode.Visible;
+
+    /// <summary>From 0 to 1 while the icon fades.</summary>
+    public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - Math.Clamp(mFade / iconFadeInterval, 0, 1), _ => 0 };
+    public float shownSpeed { get; private set; }
+    public bool IsCarVisible() => mShowCarModel;
+    public bool IsRendered() => true;
+    public bool IsSeen => mShowCarModel && mFigure != null && Node.Active;
+    public Vector3 sparksPlace => Node.Transform.Position - Node.Transform.Forward * sparksBehind;
+
+    private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
+    private RacingVehicle? Racing => vehicle as RacingVehicle;
+
+    public void OnStart(Vehicle inVehicle)
+    {
+        vehicle = inVehicle;
+        SetupCarVisual();
+        OnCameraSettingsLoaded();
+        ShowCarModel(ShowCarSettings.GetMode() != ShowCarSettings.ShowCarMode.Icons, true);
+    }
+
+    private void SetupCarVisual()
+    {
+        var manager = CarRenderManager.instance;
+        var livery = Racing == null ? null : GetLivery();
+        // The safety car is a touring car; a team without a livery drives in grey.
+        mFigure = new CarFigure(Node, Racing == null ? "GT" : manager.GetBody(livery));
+        mFigure.Node.Transform.LocalPosition = new(0, -height, 0);
+        ReloadCarLivery();
+    }
+
+    private Career.LiveryPropertiesEntry? GetLivery() => Game.instance.teamManager.GetTeamByID(Racing!.car.mTeam.teamID)?.GetLiveryData();
+
+    public void ReloadCarLivery()
+    {
+        if (mFigure == null) return;
+        var manager = CarRenderManager.instance;
+        var paint = Racing == null
+            ? new CarPaint("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY")
+            : manager.GetPaint(GetLivery(), Racing.id % 2 + 1 + Racing.id / 2 * 9 % 88, TrackSigns.Sponsor(Racing.id / 2 * 3 + 1));
+        mFigure.Wear(manager.GetPicture(paint, mFigure.Body, sheet));
+    }
+
+    public void OnCameraSettingsLoaded()
+    {
+        if (Controller is { } controller) mCarScaling = controller.GetCarScalingParameters();
+    }
+
+    public void OnUpdate()
+    {
+        var scale = Controller?.type == SessionCameraController.Behaviour.Static ? mCarScaling.maxScale : mCarScaling.minScale;
+        if (MathF.Abs(scale - mCurrentScale) > 1e-4f)
+        {
+            mCurrentScale = scale;
+            Node.Transform.LocalScale = new(scale);
+        }
+
+        var (place, forward) = (Node.Transform.Position, Node.Transform.Forward);
+        var way = Vector3.Distance(place, mLastPlace);
+        // A car that is put somewhere else has not driven there.
+        if (way > 30) way = 0;
+        shownSpeed = Clock.Delta > 0 ? way / Clock.Delta : 0;
+        mFigure?.Roll(way, MathF.Asin(Math.Clamp(mLastForward.Z * forward.X - mLastForward.X * forward.Z, -1, 1)) * 180 / MathF.PI);
+        (mLastPlace, mLastForward) = (place, forward);
+        if (Racing != null && Racing.vehicleData.tyreSet?.mCompound is { } compound && compound != mCompound)
+        {
+            mCompound = compound;
+            mFigure?.SetTyres(Theme.Tyres[(int)compound]);
+        }
+
+        UpdateMode();
+        if (iconMode == IconMode.FadingOut && (mFade += Clock.Delta) >= iconFadeInterval) iconMode = IconMode.Hidden;
+        GameUtility.SetActive(mFigure?.Node, mShowCarModel);
+    }
+
+    /// <summary>Models near, icons far, unless the player wants one of them always.</summary>
+    private void UpdateMode()
+    {
+        switch (ShowCarSettings.GetMode())
+        {
+            case ShowCarSettings.ShowCarMode.Models: ShowCarModel(true, false); break;
+            case ShowCarSettings.ShowCarMode.Icons: ShowCarModel(false, false); break;
+            default:
+                if (Controller is not { } controller) break;
+                if (controller.type == SessionCameraController.Behaviour.CarLock)
+                    ShowCarModel(!((CarLockCameraBehaviour)controller.GetBehaviour(controller.type)).useIcons, false);
+                else if (controller.type is SessionCameraController.Behaviour.Helicopter or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
+                    ShowCarModel(false, false);
+                break;
+        }
+    }
+
+    public void ShowCarModel(bool inCarEnabled, bool noIconFade)
+    {
+        if (inCarEnabled == mShowCarModel) return;
+        mShowCarModel = inCarEnabled;
+        mFade = 0;
+        iconMode = !inCarEnabled ? IconMode.Visible : noIconFade ? IconMode.Hidden : IconMode.FadingOut;
+        GameUtility.SetActive(mFigure?.Node, inCarEnabled);
+    }
+
+    /// <summary>From the middle of the road, for the dust beside it.</summary>
+    public float DistanceFromRoad()
+    {
+        if (vehicle.pathController.currentPathType != PathController.PathType.Track) return 0;
+        return Game.instance.sessionManager.circuit?.visual?.Track.Distance(new(Node.Transform.Position.X, Node.Transform.Position.Z), out _) ?? 0;
+    }
+}

@@ -1,0 +1,75 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>The cars that are seen. Each belongs to a car of the race and goes with it.</summary>
+public sealed class VisualVehicleManager
+{
+    private readonly List<VisualVehicle> mVisualVehicles = [];
+    private readonly Node mCarContainer = new("Cars");
+    private readonly CarIcons mIcons;
+    private readonly RaceEffects mEffects;
+
+    public VisualVehicleManager()
+    {
+        mIcons = CarIcons.Create(mCarContainer, mVisualVehicles);
+        mEffects = new Node("CarEffects", mCarContainer).Add<RaceEffects>();
+        UpdateWorldCamera();
+    }
+
+    public IReadOnlyList<VisualVehicle> visualVehicles => mVisualVehicles;
+    public RaceEffects effects => mEffects;
+    public Node GetCarContainer() => mCarContainer;
+
+    public VisualVehicle CreateCar(string inName, Vehicle inVehicle)
+    {
+        var car = new Node(inName, mCarContainer).Add<VisualVehicle>();
+        mVisualVehicles.Add(car);
+        car.OnStart(inVehicle);
+        return car;
+    }
+
+    /// <summary>A disc for the map of the qualifying.</summary>
+    public QualifyingVehicle CreateQualifyingVehicle() => new Node("QualifyingCar", mCarContainer).Add<QualifyingVehicle>();
+
+    public void DestroyCar(VisualVehicle inCar)
+    {
+        mVisualVehicles.Remove(inCar);
+        inCar.Node.Destroy();
+    }
+
+    /// <summary>Also what others have put among the cars.</summary>
+    public void DestroyCars()
+    {
+        foreach (var child in mCarContainer.Children.ToArray())
+            if (child != mIcons.Node && child != mEffects.Node) child.Destroy();
+        mVisualVehicles.Clear();
+    }
+
+    public void Destroy()
+    {
+        mVisualVehicles.Clear();
+        mCarContainer.Destroy();
+    }
+
+    public void OnUpdate()
+    {
+        mEffects.Cars.Clear();
+        foreach (var car in mVisualVehicles)
+        {
+            car.OnUpdate();
+            if (car.IsSeen) mEffects.Cars.Add((car.Node.Transform, car.shownSpeed, car.DistanceFromRoad()));
+        }
+    }
+
+    public void UpdateWorldCamera() => mEffects.Camera = App.IsActive() ? App.instance.sessionCameraManager?.cameraController?.GetCamera() : null;
+
+    public void ReloadVehicleLiveries()
+    {
+        foreach (var car in mVisualVehicles) car.ReloadCarLivery();
+    }
+
+    public void OnCameraSettingsLoaded()
+    {
+        foreach (var car in mVisualVehicles) car.OnCameraSettingsLoaded();
+    }
+}

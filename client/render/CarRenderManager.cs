@@ -1,0 +1,236 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>All that screens need to show a car: the catalogue, the player's livery, pictures of liveries, and the studio.</summary>
+public sealed class CarRenderManager
+{
+    public const string FRONTEND_CAR_SCENE = "FrontendCar", PLAYER_LIVERY_PREF = "PlayerLiveryCachePref";
+    public const int PLAYER_LIVERY_DEFAULT = LiveryPropertiesEntry.DefaultLivery, shadowDownsample = 4, antiAliasing = 2;
+    public const string Liveries_EquipLivery = "Liveries_EquipLivery_2024.1.0", Liveries_SetLiverySelection = "Liveries_SetLiverySelection_2024.1.0";
+
+    public static readonly LiveryDatabaseFile[] databaseFiles =
+    [
+        new("LiveryDatabase", "liveriesdata"), new("FELiveryDatabase", "feliverydata"), new("StockLiveryDatabase", "stockliverydata"),
+        new("ConLiveryDatabase", "conliverydata"), new("RetroLiveryDatabase", "retroliverydata"),
+    ];
+
+    private readonly LiveryPictures mPictures = new();
+    private VehicleAndLiveryDataAsset? mBalanceAndLiveryData;
+    private LiveryDatabase mLiveryDatabase = new();
+    private LiveryPropertiesEntry? mCachedLivery;
+    public LiveryPropertiesEntry? mCachedEventLivery;
+    private bool mIsLoaded, mIsEnable, mIsWaitingToShow;
+    private int mVehicleCount;
+
+    public static CarRenderManager instance => Services.Current.App?.carRenderManager ?? (Services.Current.CarRenderer ??= new());
+
+    public FrontendCarDisplay? carDisplay { get; private set; }
+    public bool isLoaded => mIsLoaded;
+    public bool isEnabled => mIsEnable;
+    public LiveryDatabase liveryDatabase { get { LoadData(); return mLiveryDatabase; } }
+    public List<LiveryPropertiesEntry>? liveryData => Catalogue?.liveryData;
+    public List<VehicleData>? vehicleData => Catalogue?.vehicleData;
+
+    private VehicleAndLiveryDataAsset? Catalogue
+    {
+        get
+        {
+            LoadData();
+            return mBalanceAndLiveryData;
+        }
+    }
+
+    // ---- Loading and showing ----
+
+    public void Load(Action? onComplete)
+    {
+        if (mIsLoaded)
+        {
+            onComplete?.Invoke();
+            return;
+        }
+        LoadData();
+        mIsWaitingToShow = false;
+        if (!Scenes.IsRegistered(FRONTEND_CAR_SCENE)) Scenes.Register(FRONTEND_CAR_SCENE, _ => new Node("FrontendCar").Add<FrontendCarDisplay>());
+        var loading = Scenes.Load(FRONTEND_CAR_SCENE);
+        App.instance.Run(Wait());
+
+        IEnumerator<Wait> Wait()
+        {
+            while (!loading.Done) yield return Engine.Wait.Frame;
+            OnSceneLoaded();
+            onComplete?.Invoke();
+        }
+    }
+
+    private void OnSceneLoaded()
+    {
+        carDisplay = (Scenes.FindNode(FRONTEND_CAR_SCENE) ?? throw new InvalidOperationException("The car's studio is missing.")).Get<FrontendCarDisplay>()!;
+        if (GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)) is { } livery) mCachedLivery ??= livery;
+        carDisplay.Setup();
+        carDisplay.Node.SetActive(false);
+        mIsLoaded = true;
+        if (mIsWaitingToShow) Enable();
+    }
+
+    /// <summary>The catalogue is there as soon as its bundles are, so that lookups need no studio.</summary>
+    private void LoadData()
+    {
+        var bundles = AssetBundleManager.instance;
+        if (mBalanceAndLiveryData != null || bundles.state != AssetBundleManager.State.Finished) return;
+        mBalanceAndLiveryData = bundles.GetAsset<VehicleAndLiveryDataAsset>("VehicleAndLiveryData", "vehicledata");
+        if (mBalanceAndLiveryData == null) return;
+        mLiveryDatabase = new();
+        foreach (var file in databaseFiles) mLiveryDatabase.Merge(bundles.GetAsset<LiveryDatabase>(file.Name, file.AssetBundle));
+        mLiveryDatabase.BuildTables();
+        foreach (var vehicle in mBalanceAndLiveryData.vehicleData) vehicle.BuildTable(mBalanceAndLiveryData.liveryData);
+    }
+
+    public void Enable()
+    {
+        mIsEnable = true;
+        if (mIsLoaded) carDisplay!.Node.SetActive(true);
+        else mIsWaitingToShow = true;
+    }
+
+    public void Disable()
+    {
+        (mIsEnable, mIsWaitingToShow) = (false, false);
+        if (carDisplay == null) return;
+        carDisplay.HideRealtime();
+        carDisplay.Node.SetActive(false);
+    }
+
+    // ---- Liveries ----
+
+    public LiveryPropertiesEntry? GetLivery(int inID) => liveryData?.Find(livery => livery.ID == inID);
+    public LiveryPropertiesEntry? GetDefaultLivery() => GetLivery(PLAYER_LIVERY_DEFAULT);
+    public LiveryPropertiesEntry? GetLiveryProperties(int inID) => GetLivery(inID) ?? GetDefaultLivery();
+    public LiveryPropertiesEntry? GetLiveryDataFromResponse(int inID) => GetLiveryProperties(inID);
+    public LiveryPropertiesEntry? GetFirstLivery() => liveryData?[0];
+    public List<LiveryPropertiesEntry>? GetLiveryListForVehicle(int inVehicleID) => liveryData?.FindAll(livery => livery.VehicleID == inVehicleID);
+    public LiveryPropertiesEntry? GetPlayerLiveryData() => mCachedLivery ?? GetDefaultLivery();
+    public LiveryPropertiesEntry? GetEventLivery() => mCachedEventLivery;
+    public void SetEventLivery(LiveryPropertiesEntry? inLivery) => mCachedEventLivery = inLivery;
+
+    public LiveryPropertiesEntry? GetPlayerLiveryWithTextures()
+    {
+        LoadLiveryTextures(mCachedLivery);
+        return mCachedLivery;
+    }
+
+    public void SetPlayerLiveryLocal(LiveryPropertiesEntry? inLivery)
+    {
+        mCachedLivery = inLivery;
+        if (inLivery != null) Preferences.SetInt(PLAYER_LIVERY_PREF, inLivery.ID);
+    }
+
+    // ---- Vehicles ----
+
+    public VehicleData? GetVehicle(int inID) => vehicleData?.Find(vehicle => vehicle.id == inID);
+    public VehicleFilter? GetVehicleFilterByName(string inName) => Catalogue?.championshipFilters.Find(filter => filter.name == inName);
+
+    /// <exception cref="InvalidOperationException">The championship asks for cars that nobody builds.</exception>
+    public int[] GetAvailableVehiclesForChampionship(ChampionshipData inChampionship) => GetVehicleFilterByName(inChampionship.CarType)?.vehiclesIDs
+        ?? throw new InvalidOperationException("No vehicle filter available");
+
+    public int[] GetAvailableVehiclesForChampionship() =>
+        GetAvailableVehiclesForChampionship(Game.instance.player.playerChampionshipData.currentChampionship!);
+
+    public int CountNumberOfVehicles()
+    {
+        if (mVehicleCount == 0) mVehicleCount = vehicleData?.Count(vehicle => !vehicle.removed) ?? 0;
+        return mVehicleCount;
+    }
+
+    public void SortVehiclesByOwnership() => vehicleData?.Sort((a, b) =>
+        InventoryManager.IsVehicleOwned(b.id).CompareTo(InventoryManager.IsVehicleOwned(a.id)) is not 0 and var owned ? owned : a.order.CompareTo(b.order));
+
+    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwned, out int outOwnedVariants, out int outTotal, out int outTotalVariants)
+    {
+        var liveries = GetLiveryListForVehicle(inVehicle.id) ?? [];
+        outTotal = outTotalVariants = liveries.Count;
+        outOwned = outOwnedVariants = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
+    }
+
+    /// <summary>The livery whose car is the longest: others are shown to its scale.</summary>
+    public LiveryPropertiesEntry? CalculateBiggestLivery(IEnumerable<Team> inTeams)
+    {
+        var (longest, found) = (0f, (LiveryPropertiesEntry?)null);
+        foreach (var team in inTeams)
+        {
+            if (team.GetLiveryData() is not { } livery) continue;
+            var length = CarShapes.Body(GetBody(livery), 2) is var mesh ? mesh.Max.Z - mesh.Min.Z : 0;
+            if (length > longest) (longest, found) = (length, livery);
+        }
+        return found;
+    }
+
+    // ---- Pictures ----
+
+    /// <summary>The class of body that a livery belongs to. What nobody knows is a grand prix car.</summary>
+    public string GetBody(LiveryPropertiesEntry? inLivery)
+    {
+        var template = inLivery == null ? "" : GetVehicle(inLivery.VehicleID)?.simTemplate ?? "";
+        var body = template[(template.IndexOf('_') + 1)..];
+        return CarShapes.Classes.Contains(body) ? body : CarShapes.Classes[0];
+    }
+
+    /// <summary>Design and colours of a livery. A car without one is plain grey, and says so once.</summary>
+    public CarPaint GetPaint(LiveryPropertiesEntry? inLivery, int inNumber = 7, string? inSponsor = null)
+    {
+        var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
+        var variation = entry?.GetVariation(inLivery!.VariationID) ?? entry?.variations.FirstOrDefault();
+        inSponsor ??= TrackSigns.Sponsor(inLivery?.ID ?? 0);
+        if (entry == null || variation == null)
+        {
+            Log.WarningOnce($"Could not find meta for: {inLivery?.ID.ToString() ?? "a car without livery"}");
+            return new("", new SKColor(150, 154, 162), new SKColor(90, 94, 102), SKColors.White, inNumber, inSponsor);
+        }
+        return new(entry.name[(entry.name.IndexOf('_') + 1)..], variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor);
+    }
+
+    /// <summary>The finished sheet of a livery, painted when it is first asked for.</summary>
+    public Texture GetPicture(CarPaint inPaint, string inBody, int inSize) => mPictures.Get(inPaint, inBody, inSize);
+
+    public void LoadLiveryTextures(LiveryPropertiesEntry? inLivery)
+    {
+        if (inLivery == null || liveryDatabase.GetLiveryFileData(inLivery) == null) return;
+        inLivery.Texture ??= GetPicture(GetPaint(inLivery), GetBody(inLivery), 1024);
+    }
+
+    /// <summary>Frees what nobody looks at. The player's own livery stays.</summary>
+    public void CleanupTextureCache(LiveryPropertiesEntry[]? inKeep)
+    {
+        var kept = new HashSet<Texture>();
+        foreach (var livery in liveryData ?? [])
+        {
+            if (livery.Texture is not { } texture) continue;
+            if (livery == mCachedLivery || inKeep?.Contains(livery) == true) kept.Add(texture);
+            else livery.Texture = null;
+        }
+        mPictures.Clear(paint => kept.Any(texture => mPictures.Holds(paint, texture)));
+    }
+
+    // ---- The server ----
+
+    public void EquipLivery(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
+    {
+        if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
+        SetPlayerLiveryLocal(GetLiveryProperties(inLiveryID));
+        PlayFabUtils.ExecuteCloudScript(Liveries_EquipLivery, new RequestEquipLivery { liveryID = inLiveryID }, reply => onResponse?.Invoke(reply), PlayFabUtils.OnErrorCallback);
+    }
+
+    public void SetLiverySelection(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
+    {
+        if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
+        PlayFabUtils.ExecuteCloudScript(Liveries_SetLiverySelection, new RequestSetLiverySelection { livID = inLiveryID }, reply => onResponse?.Invoke(reply), PlayFabUtils.OnErrorCallback);
+        if (GetLivery(inLiveryID) is { } livery) Game.instance.userDataManager.liverySelections.SetLiverySelection(livery);
+    }
+}
+
+public sealed partial class Services
+{
+    /// <summary>For tests and tools that show cars without the application.</summary>
+    public CarRenderManager? CarRenderer { get; set; }
+}

@@ -1,0 +1,171 @@
+using System.Runtime.CompilerServices;
+using Career;
+using SkiaSharp;
+
+/// <summary>A colour as content writes it, 0 to 1.</summary>
+public struct ColourValue
+{
+    public float r, g, b, a;
+
+    public readonly SKColor ToColour() => new(Byte(r), Byte(g), Byte(b));
+    private static byte Byte(float value) => (byte)(Math.Clamp(value, 0, 1) * 255 + 0.5f);
+}
+
+public sealed class LiveryVariation
+{
+    public string name = "";
+    public ColourValue primary, secondary, tertiary;
+
+    /// <summary>Stored as smoothness.</summary>
+    public float roughness, secondRoughness, metallicness;
+    public bool overrideMetallic, useMaskAlphaMetallic;
+}
+
+/// <summary>The design of a livery, and the colours in which it comes.</summary>
+public sealed class LiveryMetaEntry
+{
+    public string name = "", filePath = "", maskFilePath = "", wheelTrimFilePath = "", simFilePath = "", simMaskFilePath = "";
+    public bool thumbnailIsMask, useSimMask = true;
+    public ColourValue simBase = new() { a = 1 };
+    public LiveryVariation[] variations = [];
+    public string simTextureFile = "Livery1", simAssetBundle = "liveriesdata";
+
+    private readonly Dictionary<string, LiveryVariation> mVariations = [];
+
+    public bool hasMask => maskFilePath != "";
+    public bool hasWheelTrim => wheelTrimFilePath != "";
+
+    public void BuildVariations()
+    {
+        for (var i = 0; i < variations.Length; i++)
+        {
+            if (variations[i].name == "") Debug.Log($"Variation is missing name {i} of {name}");
+            mVariations.Add(variations[i].name, variations[i]);
+        }
+    }
+
+    public LiveryVariation? GetVariation(string inName) => mVariations.GetValueOrDefault(inName);
+}
+
+public enum LiveryValidity { LiveryIDInvalid, VariantIDInvalid, Valid }
+
+public sealed class LiveryDatabase
+{
+    public List<LiveryMetaEntry> liveries = [];
+
+    private Dictionary<string, LiveryMetaEntry>? mByName;
+
+    public void Merge(LiveryDatabase? inOther)
+    {
+        if (inOther != null) liveries.AddRange(inOther.liveries);
+    }
+
+    /// <exception cref="ArgumentException">Two liveries or two variations of one share a name.</exception>
+    public void BuildTables()
+    {
+        if (mByName != null) return;
+        mByName = [];
+        foreach (var entry in liveries)
+        {
+            entry.BuildVariations();
+            mByName.Add(entry.name, entry);
+        }
+    }
+
+    public LiveryMetaEntry? GetLiveryFileData(LiveryPropertiesEntry inLivery) => GetLiveryFileData(inLivery.LiveryID);
+    public LiveryMetaEntry? GetLiveryFileData(string inLiveryID) => inLiveryID == "" ? null : mByName?.GetValueOrDefault(inLiveryID);
+
+    public LiveryValidity ValidateLivery(LiveryPropertiesEntry inLivery)
+    {
+        if (GetLiveryFileData(inLivery) is not { } entry) return LiveryValidity.LiveryIDInvalid;
+        return inLivery.VariationID == "" || entry.variations.Length == 0 || entry.GetVariation(inLivery.VariationID) != null
+            ? LiveryValidity.Valid : LiveryValidity.VariantIDInvalid;
+    }
+}
+
+public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
+
+/// <summary>What the client keeps with the catalogue's entries beside what is stored.</summary>
+public static class CatalogueExtensions
+{
+    private sealed class Textures { public Texture? Livery, Mask, WheelTrim; }
+
+    private static readonly ConditionalWeakTable<LiveryPropertiesEntry, Textures> Loaded = [];
+    private static readonly ConditionalWeakTable<VehicleData, List<LiveryPropertiesEntry>> Liveries = [];
+
+    extension(LiveryPropertiesEntry livery)
+    {
+        public Texture? Texture { get => Loaded.GetOrCreateValue(livery).Livery; set => Loaded.GetOrCreateValue(livery).Livery = value; }
+        public Texture? Mask { get => Loaded.GetOrCreateValue(livery).Mask; set => Loaded.GetOrCreateValue(livery).Mask = value; }
+        public Texture? WheelTrimTex { get => Loaded.GetOrCreateValue(livery).WheelTrim; set => Loaded.GetOrCreateValue(livery).WheelTrim = value; }
+        public bool isTexturesLoaded => livery.Texture != null;
+    }
+
+    extension(VehicleData vehicle)
+    {
+        public List<LiveryPropertiesEntry> allVehicleLiveries => Liveries.GetOrCreateValue(vehicle);
+
+        public void BuildTable(List<LiveryPropertiesEntry> inLiveries)
+        {
+            vehicle.allVehicleLiveries.Clear();
+            vehicle.allVehicleLiveries.AddRange(inLiveries.Where(livery => livery.VehicleID == vehicle.id));
+        }
+
+        /// <summary>The car's own livery, then what the player owns, then the rest by price.</summary>
+        public void SortLiveriesByOwnership()
+        {
+            var list = vehicle.allVehicleLiveries;
+            list.Sort((a, b) => a.PaddockTokens.CompareTo(b.PaddockTokens));
+            for (var i = 0; i < list.Count; i++)
+            {
+                if (!InventoryManager.IsLiveryOwned(list[i].ID)) continue;
+                var owned = list[i];
+                list.RemoveAt(i);
+                list.Insert(0, owned);
+            }
+            vehicle.PutDefaultFirst();
+        }
+
+        public void SortLiveriesByAlwaysShow()
+        {
+            vehicle.allVehicleLiveries.Sort((a, b) => b.AlwaysShow.CompareTo(a.AlwaysShow));
+            vehicle.PutDefaultFirst();
+        }
+
+        private void PutDefaultFirst()
+        {
+            var list = vehicle.allVehicleLiveries;
+            if (list.FindIndex(livery => livery.ID == vehicle.defaultLiveryID) is not (>= 0 and var at)) return;
+            var first = list[at];
+            list.RemoveAt(at);
+            list.Insert(0, first);
+        }
+    }
+
+    extension(VehicleOwnership ownership)
+    {
+        public int CountVehicleLiveries(int vehicleID) =>
+            ownership.liveries.Count(id => CarRenderManager.instance.GetLivery(id) is { } livery && livery.VehicleID == vehicleID);
+
+        public bool TryAddRewardResult_Liveries(GlobalPlayerResult inResult, object? inEventType = null)
+        {
+            const int livery = 200;
+            if ((int)inResult.rewardType != livery) return false;
+            if (!ownership.liveries.Contains((int)inResult.rewardValue)) ownership.liveries.Add((int)inResult.rewardValue);
+            return true;
+        }
+    }
+
+    extension(LiverySelections selected)
+    {
+        public int GetLiveryIDForVehicle(int vehicleID) => selected.selections.Find(entry => entry.vehicleID == vehicleID)?.liveryID ?? -1;
+        public bool IsDefaultSelection(int liveryID) => selected.selections.Exists(entry => entry.liveryID == liveryID);
+
+        public void SetLiverySelection(LiveryPropertiesEntry inLivery)
+        {
+            var known = selected.selections.FindAll(entry => entry.vehicleID == inLivery.VehicleID);
+            foreach (var entry in known) entry.liveryID = inLivery.ID;
+            if (known.Count == 0) selected.selections.Add(new() { vehicleID = inLivery.VehicleID, liveryID = inLivery.ID });
+        }
+    }
+}

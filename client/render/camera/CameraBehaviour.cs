@@ -1,0 +1,72 @@
+using System.Numerics;
+
+/// <summary>A way of looking at the race: says each frame where the camera should be.</summary>
+public abstract class CameraBehaviour : Component
+{
+    public bool autoCameraRotation = true;
+
+    protected Vector3 mPosition;
+    protected Quaternion mRotation = Quaternion.Identity;
+    protected float mFov = 60;
+    protected SessionCameraController mCameraController = null!;
+
+    public Vector3 position => mPosition;
+    public Quaternion rotation => mRotation;
+    public float fov => mFov;
+    public bool isActiveBehaviour { get; set; }
+    public bool isInputEnabled { get; set; } = true;
+
+    public void Setup(SessionCameraController inController)
+    {
+        mCameraController = inController;
+        Enabled = false;
+    }
+
+    public virtual void OnRaceSpeedChanged(int inSpeed) { }
+    public virtual void OnActiveBehaviour() { }
+    public virtual void OnDeactiveBehaviour() { }
+
+    /// <summary>Another circuit.</summary>
+    public virtual void Reset() { }
+
+    /// <summary>Comes right before the camera follows, so that it is never a frame late.</summary>
+    public virtual void MoveCamera() { }
+
+    public void SetPosition(Vector3 v) => mPosition = v;
+    public void SetRotation(Quaternion q) => mRotation = q;
+    public void SetFov(float f) => mFov = f;
+
+    public Vector3 GetTargetPosition() => mCameraController.target?.Transform.Position ?? mCameraController.worldOrigin;
+    public Vector3 GetTargetRacingLinePosition() => GetTargetPosition();
+    public Vector3 GetOriginToTargetVector() => (GetTargetPosition() - mCameraController.worldOrigin) with { Y = 0 };
+    public float GetOriginToTargetVectorLength() => GetOriginToTargetVector().Length();
+
+    public void GetRadialLengthAndHeight(
+        float inRequiredPitchRadians, float inMinimumBaseline, float inPreferredHeight, out float outRadialLength, out float outRadialHeight)
+    {
+        var slope = MathF.Tan(inRequiredPitchRadians);
+        outRadialLength = Math.Max(inMinimumBaseline, inPreferredHeight / slope);
+        outRadialHeight = inMinimumBaseline > inPreferredHeight / slope ? slope * inMinimumBaseline : inPreferredHeight;
+    }
+
+    /// <summary>Radians that a drag turns the camera, whatever the size of the window.</summary>
+    protected static float OrbitOf(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f);
+    protected static float PitchOf(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height;
+
+    /// <summary>The wheel and two fingers; positive leads away from the target.</summary>
+    protected static float Pinch => -Input.Pinch * 0.5f + (Input.Held(Key.PageDown) ? 8 : 0) - (Input.Held(Key.PageUp) ? 8 : 0);
+
+    /// <summary>The arrow keys turn the camera like a slow drag.</summary>
+    protected static Vector2 Drag
+    {
+        get
+        {
+            const float speed = 9;
+            if (Input.Focus != null) return Input.Drag;
+            return Input.Drag + speed * new Vector2(
+                (Input.Held(Key.Left) ? 1 : 0) - (Input.Held(Key.Right) ? 1 : 0), (Input.Held(Key.Up) ? -1 : 0) + (Input.Held(Key.Down) ? 1 : 0));
+        }
+    }
+
+    protected static bool IsSessionActive => Game.IsActive() && Game.instance.sessionManager.isSessionActive;
+}

@@ -1,0 +1,69 @@
+/// <summary>Owns the one camera that looks at circuits, and the rain that falls before it.</summary>
+public sealed class CameraManager
+{
+    /// <summary>After every change of what the camera follows.</summary>
+    public event Action? OnTargetChange;
+
+    private Node? mCameraContainer;
+    private SessionCameraController? mGameCamera;
+    private WeatherEffectsBehaviour? mRainCamera;
+
+    public Node? target => mGameCamera?.target;
+    public SessionCameraController cameraController => mGameCamera!;
+
+    public void OnStart()
+    {
+        if (mCameraContainer != null) return;
+        mCameraContainer = new("Camera");
+        mGameCamera = SessionCameraController.Create(mCameraContainer);
+        mRainCamera = new Node("RainCamera", mCameraContainer).Add<WeatherEffectsBehaviour>();
+        mGameCamera.Init();
+        SetCameraEnabled(false, SessionCameraController.Usage.TrackTour);
+    }
+
+    public void SetCameraEnabled(bool inEnable, SessionCameraController.Usage inUsage)
+    {
+        mGameCamera?.SetEnabled(inEnable, inUsage);
+        var rains = inEnable || Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation;
+        GameUtility.SetActive(mRainCamera?.Node, rains);
+    }
+
+    public void ClearReferences() => mGameCamera?.ClearReferences();
+    public void OnCircuitSceneLoaded() => mGameCamera?.OnCircuitSceneLoaded();
+    public void DisableRainCamera() => GameUtility.SetActive(mRainCamera?.Node, false);
+
+    public void SetTarget(Node? inObject, bool inTransition)
+    {
+        mGameCamera?.SetTarget(inObject, inTransition);
+        OnTargetChange?.Invoke();
+    }
+
+    public void SetTarget(Vehicle? inVehicle, bool inTransition)
+    {
+        GameUtility.Assert(inVehicle != null, "CameraManager.SetTarget passed null Vehicle");
+        GameUtility.Assert(inVehicle?.visualVehicle != null, "CameraManager.SetTarget passed Vehicle with null visualTransform");
+        GameUtility.Assert(mGameCamera != null, "CameraManager.SetTarget called whilst mGameCamera is null");
+        if (inVehicle?.visualVehicle == null || mGameCamera == null) return;
+        mGameCamera.SetTarget(inVehicle, inTransition);
+        OnTargetChange?.Invoke();
+    }
+
+    /// <summary>The player's car that is further ahead.</summary>
+    public void SetDefaultTarget()
+    {
+        foreach (var vehicle in Game.instance.sessionManager.standings)
+        {
+            if (!vehicle.driver.IsPlayersDriver()) continue;
+            SetTarget(vehicle, false);
+            return;
+        }
+    }
+
+    /// <summary>For zooming beyond the end of a view, which only a running race allows.</summary>
+    public void TrySetBehaviour(SessionCameraController.Behaviour inBehaviour)
+    {
+        const float duration = 6;
+        if (mGameCamera == null || mGameCamera.type == inBehaviour) return;
+        if (Game.IsActive() && Game.instance.stateManager.currentState is MultiplayerRaceState) mGameCamera.SetBehaviour(inBehaviour, true, duration);
+    }
+}

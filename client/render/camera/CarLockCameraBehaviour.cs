@@ -1,0 +1,158 @@
+using System.Numerics;
+
+/// <summary>Circles the followed car, as near and as steep as the player likes.</summary>
+public sealed class CarLockCameraBehaviour : CameraBehaviour
+{
+    /// <summary>Holds the car above or below the middle while a panel covers part of the screen.</summary>
+    public enum LookBias { Up, Down, None }
+
+    private const float startingZoomNormalized = 0, iconsFrom = 0.25f;
+
+    // Low enough that horizon, stands and sky come into view near the car.
+    public float minPitchAtMinZoom = 14, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
+
+    /// <summary>By the speed at which the race runs: the faster, the more road has to be seen.</summary>
+    public float[] minZoom = [19, 24, 32, 19];
+    public float maxZoomNormalized = 0.9f;
+    public bool useIcons;
+
+    private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, zoomMaxLimit = 500;
+    private int mCurrentSpeed;
+    private Vector3 mCameraPosition, previousPoint;
+    private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
+
+    public CarLockCameraBehaviour() => mFov = 48;
+
+    public float theta => mCurrentAngle;
+    public float orbitSpeed => mOrbitSpeed;
+    public float GetMinZoom() => minZoom[Math.Clamp(mCurrentSpeed, 0, minZoom.Length - 1)];
+    public float GetMaxZoom() => maxZoomNormalized * zoomMaxLimit;
+    public void SetMaxZoom(float inLimit) => zoomMaxLimit = inLimit;
+    public float GetMinPitch() => float.Lerp(minPitchAtMinZoom, minPitchAtMaxZoom, GetNormalizedZoom());
+    public float GetMaxPitch() => float.Lerp(maxPitchAtMinZoom, maxPitchAtMaxZoom, GetNormalizedZoom());
+
+    public float GetNormalizedZoom()
+    {
+        var range = GetMaxZoom() - GetMinZoom();
+        return range == 0 ? 1 : Math.Clamp((mCurrentZoom - GetMinZoom()) / range, 0, 1);
+    }
+
+    protected override void OnFrame()
+    {
+        useIcons = GetNormalizedZoom() > iconsFrom;
+        if (Drag != default) OnDragging(Drag);
+        if (Pinch != 0) OnPinch(Pinch);
+    }
+
+    public void OnDragging(Vector2 inDrag)
+    {
+        if (Input.PointerOverUI) return;
+        if (mCurrentLookBias == LookBias.None) mPitchSpeed = PitchOf(inDrag, mPitchSpeedModifier);
+        mOrbitSpeed = OrbitOf(inDrag, mOrbitSpeedModifier);
+    }
+
+    public void OnPinch(float inPinch)
+    {
+        if (mCurrentLookBias != LookBias.None) return;
+        // The further away, the longer the steps, or a lap of the wheel would not reach the whole track.
+        mZoomSpeed += inPinch * mZoomSpeedModifier * Clock.SmoothDelta * Math.Max(1, mCurrentZoom / 60) * 0.25f;
+        if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
+    }
+
+    public override void MoveCamera()
+    {
+        var delta = Clock.SmoothDelta;
+        mCurrentPitch += mPitchSpeed;
+        mCurrentZoom += mZoomSpeed;
+        mCurrentAngle += mOrbitSpeed;
+        mOrbitSpeed *= 1 - 3 * delta;
+        mPitchSpeed *= 1 - 10 * delta;
+        mZoomSpeed *= 1 - 3 * delta;
+        CalculateCameraPosition();
+    }
+
+    private void CalculateCameraPosition()
+    {
+        mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
+        mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
+        var (up, along) = MathF.SinCos(mCurrentPitch * MathF.PI / 180);
+        var (x, z) = MathF.SinCos(mCurrentAngle);
+        var target = GetTargetPosition();
+        mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
+        mCameraPosition.Y = mCurrentZoom * up;
+
+        if (!TryGetBiased(out var biased)) return;
+        mPosition = biased;
+        // Straight down there is no up: the direction of the orbit keeps the picture steady.
+        mRotation = Angles.Look(target - mCameraPosition - new Vector3(x, 0, z) * 0.01f);
+    }
+
+    private bool TryGetBiased(out Vector3 outPosition)
+    {
+        outPosition = mCameraPosition;
+        if (mCurrentLookBias == LookBias.None) return true;
+        if (!TryMeasureBias(out var offset)) return false;
+        outPosition -= (offset + previousPoint) / 2;
+        previousPoint = offset;
+        return true;
+    }
+
+    /// <summary>How far the ground at the wished place of the picture is from the car.</summary>
+    private bool TryMeasureBias(out Vector3 outOffset)
+    {
+        const float ground = 0.1f;
+        outOffset = default;
+        if (mCameraController.target == null) return false;
+        var (from, direction) = mCameraController.GetCamera().Ray(new(0.5f, mCurrentLookBias == LookBias.Up ? 0.75f : 0.25f));
+        var way = (ground - from.Y) / direction.Y;
+        if (!float.IsFinite(way) || way <= 0) return false;
+        outOffset = (from + direction * way - GetTargetPosition()) with { Y = 0 };
+        return true;
+    }
+
+    public void SetLookBias(LookBias inBias)
+    {
+        mPreviousLookBias = mCurrentLookBias;
+        ChangeLookBias(inBias);
+    }
+
+    public void UndoLookBias(LookBias inBias)
+    {
+        if (inBias == mPreviousLookBias) mPreviousLookBias = LookBias.None;
+        if (inBias == mCurrentLookBias) ChangeLookBias(mPreviousLookBias);
+    }
+
+    private void ChangeLookBias(LookBias inBias)
+    {
+        mCurrentLookBias = inBias;
+        mCameraController.SetTransitioning(2);
+        TryMeasureBias(out previousPoint);
+    }
+
+    public override void OnActiveBehaviour()
+    {
+        mZoomSpeed = 0;
+        if (mCameraController.previousType == SessionCameraController.Behaviour.Static)
+            mCurrentAngle = ((StaticCameraBehaviour)mCameraController.GetBehaviour(SessionCameraController.Behaviour.Static)).theta;
+        autoCameraRotation = false;
+        MoveCamera();
+    }
+
+    public override void OnRaceSpeedChanged(int inSpeed)
+    {
+        mCurrentSpeed = inSpeed;
+        if (mCurrentZoom < GetMinZoom()) mCameraController.SetTransitioning(1);
+        CalculateCameraPosition();
+    }
+
+    public void ResetOrientation()
+    {
+        mCurrentZoom = float.Lerp(GetMinZoom(), GetMaxZoom(), startingZoomNormalized);
+        mCurrentPitch = float.Lerp(GetMinPitch(), GetMaxPitch(), 0.2f);
+        var outward = GetOriginToTargetVector();
+        mCurrentAngle = outward == default ? 0 : MathF.Acos(Math.Clamp(Vector3.Normalize(outward).Z, -1, 1));
+    }
+
+    public void SetupTutorialAngle() => (mCurrentZoom, mCurrentAngle) = (GetMinZoom(), 0.6148783f);
+}

@@ -1,0 +1,115 @@
+using System.Numerics;
+
+/// <summary>The views that a circuit offers: the whole track, the showcase, the qualifying view, and a flight round it.</summary>
+public sealed class CircuitCameraSettings : Component
+{
+    public Node?[] trackOriginsPerLayout = [];
+    public Camera?[] staticCamerasPerLayout = [];
+    public Node? worldGizmoObject;
+    public Camera? dioramaCamera;
+    public TrackTour? animatedCamera;
+    public Node qualifyCameraPosition = null!;
+    public float minCarScale = 1, maxCarScale = 1.5f, minZoomScale = 500, maxZoomScale = 1000;
+
+    public bool hasStaticCamera => staticCamerasPerLayout.Length > 0;
+    public bool hasDiorammaCamera => dioramaCamera != null;
+
+    /// <summary>Finds views that show the track well, from its outline.</summary>
+    public void Arrange(TrackProfile track)
+    {
+        var (low, high) = (track.Low, track.High);
+        var centre = new Vector3((low.X + high.X) / 2, 0, (low.Y + high.Y) / 2);
+        var size = Math.Max((high.X - low.X) / 1.6f, high.Y - low.Y) + 120;
+        var origin = Place("WorldOrigin", centre);
+        trackOriginsPerLayout = [origin];
+        staticCamerasPerLayout = [View("StaticCamera", centre, centre + new Vector3(0, size * 1.02f, -size * 0.55f))];
+
+        // The showcase looks at a point that hangs lower than its marker.
+        worldGizmoObject = Place("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
+        dioramaCamera = View("DioramaCamera", centre, centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
+        qualifyCameraPosition = Place("QualifyCamera", centre + new Vector3(size * 0.5f, size * 0.42f, -size * 0.5f));
+        qualifyCameraPosition.Transform.LookAt(centre);
+        animatedCamera = new Node("TrackTour", Node).Add<TrackTour>();
+        animatedCamera.Track = track;
+    }
+
+    private Node Place(string name, Vector3 at)
+    {
+        var node = new Node(name, Node);
+        node.Transform.Position = at;
+        return node;
+    }
+
+    /// <summary>Never draws itself: the race camera goes where it stands.</summary>
+    private Camera View(string name, Vector3 at, Vector3 from)
+    {
+        var node = new Node(name, Node, active: false);
+        node.Transform.Position = from;
+        node.Transform.LookAt(at);
+        var camera = node.Add<Camera>();
+        camera.FieldOfView = 48;
+        return camera;
+    }
+
+    public Vector3 GetWorldOriginStaticCameraPosition(int layout)
+    {
+        var origin = trackOriginsPerLayout.ElementAtOrDefault(layout);
+        if (origin == null && layout != 0 && (origin = trackOriginsPerLayout.ElementAtOrDefault(0)) != null)
+            Log.Info($"No World Origin Found for Layout {layout}, Defaulting to Layout A");
+        if (origin != null) return origin.Transform.Position;
+        Debug.LogError("No World Origins Were Provided, defaulting to 0,0,0");
+        return default;
+    }
+
+    public Camera? GetStaticCamera(int layout)
+    {
+        var camera = staticCamerasPerLayout.ElementAtOrDefault(layout) ?? staticCamerasPerLayout.ElementAtOrDefault(0);
+        if (camera == null) Debug.LogError($"No Static Camera Found for Layout {layout}");
+        return camera;
+    }
+
+    public Camera? GetDioramaCamera()
+    {
+        if (dioramaCamera == null) Debug.LogError("No Diorama Camera Found");
+        return dioramaCamera;
+    }
+
+    public Vector3 GetWorldOriginDiorammaCameraPosition() =>
+        (worldGizmoObject?.Transform.Position ?? default) + new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0);
+
+    public Transform GetAnimatedCameraPosition() => (animatedCamera?.Node ?? Node).Transform;
+
+    public void GetCarScalingParameters(out SessionCameraController.CarScalingParameters outParameters) => outParameters = new()
+    {
+        minScale = minCarScale, maxScale = maxCarScale, minZoomToScale = minZoomScale, maxZoomToScale = maxZoomScale,
+    };
+}
+
+/// <summary>Flies once round the lap, low and high by turns. Where it was left, it goes on.</summary>
+public sealed class TrackTour : Component
+{
+    /// <summary>Metres a second.</summary>
+    private const float Speed = 75;
+
+    public TrackProfile Track = null!;
+    private float _way;
+
+    protected override void OnBegin() => Place();
+
+    protected override void OnFrame()
+    {
+        _way += Speed * Clock.SmoothDelta;
+        Place();
+    }
+
+    private void Place()
+    {
+        // High over the straights, lower into the corners.
+        var height = 34 + 16 * MathF.Sin(_way / 310);
+        var aside = 26 * MathF.Sin(_way / 470);
+        var (from, to) = (Track.Along(_way - 90, aside, height), Track.Along(_way + 110, 0, 0));
+        Node.Transform.Position = from;
+        var wanted = Angles.Look(to - from);
+        Node.Transform.Rotation = _way == 0 ? wanted : Quaternion.Slerp(Node.Transform.Rotation, wanted, 0.06f);
+    }
+}

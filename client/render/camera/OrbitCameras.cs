@@ -1,0 +1,199 @@
+using System.Numerics;
+
+/// <summary>Circles a fixed point of the circuit, by itself when nobody turns it.</summary>
+public class DioramaCameraBehaviour : CameraBehaviour
+{
+    public float minZoom = 0.9f, maxZoom = 1.1f, minPhi = -10, maxPhi = 5;
+
+    /// <summary>Radians a frame, seconds until it starts by itself, seconds until it is at full speed.</summary>
+    public float autoRotationSpeed = 0.001f, timeToWaitBeforeAutoScroll = 3, spinUpTime = 2;
+    public float zoomSpeedModifier = 10;
+
+    private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f;
+    private float mOrbitSpeed, mZoomSpeed, mPitchSpeed;
+    protected float mCurrentZoomScaling = 1, mCurrentTheta, mCurrentPhiAdditionDegrees, mTimeSinceUserInput, mRadius;
+    private float mCachedPhi;
+    private Vector3 mCachedFocus, mCachedPosition;
+    private Quaternion mCachedRotation = Quaternion.Identity;
+    private bool initialized;
+
+    public float defaultZoom => mRadius;
+
+    public virtual void SetFixedPosition(Camera? inCamera, Vector3 inWorldOrigin)
+    {
+        initialized = true;
+        mCachedFocus = inWorldOrigin;
+        if (inCamera != null)
+        {
+            (mCachedPosition, mCachedRotation) = (inCamera.Node.Transform.Position, inCamera.Node.Transform.Rotation);
+            mFov = inCamera.FieldOfView;
+        }
+        mRadius = Vector3.Distance(mCachedPosition, inWorldOrigin);
+        if (inCamera != null) ResetOrientation();
+    }
+
+    public void ResetOrientation()
+    {
+        (mRotation, mPosition, mCurrentPhiAdditionDegrees) = (mCachedRotation, mCachedPosition, 0);
+        var from = mCachedPosition - mCachedFocus;
+        mCurrentTheta = MathF.Atan2(from.X, from.Z);
+        MeasurePitch();
+    }
+
+    protected void MeasurePitch()
+    {
+        var from = mCachedPosition - mCachedFocus;
+        mCachedPhi = MathF.Atan2(from.Y, new Vector2(from.X, from.Z).Length());
+    }
+
+    protected override void OnFrame()
+    {
+        const float still = 1e-4f;
+        if (Drag != default) OnDragging(Drag);
+        if (Pinch != 0) OnPinch(Pinch);
+        if (IsSessionActive) return;
+        var before = mTimeSinceUserInput;
+        if (before > timeToWaitBeforeAutoScroll || MathF.Abs(mOrbitSpeed) < still) mTimeSinceUserInput += Clock.Delta;
+        if (before > timeToWaitBeforeAutoScroll)
+            mOrbitSpeed = autoRotationSpeed * Math.Clamp((mTimeSinceUserInput - timeToWaitBeforeAutoScroll) / spinUpTime, 0, 1);
+    }
+
+    public void OnDragging(Vector2 inDrag)
+    {
+        mTimeSinceUserInput = 0;
+        mPitchSpeed = PitchOf(inDrag, mPitchSpeedModifier);
+        mOrbitSpeed = OrbitOf(inDrag, mOrbitSpeedModifier);
+    }
+
+    public void OnPinch(float inPinch)
+    {
+        mZoomSpeed += inPinch * zoomSpeedModifier * Clock.SmoothDelta;
+        if (inPinch < 0 && mCurrentZoomScaling == minZoom)
+            App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.CarLock);
+    }
+
+    public override void MoveCamera()
+    {
+        if (!initialized) return;
+        var delta = Clock.SmoothDelta;
+        if (maxZoom != minZoom && mRadius > 0) mCurrentZoomScaling += mZoomSpeed / (mRadius * (maxZoom - minZoom));
+        mCurrentTheta += mOrbitSpeed;
+        mCurrentPhiAdditionDegrees += mPitchSpeed;
+        mOrbitSpeed *= 1 - 3 * delta;
+        mZoomSpeed *= 1 - 3 * delta;
+        mPitchSpeed *= 1 - 10 * delta;
+
+        mCurrentZoomScaling = Math.Clamp(mCurrentZoomScaling, minZoom, maxZoom);
+        mCurrentPhiAdditionDegrees = Math.Clamp(mCurrentPhiAdditionDegrees, minPhi, maxPhi);
+        var (up, along) = MathF.SinCos(mCachedPhi + mCurrentPhiAdditionDegrees * MathF.PI / 180);
+        var (x, z) = MathF.SinCos(mCurrentTheta);
+        mPosition = mCachedFocus + new Vector3(x * along, up, z * along) * (mRadius * mCurrentZoomScaling);
+        mRotation = Angles.Look(mCachedFocus - mPosition);
+    }
+
+    public override void OnActiveBehaviour()
+    {
+        autoCameraRotation = false;
+        mCurrentZoomScaling = IsSessionActive ? minZoom : 1;
+        mTimeSinceUserInput = float.MaxValue;
+        if (Game.IsActive() && Game.instance.stateManager.currentState?.GetType() == typeof(MultiplayerPreRaceState)) ResetOrientation();
+        MoveCamera();
+    }
+}
+
+/// <summary>The whole track from above.</summary>
+public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
+{
+    public float theta => mCurrentTheta;
+
+    private CarLockCameraBehaviour CarLock => (CarLockCameraBehaviour)mCameraController.GetBehaviour(SessionCameraController.Behaviour.CarLock);
+
+    public override void SetFixedPosition(Camera? inCamera, Vector3 inWorldOrigin)
+    {
+        base.SetFixedPosition(inCamera, inWorldOrigin);
+        CarLock.SetMaxZoom(mRadius);
+    }
+
+    public override void OnActiveBehaviour()
+    {
+        autoCameraRotation = false;
+        mTimeSinceUserInput = float.MaxValue;
+        (mCurrentZoomScaling, mCurrentPhiAdditionDegrees) = (minZoom, 0);
+        if (mCameraController.previousType == SessionCameraController.Behaviour.CarLock) mCurrentTheta = CarLock.theta;
+        MeasurePitch();
+        MoveCamera();
+    }
+}
+
+/// <summary>Flies behind the followed car along the racing line.</summary>
+public sealed class HelicopterCameraBehaviour : CameraBehaviour
+{
+    public float distanceToFollow = 300, height = 200;
+
+    private List<Sim.PathData.Gate> trackGates = [];
+
+    public override void Reset() => trackGates = Game.instance.sessionManager.circuit?.GetTrackPath().data.gates ?? [];
+
+    public override void OnActiveBehaviour()
+    {
+        autoCameraRotation = true;
+        MoveCamera();
+    }
+
+    public override void MoveCamera()
+    {
+        var place = GetTargetPosition();
+        mPosition = mCameraController.worldOrigin with { Y = height };
+        if (mCameraController.vehicle == null || trackGates.Count == 0) return;
+
+        var index = 0;
+        for (var i = 1; i < trackGates.Count; i++)
+            if (Vector3.DistanceSquared(trackGates[i].position, place) < Vector3.DistanceSquared(trackGates[index].position, place)) index = i;
+        for (var way = 0f; way < distanceToFollow;)
+        {
+            var from = index;
+            index = (index + trackGates.Count - 1) % trackGates.Count;
+            Vector3 ahead = trackGates[from].position, behind = trackGates[index].position;
+            var length = Math.Max(Vector3.Distance(ahead, behind), 0.1f);
+            mPosition = Vector3.Lerp(ahead, behind, Math.Clamp((distanceToFollow - way) / length, 0, 1)) with { Y = height };
+            way += length;
+        }
+    }
+}
+
+/// <summary>Turns slowly round the circuit while the cars qualify.</summary>
+public sealed class QualifyCameraBehaviour : CameraBehaviour
+{
+    /// <summary>Degrees a second.</summary>
+    public float rotationSpeed = 0.1f;
+
+    private float mAngle;
+
+    public override void OnActiveBehaviour() => MoveCamera();
+
+    public override void MoveCamera()
+    {
+        if (mCameraController.currentSettings is not { } settings) return;
+        mAngle += rotationSpeed * Clock.Delta;
+        var centre = settings.GetWorldOriginDiorammaCameraPosition();
+        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle * MathF.PI / 180);
+        mPosition = centre + Vector3.Transform(settings.qualifyCameraPosition.Transform.Position - centre, turn);
+        mRotation = turn * settings.qualifyCameraPosition.Transform.Rotation;
+    }
+}
+
+/// <summary>The flight round the circuit before a race.</summary>
+public sealed class ROICameraBehaviour : CameraBehaviour
+{
+    public override void OnActiveBehaviour()
+    {
+        autoCameraRotation = false;
+        mFov = 50;
+        MoveCamera();
+    }
+
+    public override void MoveCamera()
+    {
+        if (mCameraController.currentSettings?.GetAnimatedCameraPosition() is { } from) (mPosition, mRotation) = (from.Position, from.Rotation);
+    }
+}

@@ -1,0 +1,247 @@
+using System.Numerics;
+
+/// <summary>
+/// Moves the race camera. Each way of looking is a behaviour that says where the camera should be; this brings it there
+/// gently.
+/// </summary>
+public sealed class SessionCameraController : Component
+{
+    public enum Behaviour { Helicopter, CarLock, Diorama, TrackTour, Static, Qualify, Count }
+
+    /// <summary>What the camera is switched on for.</summary>
+    public enum Usage { TrackTour, TrackOverview, Race, Qualify, QualifyResults }
+
+    /// <summary>Cars are drawn larger from far away.</summary>
+    public struct CarScalingParameters
+    {
+        public float minScale, maxScale, minZoomToScale, maxZoomToScale;
+    }
+
+    private Behaviour mBehaviour = Behaviour.Count, mPreviousBehaviour = Behaviour.Count;
+    private Node? mTarget, mPreviousTarget;
+    private Camera mCamera = null!;
+    private CameraBehaviour[] mCameraBehaviour = [];
+    private Vehicle? mVehicle;
+    private float mTransitionTimer, mTransitionDuration;
+    private bool mIsTransitioning;
+    private Vector3 mWorldOriginStatic;
+    private float mCameraDampening = 1;
+    private CircuitCameraSettings? mCurrentSettings;
+    private CarScalingParameters mCarScalingParameters = new() { minScale = 1, maxScale = 1.5f, minZoomToScale = 500, maxZoomToScale = 1000 };
+
+    public static SessionCameraController instance => App.instance.sessionCameraManager.cameraController;
+
+    public Behaviour type => mBehaviour;
+    public Behaviour previousType => mPreviousBehaviour;
+    public Vehicle? vehicle => mVehicle;
+    public Node? target => mTarget.IsAlive() ? mTarget : null;
+    public Node? previousTarget => mPreviousTarget;
+    public bool isTransitioning => mIsTransitioning;
+    public Vector3 worldOrigin => mWorldOriginStatic;
+    public CircuitCameraSettings? currentSettings => mCurrentSettings;
+    public Camera GetCamera() => mCamera;
+    public CarScalingParameters GetCarScalingParameters() => mCarScalingParameters;
+
+    public bool isInputEnabled
+    {
+        get => mBehaviour == Behaviour.Count || mCameraBehaviour[(int)mBehaviour].isInputEnabled;
+        set => Array.ForEach(mCameraBehaviour, behaviour => behaviour.isInputEnabled = value);
+    }
+
+    public static SessionCameraController Create(Node? parent)
+    {
+        var node = new Node("RaceCamera", parent);
+        node.Add<Camera>().FieldOfView = 48;
+        node.Add<HelicopterCameraBehaviour>();
+        node.Add<CarLockCameraBehaviour>();
+        node.Add<DioramaCameraBehaviour>();
+        node.Add<ROICameraBehaviour>();
+        node.Add<StaticCameraBehaviour>();
+        node.Add<QualifyCameraBehaviour>();
+        return node.Add<SessionCameraController>();
+    }
+
+    public void Init()
+    {
+        mCamera = Get<Camera>()!;
+        mBehaviour = mPreviousBehaviour = Behaviour.Count;
+        mCameraBehaviour =
+        [
+            Get<HelicopterCameraBehaviour>()!, Get<CarLockCameraBehaviour>()!,
+            Node.Components.OfType<DioramaCameraBehaviour>().First(behaviour => behaviour is not StaticCameraBehaviour),
+            Get<ROICameraBehaviour>()!, Get<StaticCameraBehaviour>()!, Get<QualifyCameraBehaviour>()!,
+        ];
+        foreach (var behaviour in mCameraBehaviour) behaviour.Setup(this);
+    }
+
+    // ---- On, off, and ways of looking ----
+
+    public void SetEnabled(bool inEnable, Usage inUsage)
+    {
+        if (!inEnable) DisableAllBehaviours();
+        else
+        {
+            // Whoever watched the whole track comes back to it.
+            var (next, duration) = inUsage switch
+            {
+                Usage.TrackOverview => (Behaviour.Diorama, 0f),
+                Usage.Race => (mPreviousBehaviour == Behaviour.Static ? Behaviour.Static : Behaviour.CarLock, 0),
+                Usage.Qualify => (Behaviour.Qualify, 0),
+                Usage.QualifyResults => (Behaviour.Diorama, 2),
+                _ => (Behaviour.TrackTour, 0),
+            };
+            SetBehaviour(next, duration > 0, duration);
+        }
+        mCamera.Enabled = inEnable;
+        Node.SetActive(inEnable);
+    }
+
+    public void SetBehaviour(Behaviour inType, bool inTransition, float inDuration)
+    {
+        if (inType == mBehaviour) return;
+        (mPreviousBehaviour, mBehaviour) = (mBehaviour, inType);
+        for (var i = 0; i < mCameraBehaviour.Length; i++)
+        {
+            var behaviour = mCameraBehaviour[i];
+            behaviour.Enabled = i == (int)inType || i == (int)mPreviousBehaviour;
+            behaviour.isActiveBehaviour = i == (int)inType;
+            if (behaviour.isActiveBehaviour) behaviour.OnActiveBehaviour();
+        }
+        mCameraDampening = 1;
+        if (inTransition) SetTransitioning(inDuration);
+        if (mPreviousBehaviour == Behaviour.Count) return;
+        mCameraBehaviour[(int)mPreviousBehaviour].OnDeactiveBehaviour();
+        mCameraBehaviour[(int)mPreviousBehaviour].Enabled = false;
+    }
+
+    public void DisableAllBehaviours()
+    {
+        foreach (var behaviour in mCameraBehaviour)
+        {
+            behaviour.OnDeactiveBehaviour();
+            (behaviour.Enabled, behaviour.isActiveBehaviour) = (false, false);
+        }
+        if (mBehaviour != Behaviour.Count) mPreviousBehaviour = mBehaviour;
+        mBehaviour = Behaviour.Count;
+    }
+
+    public void SetTransitioning(float inDuration) => (mTransitionTimer, mIsTransitioning, mTransitionDuration) = (0, true, inDuration);
+    public CameraBehaviour GetBehaviour(Behaviour inType) => mCameraBehaviour[(int)inType];
+
+    // ---- Targets ----
+
+    public void SetTarget(Node? inObject, bool inTransition)
+    {
+        const float transition = 1.5f;
+        (mPreviousTarget, mTarget, mVehicle, mCameraDampening) = (mTarget, inObject, null, 1);
+        if (inTransition) SetTransitioning(transition);
+    }
+
+    public void SetTarget(Vehicle inVehicle, bool inTransition)
+    {
+        SetTarget(inVehicle.visualVehicle?.Node, inTransition);
+        mVehicle = inVehicle;
+    }
+
+    public void ResetTargets()
+    {
+        if (mCameraBehaviour.Length > 0) ((CarLockCameraBehaviour)GetBehaviour(Behaviour.CarLock)).ResetOrientation();
+        ClearReferences();
+        mIsTransitioning = false;
+    }
+
+    public void ClearReferences() => (mVehicle, mTarget, mPreviousTarget) = (null, null, null);
+
+    // ---- The race ----
+
+    public void OnCircuitSceneLoaded()
+    {
+        LoadCameraSettingsFromScene();
+        foreach (var behaviour in mCameraBehaviour) behaviour.Reset();
+    }
+
+    /// <summary>Takes over what a circuit says about its views.</summary>
+    public void LoadCameraSettingsFromScene()
+    {
+        var session = Game.instance.sessionManager;
+        if (session.circuit is not { } circuit) return;
+        UseSettings(circuit.Node.GetOrAdd<CircuitCameraSettings>(), session.mEventDetails?.circuit.Layout ?? 0, circuit.Node.Name);
+        Game.instance.vehicleManager.GetVisualVehicleManager?.OnCameraSettingsLoaded();
+    }
+
+    public void UseSettings(CircuitCameraSettings settings, int layout, string circuit)
+    {
+        mCurrentSettings = settings;
+        mWorldOriginStatic = settings.GetWorldOriginStaticCameraPosition(layout);
+        settings.GetCarScalingParameters(out mCarScalingParameters);
+        if (settings.GetStaticCamera(layout) is { } whole) ((StaticCameraBehaviour)GetBehaviour(Behaviour.Static)).SetFixedPosition(whole, mWorldOriginStatic);
+        else Debug.LogError($"NO STATIC CAMERA ON TRACK {circuit}, LAYOUT {layout}");
+        if (settings.GetDioramaCamera() is { } diorama)
+            ((DioramaCameraBehaviour)GetBehaviour(Behaviour.Diorama)).SetFixedPosition(diorama, settings.GetWorldOriginDiorammaCameraPosition());
+        else Debug.LogError($"NO DIORAMMA CAMERA ON TRACK {circuit}, LAYOUT {layout}");
+        ((CarLockCameraBehaviour)GetBehaviour(Behaviour.CarLock)).ResetOrientation();
+    }
+
+    public void OnRaceSpeedChanged(GameTimer.Speed inSpeed)
+    {
+        if (Game.instance.sessionManager.flag == SessionManager.Flag.None) return;
+        foreach (var behaviour in mCameraBehaviour) behaviour.OnRaceSpeedChanged((int)inSpeed);
+    }
+
+    public void OnSessionEnd()
+    {
+        ResetTargets();
+        DisableAllBehaviours();
+    }
+
+    // ---- Each frame ----
+
+    protected override void OnLateFrame()
+    {
+        if (!mCamera.Enabled || mBehaviour == Behaviour.Count) return;
+        var behaviour = mCameraBehaviour[(int)mBehaviour];
+        behaviour.MoveCamera();
+        var transform = Node.Transform;
+        var focus = target?.Transform.Position ?? mWorldOriginStatic;
+        var (position, fov) = (behaviour.position, behaviour.fov);
+        var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
+
+        if (mIsTransitioning)
+        {
+            mTransitionTimer += Clock.SmoothDelta;
+            var t = mTransitionDuration > 0 ? Math.Clamp(mTransitionTimer / mTransitionDuration, 0, 1) : 1;
+            var eased = t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
+            position = Vector3.Lerp(transform.Position, position, eased);
+            rotation = Quaternion.Lerp(transform.Rotation, rotation, t);
+            fov = float.Lerp(mCamera.FieldOfView, fov, eased);
+            mIsTransitioning = t < 1;
+        }
+        else
+        {
+            if (mVehicle != null) UpdateDampening();
+            if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock)
+            {
+                rotation = Quaternion.Slerp(transform.Rotation, rotation, mCameraDampening);
+                position = Vector3.Lerp(transform.Position, position, Math.Clamp(mCameraDampening, 0, 1));
+            }
+        }
+        mCamera.FieldOfView = fov;
+        transform.Rotation = rotation;
+        transform.Position = position;
+
+        var distance = Vector3.Distance(position, focus);
+        mCamera.Near = Math.Max(0.3f, distance * 0.03f);
+        mCamera.Focus = focus;
+    }
+
+    /// <summary>The camera lags behind a car that turns and catches up slowly on the straights.</summary>
+    private void UpdateDampening()
+    {
+        const float still = 1e-5f, lag = 0.1f;
+        if (mBehaviour == Behaviour.CarLock && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed) > still)
+            mCameraDampening = 1;
+        else if (mVehicle!.pathController.IsInCorner() || mVehicle.pathController.currentPathType != PathController.PathType.Track)
+            mCameraDampening = float.Lerp(mCameraDampening, lag, 0.02f);
+        else mCameraDampening = float.Lerp(mCameraDampening, 1, 0.005f);
+    }
+}

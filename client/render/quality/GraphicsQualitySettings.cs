@@ -1,0 +1,151 @@
+using Level = VLTShared.GameEnums.Level;
+
+/// <summary>How fine the 3D picture is, as the player chose it.</summary>
+public static class GraphicsQualitySettings
+{
+    public const string qualityPreference = "GraphicsQualitySetting";
+    public const int mediumResolution = 1080, lowResolution = 720;
+    public static readonly Level[] qualityLevels = [Level.Low, Level.Medium, Level.High, Level.VeryHigh];
+
+    public static int GetCurrentSettingIdx() => Preferences.GetInt(qualityPreference, 0);
+    public static Level GetCurrentSetting() => GetQualitySettingLevel(GetCurrentSettingIdx());
+
+    public static void SetCurrentSetting(Level inLevel)
+    {
+        var index = GetQualitySettingInt(inLevel);
+        Preferences.SetInt(qualityPreference, index);
+        Preferences.Save();
+        Quality.Level = index;
+    }
+
+    public static void Start()
+    {
+        if (Preferences.Has(qualityPreference)) Quality.Level = GetCurrentSettingIdx();
+        else SetDefaultQualitySetting();
+    }
+
+    public static void SetDefaultQualitySetting() => SetCurrentSetting(Level.Medium);
+    public static bool ShouldLimitResolution() => GetCurrentSetting() < Level.High;
+
+    public static void GetScreenResolutionLimited(int inMaxResolutionHeight, int inMaxResolutionWidth, out int outHeight, out int outWidth)
+    {
+        (outHeight, outWidth) = (inMaxResolutionHeight, inMaxResolutionWidth);
+        var cap = GetCurrentSetting() switch { Level.Medium => mediumResolution, Level.Low => lowResolution, _ => int.MaxValue };
+        if (cap >= inMaxResolutionHeight) return;
+        outHeight = cap;
+        outWidth = (int)MathF.Round((float)World.Current.Width / World.Current.Height * cap);
+    }
+
+    public static int GetQualitySettingInt(Level inLevel) => inLevel is Level.Medium or Level.High or Level.VeryHigh ? (int)inLevel - 1 : 0;
+    public static Level GetQualitySettingLevel(int inIndex) => inIndex is 1 or 2 or 3 ? (Level)(inIndex + 1) : Level.Low;
+}
+
+/// <summary>Notices when frames have been slow for a while.</summary>
+public sealed class FramerateManager
+{
+    public enum Sensibility { Instant, High, Medium, Low }
+
+    private const float mTargetFramerate = 28;
+    private float mElapsedTimeBelowTargetFPS;
+
+    private static bool IsSlow => Clock.Delta > 1 / mTargetFramerate;
+
+    public void Update() => mElapsedTimeBelowTargetFPS = IsSlow ? mElapsedTimeBelowTargetFPS + Clock.Delta : 0;
+
+    public bool IsFramerateLow(Sensibility inSensibility) => inSensibility switch
+    {
+        Sensibility.Instant => IsSlow,
+        Sensibility.High => mElapsedTimeBelowTargetFPS >= 0.1f,
+        Sensibility.Low => mElapsedTimeBelowTargetFPS >= 0.75f,
+        _ => mElapsedTimeBelowTargetFPS >= 0.3f,
+    };
+}
+
+/// <summary>Shows a car at three levels of quality, from the finest down, and stops at the first that runs well.</summary>
+public sealed class GraphicsBenchmarker
+{
+    public struct BenchmarkerPhase
+    {
+        public float startTime, endTime, totalFrames;
+        public Level level;
+    }
+
+    private const float settling = 2, enough = 28;
+    private const int shownLivery = 39;
+
+    private readonly BenchmarkerPhase[] mPhases = [new() { level = Level.High }, new() { level = Level.Medium }, new() { level = Level.Low }];
+    private int mCurrentPhaseIndex;
+    private float mStartTime;
+    private bool mIsTestRunning, mIsResultWaiting;
+    private Level mResultLevel, mOriginalLevel;
+
+    private static float Now => (float)Clock.Time;
+    public bool IsRunning => mIsTestRunning;
+    public float progress => mIsTestRunning ? Math.Clamp((Now - mStartTime) / (mPhases[^1].endTime - mStartTime), 0, 1) : mIsResultWaiting ? 1 : 0;
+
+    public void Start()
+    {
+        mOriginalLevel = GraphicsQualitySettings.GetCurrentSetting();
+        mStartTime = Now;
+        for (var i = 0; i < mPhases.Length; i++) (mPhases[i].endTime, mPhases[i].totalFrames) = (Now + settling + 5 * (i + 1), 0);
+        var manager = CarRenderManager.instance;
+        var livery = manager.GetLiveryProperties(shownLivery);
+        manager.LoadLiveryTextures(livery);
+        manager.Enable();
+        manager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
+        (mIsTestRunning, mIsResultWaiting) = (true, false);
+        StartPhase(0);
+    }
+
+    private void StartPhase(int index)
+    {
+        mCurrentPhaseIndex = index;
+        mPhases[index].startTime = Now + settling;
+        GraphicsQualitySettings.SetCurrentSetting(mPhases[index].level);
+        CarRenderManager.instance.carDisplay?.RefreshCameraSettings();
+    }
+
+    public void Update()
+    {
+        if (!mIsTestRunning) return;
+        ref var phase = ref mPhases[mCurrentPhaseIndex];
+        phase.totalFrames++;
+        if (Now < phase.endTime) return;
+        var elapsed = phase.endTime - phase.startTime;
+        var average = phase.totalFrames / elapsed;
+        Debug.Log($"Benchmarked Quality: {phase.level} - {phase.totalFrames} Frames over {elapsed} seconds with average FPS {average}");
+        if (average < enough && mCurrentPhaseIndex + 1 < mPhases.Length)
+        {
+            StartPhase(mCurrentPhaseIndex + 1);
+            return;
+        }
+        (mResultLevel, mIsTestRunning, mIsResultWaiting) = (phase.level, false, true);
+        CarRenderManager.instance.Disable();
+    }
+
+    public bool GetResult(out Level outLevel)
+    {
+        outLevel = mIsResultWaiting ? mResultLevel : Level.Medium;
+        var waited = mIsResultWaiting;
+        mIsResultWaiting = false;
+        return waited;
+    }
+
+    public void Stop()
+    {
+        if (!mIsTestRunning) return;
+        GraphicsQualitySettings.SetCurrentSetting(mOriginalLevel);
+        (mIsTestRunning, mIsResultWaiting) = (false, false);
+        CarRenderManager.instance.Disable();
+    }
+}
+
+/// <summary>Frame time in the corner, for whoever works on the game.</summary>
+public sealed class FPSDisplay : Component
+{
+    public float deltaTime;
+
+    public string Text => $"{deltaTime * 1000:0.0} ms ({1 / Math.Max(deltaTime, 1e-4f):0.} fps)";
+
+    protected override void OnFrame() => deltaTime += (Clock.Delta - deltaTime) * 0.1f;
+}
