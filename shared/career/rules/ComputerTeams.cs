@@ -8,6 +8,8 @@ public sealed class ComputerTeams(CareerContent content)
 {
     public const int Count = 9;
 
+    private static readonly string[] FirstDrivers = ["DC18", "DC40"];
+
     public static string Id(int championship, int rival) => $"rival-{championship}-{rival}";
 
     public static bool TryParse(string id, out int championship, out int rival)
@@ -47,18 +49,17 @@ public sealed class ComputerTeams(CareerContent content)
         var step = Step(championship.ID);
         var endGame = content.Series(series)?.EndGame == true;
 
-        var drivers = Open(content.Cards.Drivers, series, championship);
+        var drivers = Seats(championship, series, StrengthRank(championship.ID, rival));
         var strategies = Open(content.Cards.Strategies, series, championship);
         var engines = content.Cards.Engines.Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
         engines = [.. engines.Where(e => e.UnlockSeries == engines.Max(best => best.UnlockSeries))];
 
-        return new(content, Car(), Car());
+        return new(content, Car(0), Car(1));
 
-        RaceCar Car()
+        RaceCar Car(int seat)
         {
             var wanted = rating + 4 * strength + luck.Around(2);
-            var driver = Closest(drivers, wanted, luck);
-            drivers.Remove(driver);
+            var driver = drivers[seat];
             var shift = (int)Math.Round(wanted) - driver.GetOverallStat();
             int[] leaning = [0, 0, character.Smoothness, character.Race, character.Qualifying, character.Starts];
             var deltas = new int[6];
@@ -104,6 +105,15 @@ public sealed class ComputerTeams(CareerContent content)
     private static List<T> Open<T>(List<T> cards, int series, ChampionshipData championship) where T : BalanceData =>
         [.. cards.Where(card => Unlocks.IsUnlocked(card, series, (int)championship.Class))];
 
-    private static DriverBalanceData Closest(List<DriverBalanceData> drivers, double rating, Dice luck) =>
-        luck.Pick([.. drivers.OrderBy(driver => Math.Abs(driver.GetOverallStat() - rating)).Take(5)]);
+    /// <summary>
+    /// Nobody drives for two teams. Where too few drivers are open to the player yet, those of later series fill the seats;
+    /// the two with whom every player begins stay free.
+    /// </summary>
+    private DriverBalanceData[] Seats(ChampionshipData championship, int series, int strengthRank)
+    {
+        DriverBalanceData[] drivers = [.. content.Cards.Drivers.Where(card => !card.Removed && !FirstDrivers.Contains(card.ID))];
+        new Dice("seats", championship.ID).Shuffle(drivers);
+        return [.. drivers.OrderBy(card => Unlocks.IsUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))
+            .Take(2 * Count).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
+    }
 }

@@ -55,6 +55,9 @@ public partial class TyreSet
         Slick = 0,
         LightTread = 1,
         HeavyTread = 2,
+
+        /// <summary>Only shown: on water it counts as a slick.</summary>
+        AllWeather = 3,
     }
 }
 

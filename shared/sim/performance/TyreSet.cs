@@ -158,6 +158,9 @@ public class TyreSetPerformanceRange
     public void SetMaxLaps(float inMaxLaps) => mMaxDistance = inMaxLaps * GameUtility.MilesToMeters(
         RaceManager.instance.sessionManager.eventDetails.circuit.trackLengthMiles);
 
+    /// <summary>In metres, for who knows the length of the lap.</summary>
+    public void SetMaxDistance(float inMaxDistance) => mMaxDistance = inMaxDistance;
+
     public void SetTimeCost(float inTimeCost) => mTimeCost = inTimeCost;
 }
 

@@ -261,8 +261,7 @@ public class SessionManager
     public void PostLapTime(RacingVehicle vehicle)
     {
         if (vehicle.IsInvisibleBot()) return;
-        if (mFastestLapVehicle != null && vehicle.timer.GetFastestLapTime() >= mFastestLapVehicle.timer.GetFastestLapTime())
-            return;
+        if (mFastestLap != null && vehicle.timer.GetFastestLapTime() >= mFastestLap.time) return;
         mFastestLapVehicle = vehicle;
         mFastestLap = vehicle.timer.fastestLap;
     }

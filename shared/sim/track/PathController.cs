@@ -231,7 +231,8 @@ public partial class PathController
     public static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position) =>
         FindGatesAround(path, position, 0, path.gates.Count - 1);
 
-    private static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position, int first, int last)
+    /// <summary>Looks only between two gates, of which the first may lie before the line.</summary>
+    public static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position, int first, int last)
     {
         var nearest = first;
         var nearestDistance = float.MaxValue;

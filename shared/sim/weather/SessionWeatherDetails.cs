@@ -72,15 +72,21 @@ public class SessionWeatherDetails
     public void SelectWeatherCurve(int inIndex)
     {
         mCurveIndex = inIndex;
-        mWeatherCurve = RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
+        mWeatherCurve = FindCurve(inIndex);
         SetupWeatherCurve();
     }
 
     public void SelectRandomWeatherCurve()
     {
-        mWeatherCurve = RaceManager.instance.weatherManager.GetRandomWeatherCurve(out mCurveIndex);
+        mWeatherCurve = FindRandomCurve(out mCurveIndex);
         SetupWeatherCurve();
     }
+
+    /// <summary>Where the curves are kept. Whoever only shows a race has a store of its own.</summary>
+    protected virtual WeatherCurve? FindCurve(int inIndex) => RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
+
+    protected virtual WeatherCurve? FindRandomCurve(out int outIndex) =>
+        RaceManager.instance.weatherManager.GetRandomWeatherCurve(out outIndex);
 
     public void SetupWeatherCurve()
     {
@@ -119,7 +125,7 @@ public class SessionWeatherDetails
     public void LoadWeatherCurve()
     {
         if (mWeatherCurve != null || mCurveIndex == -1) GenerateCloudsForDrySession();
-        else mWeatherCurve = RaceManager.instance.weatherManager.GetWeatherCurve(mCurveIndex);
+        else mWeatherCurve = FindCurve(mCurveIndex);
     }
 
     public void PrepareForSession()
