@@ -134,7 +134,7 @@ public static partial class GameUtility
         return wrapper.stringBuilder.ToString();
     }
 
-    private static void AppendNumber(StringBuilder builder, long value, NumberMode mode, int min_digits = 1)
+    public static void AppendNumber(StringBuilder builder, long value, NumberMode mode, int min_digits = 1)
     {
         if (mode == NumberMode.Money) AppendMoney(builder, value);
         else if (mode == NumberMode.Abbreviation || (mode == NumberMode.PlayerStat && value > 999_999)) AppendAbbreviation(builder, value);

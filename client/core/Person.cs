@@ -29,5 +29,16 @@ public class Person : IPerson, IEquatable<Person>, IComparable<Person>
     public bool Equals(Person? other) => other != null && other.mName == mName;
     public override bool Equals(object? other) => Equals(other as Person);
     public override int GetHashCode() => mName.GetHashCode(StringComparison.Ordinal);
-    public int CompareTo(Person? other) => string.CompareOrdinal(mName, other?.mName);
+    public int CompareTo(Person? other) => other == null ? 1 : string.Compare(mName, other.mName, StringComparison.InvariantCulture);
+
+    public void SetName(string firstName, string lastName, string threeLetterName) =>
+        (mFirstName, mLastName, mThreeLetterName, mName) = (firstName, lastName, threeLetterName, $"{firstName} {lastName}");
+
+    public static void SortByName<T>(List<T> persons, bool ascending) where T : Person =>
+        persons.Sort((a, b) => ascending ? a.CompareTo(b) : b.CompareTo(a));
+
+    /// <summary>Countries where the family name comes first.</summary>
+    public static bool UseEasternNamingConvention(VLTShared.Nationality.Country country) => country is VLTShared.Nationality.Country.Cambodia
+        or VLTShared.Nationality.Country.China or VLTShared.Nationality.Country.Hungary or VLTShared.Nationality.Country.Japan
+        or VLTShared.Nationality.Country.NorthKorea or VLTShared.Nationality.Country.SouthKorea or VLTShared.Nationality.Country.Vietnam;
 }

@@ -12,12 +12,28 @@ public sealed partial class Services(GameClock? clock = null, int? seed = null)
     {
         get => _current ?? throw new InvalidOperationException(
             "No game runs on this thread. Start one with Services.Current = new Services().");
-        set => _current = value;
+        set
+        {
+            _current = value;
+            SimContext.Current = value.Simulation;
+        }
     }
 
     public static bool Exist => _current != null;
 
     public GameClock Clock { get; } = clock ?? new GameClock();
+
+    private SimContext _simulation = new(seed, clock);
+
+    /// <summary>
+    /// What the simulation's static names answer from: balance data from the start of the run on, later the player's own
+    /// race. Each race brings a fresh one, so nothing of the last race is left in it.
+    /// </summary>
+    public SimContext Simulation
+    {
+        get => _simulation;
+        set => SimContext.Current = _simulation = value;
+    }
 
     /// <summary>The run's chance. The same seed repeats the run.</summary>
     public Random Random { get; } = new(seed ?? (clock ?? new GameClock()).UtcNow.Ticks.GetHashCode());

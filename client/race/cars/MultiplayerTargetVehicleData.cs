@@ -1,0 +1,96 @@
+/// <summary>An order for one of the player's cars. Cars are named by their number in the race.</summary>
+public abstract class RaceOrder { public int orderID, vehicleID; }
+
+public sealed class ORDSetStrategy : RaceOrder { public int engineMode, drivingStyle, teamOrder; }
+public sealed class ORDCancelPit : RaceOrder { }
+public sealed class ORDSetERSMode : RaceOrder { public ERSController.Mode ERSMode; }
+public sealed class ORDSetAttackMode : RaceOrder { public AttackModeController.Mode attackMode; }
+public sealed class ORDSetFanBoostMode : RaceOrder { public FanBoostController.Mode fanBoostMode; }
+
+public sealed class ORDPitVehicle : RaceOrder
+{
+    public bool changeTyre, fixCarCondition, changeFuel;
+    public TyreOption tyreOption;
+
+    /// <summary>In laps.</summary>
+    public float targetFuel;
+}
+
+/// <summary>Whoever runs the race takes the player's orders.</summary>
+public interface IRaceOrders
+{
+    void Take(RaceOrder order);
+}
+
+/// <summary>
+/// What the player is about to order for a car. An order shows at once in the car's data; whoever runs the race then
+/// confirms or corrects it.
+/// </summary>
+public sealed class MultiplayerTargetVehicleData
+{
+    public int engineMode = (int)Sim.EngineMode.Medium, drivingStyle = (int)Sim.DrivingStyle.Neutral;
+    public bool fixCarCondition;
+
+    /// <summary>Fuel to leave the pits with.</summary>
+    public float targetFuelLaps;
+    public int teamOrders;
+
+    private bool mChangeTyres;
+    private TyreSet.Compound mTyreCompound = TyreSet.Compound.Soft;
+    private RacingVehicle mVehicle = null!;
+
+    public bool changeTyres => mChangeTyres;
+    public TyreSet.Compound tyreCompound => mTyreCompound;
+
+    private MultiplayerVehicleData Data => mVehicle.vehicleData;
+
+    public void Start(RacingVehicle inVehicle) => mVehicle = inVehicle;
+
+    /// <summary>Forgets all plans: the car stays as it is.</summary>
+    public void UpdateToCurrentData()
+    {
+        (engineMode, drivingStyle, teamOrders) = (Data.engineMode, Data.drivingStyle, Data.teamOrders);
+        CancelPitTyres();
+        fixCarCondition = false;
+        targetFuelLaps = Data.fuel.GetFuelLapsRemainingDecimal();
+    }
+
+    public void SetPitTyres(TyreSet.Compound inCompound) => (mChangeTyres, mTyreCompound) = (true, inCompound);
+    public void CancelPitTyres() => (mChangeTyres, mTyreCompound) = (false, Data.tyreSet.mCompound);
+    public bool HasMadePitChanges() => mChangeTyres || fixCarCondition;
+    public bool HasMadePitChangesTyres() => mChangeTyres;
+
+    // ---- Orders ----
+
+    public void Order_SetStrategy()
+    {
+        (Data.engineMode, Data.drivingStyle, Data.teamOrders) = (engineMode, drivingStyle, teamOrders);
+        Send(new ORDSetStrategy { engineMode = engineMode, drivingStyle = drivingStyle, teamOrder = teamOrders });
+    }
+
+    public void Order_PitVehicle()
+    {
+        Data.currentStrategyStatus = SessionStrategy.Status.Pitting;
+        Send(new ORDPitVehicle
+        {
+            changeTyre = mChangeTyres, tyreOption = TyreSet.GetTyreOption(mTyreCompound), fixCarCondition = fixCarCondition,
+            changeFuel = !MathsUtility.Approximately(Data.fuel.GetFuelLapsRemaining(), targetFuelLaps), targetFuel = targetFuelLaps,
+        });
+    }
+
+    public void Order_CancelPit()
+    {
+        Data.currentStrategyStatus = SessionStrategy.Status.NoActionRequired;
+        Send(new ORDCancelPit());
+    }
+
+    public void Order_ChangeERSMode(ERSController.Mode inMode) => Send(new ORDSetERSMode { ERSMode = Data.ERSMode = inMode });
+    public void Order_ChangeAttackMode(AttackModeController.Mode inMode) => Send(new ORDSetAttackMode { attackMode = Data.attackMode = inMode });
+    public void Order_ChangeFanBoostMode(FanBoostController.Mode inMode) => Send(new ORDSetFanBoostMode { fanBoostMode = Data.fanBoostMode = inMode });
+
+    private void Send(RaceOrder order)
+    {
+        order.vehicleID = mVehicle.id;
+        Game.instance.sessionManager.raceOrders?.Take(order);
+    }
+}

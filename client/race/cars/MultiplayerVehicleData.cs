@@ -1,0 +1,146 @@
+using SkiaSharp;
+using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
+
+/// <summary>How a car fares in the race: all that displays, commentary and radio know of it.</summary>
+public sealed class MultiplayerVehicleData
+{
+    public TyreSet tyreSet = new();
+    public float carConditionNormalized;
+
+    /// <summary>Laps completed; never falls within a race.</summary>
+    public int currentLap;
+    public int currentSector, lastPitStopLap, stops;
+    public int engineMode = (int)Sim.EngineMode.Medium, drivingStyle = (int)Sim.DrivingStyle.Neutral;
+    public bool hasSeenChequeredFlag, hasCrossedStartLine;
+    public readonly Fuel fuel = new();
+    public float ERSCharge01;
+    public ERSController.Mode ERSMode;
+    public AttackModeController.Mode attackMode;
+    public float attackModeCharge01;
+    public FanBoostController.Mode fanBoostMode;
+    public float fanBoostTime01 = 1;
+    public Behaviour mCurrentBehaviour = Behaviour.Count;
+    public SessionStrategy.Status currentStrategyStatus;
+    public float fastestLapTime = float.MaxValue, currentLapTime;
+    public int standingsPosition;
+    public float sessionTime, lastLapTime;
+    public int teamOrders;
+
+    /// <summary>What the ordered stop will take, in seconds.</summary>
+    public float totalPitTime, tyrePitTime, fuelPitTime, repairTimeImpact;
+
+    /// <summary>What is ordered for the stop; <c>Count</c> while nothing is.</summary>
+    public int targetCompound = (int)TyreSet.Compound.Count;
+    public float targetFuelNormalized;
+    public bool isPitting;
+
+    private RacingVehicle? mVehicle;
+
+    public void Start(RacingVehicle inVehicle)
+    {
+        mVehicle = inVehicle;
+        tyreSet = TyreSet.CreateTyreSet(TyreSet.Compound.Soft);
+        fuel.Start(inVehicle);
+    }
+
+    public void OnSessionStart()
+    {
+        currentLap = standingsPosition = lastPitStopLap = stops = 0;
+        fuel.SetFuelTankCapacity();
+        hasSeenChequeredFlag = hasCrossedStartLine = false;
+        sessionTime = lastLapTime = currentLapTime = 0;
+    }
+
+    public void SimulationUpdate()
+    {
+        if (Game.instance.sessionManager.isSessionActive && !hasSeenChequeredFlag && !isRetired) sessionTime += GameTimer.simulationDeltaTime;
+    }
+
+    // ---- As the race reports it ----
+
+    public void UpdateTyreSet(TyreSet.Compound inCompound, float inCondition)
+    {
+        if (tyreSet.mCompound != inCompound) tyreSet = TyreSet.CreateTyreSet(inCompound);
+        tyreSet.SetCondition(inCondition);
+    }
+
+    public void UpdateCurrentLap(int inCurrentLap) => currentLap = Math.Max(currentLap, inCurrentLap);
+
+    public void SetCurrentBehaviour(Behaviour inBehaviour)
+    {
+        if (inBehaviour == mCurrentBehaviour) return;
+        OnBehaviourChanged(inBehaviour);
+        mCurrentBehaviour = inBehaviour;
+    }
+
+    private void OnBehaviourChanged(Behaviour inBehaviour)
+    {
+        if (inBehaviour == Behaviour.Eliminated && mVehicle != null)
+            Game.instance.sessionManager.raceDirector.eliminationModeDirector.TryEliminateDriver(mVehicle);
+    }
+
+    public void UpdateEngineModeAndDrivingStyleTutorialSim(int inEngineMode, int inDrivingStyle, int inTeamOrders) =>
+        (engineMode, drivingStyle, teamOrders) = (inEngineMode, inDrivingStyle, inTeamOrders);
+
+    public void SetERSModeTutorialSim(ERSController.Mode inMode) => ERSMode = inMode;
+    public void SetAttackModeTutorialSim(AttackModeController.Mode inMode) => attackMode = inMode;
+    public void SetFanBoostModeTutorialSim(FanBoostController.Mode inMode) => fanBoostMode = inMode;
+    public void UpdateStrategyStatusTutorialSim(SessionStrategy.Status inStatus) => currentStrategyStatus = inStatus;
+
+    public void OnCrossingStartFinishLine() { }
+
+    // ---- Questions ----
+
+    public Behaviour currentBehaviour => mCurrentBehaviour;
+    public bool isRetired => mCurrentBehaviour == Behaviour.Retired;
+    public bool IsOutofRace => isRetired;
+    public bool isEliminated => mCurrentBehaviour == Behaviour.Eliminated;
+    public bool IsGoingToPit() => currentStrategyStatus == SessionStrategy.Status.Pitting;
+    public bool IsInActiveERSMode() => ERSMode is >= ERSController.Mode.Hybrid and <= ERSController.Mode.PushToPass;
+
+    private PathController.PathType Path => mVehicle?.pathController.currentPathType ?? PathController.PathType.Count;
+    public bool IsInGarageArea() => Path is PathController.PathType.GarageEntry or PathController.PathType.GarageExit;
+    public bool IsInPitBoxArea() => Path is >= PathController.PathType.PitboxEntry and <= PathController.PathType.GarageExit;
+    public bool IsInPitlaneArea() => Path is >= PathController.PathType.Pitlane and <= PathController.PathType.GarageExit;
+
+    public float GetDrivingStyleTyreWearRateImpact()
+    {
+        var styles = Sim.DesignData.instance.carPerformance.drivingStyle;
+        return (Sim.DrivingStyle)drivingStyle switch
+        {
+            Sim.DrivingStyle.Attack => styles.attackTyreWearRate,
+            Sim.DrivingStyle.Neutral => styles.neutralTyreWearRate,
+            Sim.DrivingStyle.Conserve => styles.conserveTyreWearRate,
+            Sim.DrivingStyle.SuperAttack => styles.superAttackTyreWearRate,
+            Sim.DrivingStyle.SuperConserve => styles.superConserveTyreWearRate,
+            _ => 0,
+        };
+    }
+
+    /// <summary>Mended cars never get better than the car was built.</summary>
+    public float GetCarConditionRepairedNormalized()
+    {
+        var repaired = carConditionNormalized + 0.5f;
+        if (mVehicle?.driver.IsPlayersDriver() != true) return Math.Clamp(repaired, 0, 1);
+        return Math.Min(repaired, Game.instance.player.team.GetStat(Career.CarStat.Reliability, mVehicle.carID) / 100f);
+    }
+
+    public SKColor GetCarConditionColor() => GetCarConditionColor(carConditionNormalized);
+    public SKColor GetCarConditionTextColor() => GetCarConditionTextColor(carConditionNormalized);
+
+    public static SKColor GetCarConditionColor(float inCondition) => Band(inCondition) switch
+    {
+        0 => UIConstants.conditionColor1,
+        1 => UIConstants.conditionColor2,
+        2 => UIConstants.conditionColor3,
+        3 => UIConstants.conditionColor4,
+        4 => UIConstants.conditionColor5,
+        _ => UIConstants.conditionColor6,
+    };
+
+    /// <summary>Readable on the colour of the same condition.</summary>
+    public static SKColor GetCarConditionTextColor(float inCondition) =>
+        GetCarConditionColor(inCondition).IsLight() ? UIColors.instance.darkText : UIColors.instance.lightText;
+
+    private static int Band(float condition) => condition switch { >= 0.75f => 0, >= 0.5f => 1, >= 0.25f => 2, >= 0.2f => 3, >= 0.1f => 4, _ => 5 };
+}

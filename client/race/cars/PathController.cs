@@ -1,0 +1,209 @@
+using System.Numerics;
+using SimVector3 = VLTShared.SimVector3;
+
+/// <summary>
+/// Where a car is on the circuit's paths, as the race reports it: the path, the gates on both sides, and how far round the
+/// lap.
+/// </summary>
+public sealed class PathController
+{
+    /// <summary>Numbered as in the simulation.</summary>
+    public enum PathType
+    {
+        Track, Pitlane, PitlaneEntry, PitlaneExit, PitboxEntry, PitboxExit, GarageEntry, GarageExit, CrashLane, Count,
+    }
+
+    /// <summary>A car's place on one kind of path.</summary>
+    public sealed class Path
+    {
+        public PathType pathType;
+        public Vehicle? vehicle;
+        public int crashPathID;
+        public int previousGateId = -1, nextGateId = -1;
+        private PathData? _data;
+
+        public PathData data { get => _data ??= Resolve(); set => _data = value; }
+
+        public void CopyPath(Path inPath) => (pathType, vehicle, _data) = (inPath.pathType, inPath.vehicle, inPath._data);
+
+        public void UpdateClosestCrashLane(int inLaneIndex)
+        {
+            if (pathType == PathType.CrashLane) _data = CrashLane(inLaneIndex);
+        }
+
+        private PathData Resolve()
+        {
+            var circuit = Circuit;
+            return pathType switch
+            {
+                PathType.Track => circuit.GetTrackPath(Game.instance.sessionManager.eventDetails?.circuit?.Layout ?? circuit.trackLayout).data,
+                PathType.Pitlane => circuit.pitlanePath.data,
+                PathType.PitlaneEntry => circuit.pitlaneEntryPath.data,
+                PathType.PitlaneExit => circuit.pitlaneExitPath.data,
+                PathType.CrashLane => CrashLane(-1),
+                PathType.PitboxEntry => Garage.pitboxEntryPath.data,
+                PathType.PitboxExit => Garage.pitboxExitPath.data,
+                PathType.GarageEntry => Garage.garageEntryPath[Car].data,
+                PathType.GarageExit => Garage.garageExitPath[Car].data,
+                _ => throw new InvalidOperationException($"There is no path of the kind {pathType}."),
+            };
+        }
+
+        private PathData CrashLane(int lane) => Circuit.GetRandomCrashLane(out crashPathID, vehicle, lane)?.data
+            ?? throw new InvalidOperationException("This circuit has no crash lane.");
+
+        private int Car => vehicle is RacingVehicle racing ? racing.carID : 0;
+
+        private Sim.TeamPitGarage Garage => (vehicle is RacingVehicle racing
+            ? Circuit.GetTeamPitGarage(racing.driver.GetSimTeamData()!) : Circuit.GetGarageForSafetyCar())
+            ?? throw new InvalidOperationException("The car has no garage.");
+
+        private static CircuitScene Circuit => Game.instance.sessionManager.circuit
+            ?? throw new InvalidOperationException("No circuit is loaded.");
+    }
+
+    private readonly Path[] mPath = new Path[(int)PathType.Count];
+    private Vehicle mVehicle = null!;
+    private PathType mCurrentPathType = PathType.Count;
+    private float mDistanceOnTrackPath01;
+
+    public Vehicle vehicle => mVehicle;
+    public PathType currentPathType => mCurrentPathType;
+
+    public void Start(Vehicle inVehicle)
+    {
+        mVehicle = inVehicle;
+        for (var type = 0; type < mPath.Length; type++) mPath[type] = new() { pathType = (PathType)type, vehicle = inVehicle };
+        UpdateCurrentPath(PathType.Track, 0);
+    }
+
+    public void SimulationUpdate() { }
+
+    public void UpdateCurrentPath(PathType inPath, int inGateID)
+    {
+        var path = mPath[(int)inPath];
+        if (inPath != mCurrentPathType)
+        {
+            mCurrentPathType = inPath;
+            path.previousGateId = path.nextGateId = -1;
+        }
+        var gate = ValidateGate(path, inGateID);
+        if (gate == path.previousGateId) return;
+        if (path.previousGateId != -1) OnGatePassed(path, path.nextGateId);
+        path.previousGateId = gate;
+        path.nextGateId = FindNextGate(path, gate);
+    }
+
+    private void OnGatePassed(Path path, int gate)
+    {
+        if (path.pathType != PathType.Track || mVehicle is not RacingVehicle racing) return;
+        var data = racing.vehicleData;
+        // The lap after the flag is no lap of the race.
+        if (gate == 0 && data is { hasCrossedStartLine: true, hasSeenChequeredFlag: false }) data.UpdateCurrentLap(data.currentLap + 1);
+        if (!data.hasSeenChequeredFlag) Game.instance.sessionManager.GetGateTimer(gate)?.PostSessionTime(racing);
+        if (gate != 0) return;
+        data.OnCrossingStartFinishLine();
+        if (!AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
+    }
+
+    // ---- How far ----
+
+    public void SetDistanceOnTrackPath01(SimVector3 inPosition) => mDistanceOnTrackPath01 = CalculateDistanceOnTrackPath01(inPosition);
+    public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
+
+    public float CalculateDistanceOnTrackPath01(SimVector3 inPosition)
+    {
+        var path = GetCurrentPath();
+        var gate = path.data.gates[path.previousGateId];
+        var place = new PathSpline.SplinePosition { id = -1 };
+        path.data.racingLineSpline.FindSplinePositionForPoint(inPosition, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
+        var distance = Math.Clamp(place.pathDistance / path.data.racingLineSpline.length, 0, 1);
+
+        // Just past the line the nearest point can still lie at the end of the lap.
+        return distance > 0.5f && path.previousGateId == 0 ? 0 : distance;
+    }
+
+    public float GetRaceDistanceTraveled01()
+    {
+        var laps = Math.Max(1, Game.instance.sessionManager.lapCount);
+        var data = mVehicle.vehicleData;
+        var lap = Math.Min(data.currentLap, laps);
+        return Math.Clamp((lap + (data.hasCrossedStartLine ? mDistanceOnTrackPath01 : 0)) / laps, 0, 1);
+    }
+
+    // ---- Paths and gates ----
+
+    public Path GetCurrentPath() => mPath[(int)mCurrentPathType];
+    public Path GetPath(PathType inPath) => mPath[(int)inPath];
+    public PathData GetCurrentPathData() => GetCurrentPath().data;
+    public PathData GetPathData(PathType inPath) => GetPath(inPath).data;
+    public PathData.Gate? GetPreviousGate() => GateOf(GetCurrentPath().previousGateId);
+    public PathData.Gate? GetNextGate() => GateOf(GetCurrentPath().nextGateId);
+    private PathData.Gate? GateOf(int id) => id == -1 ? null : GetCurrentPathData().gates[id];
+    public bool IsInCorner() => GetPreviousGate()!.corner != null;
+    public bool IsOnPitlanePath() => mCurrentPathType is >= PathType.Pitlane and <= PathType.GarageExit;
+
+    public static int ValidateGate(Path inPath, int inGateID) => PathUtility.CalculatePathIndex(inGateID, inPath.data.gates.Count, inPath.data.type);
+    public static int FindNextGate(Path inPath, int inGateID) => ValidateGate(inPath, inGateID + 1);
+
+    public static void UpdatePathToNearestGate(Path inPath, SimVector3 inPosition, Vehicle? inVehicle)
+    {
+        inPath.previousGateId = inPath.nextGateId = -1;
+        CalculatePreviousAndNextGate(inPath, inPosition, ref inPath.previousGateId, ref inPath.nextGateId, inVehicle);
+    }
+
+    /// <param name="inVehicle">A car in the pit lane is looked for only beside it.</param>
+    public static void CalculatePreviousAndNextGate(Path inPath, SimVector3 inPosition, ref int previous, ref int next, Vehicle? inVehicle)
+    {
+        var besidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();
+        (previous, next) = besidePits && Game.instance.sessionManager.circuit is { } circuit
+            ? Sim.PathController.FindGatesAround(inPath.data, inPosition, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID)
+            : Sim.PathController.FindGatesAround(inPath.data, inPosition);
+    }
+
+    /// <summary>The gate so many places further on, for steps of up to a lap.</summary>
+    public static PathData.Gate OffsetGateFromGate(PathData.Gate inGate, int offset, List<PathData.Gate> inGates) =>
+        inGates.IndexOf(inGate) is >= 0 and var index ? inGates[PathUtility.WrapIndex(index + offset, inGates.Count)] : inGate;
+
+    /// <summary>Which way a car there should point to follow the gates smoothly.</summary>
+    public SimVector3 CalculateDirectionSpline(SimVector3 currentPos, SimVector3[]? debugPoints = null, float lookAheadOffset = 0)
+    {
+        var gates = GetCurrentPathData().gates;
+        PathData.Gate p1 = GetPreviousGate()!, p2 = GetNextGate()!;
+        var progress = Math.Clamp((currentPos - p1.position).magnitude / (p2.position - p1.position).magnitude, 0, 1);
+        return CarSteeringPrediction.CalculateDirection(debugPoints, progress, OffsetGateFromGate(p1, -1, gates).position,
+            p1.position, p2.position, OffsetGateFromGate(p2, 1, gates).position);
+    }
+}
+
+/// <summary>A smooth curve through four gates, with knots spaced by distance so that it never loops.</summary>
+public static class CarSteeringPrediction
+{
+    public static SimVector3 CalculateDirection(SimVector3[]? debugPoints, float progress, SimVector3 p0, SimVector3 p1, SimVector3 p2, SimVector3 p3)
+    {
+        var t1 = GetT(0, p0, p1);
+        var t2 = GetT(t1, p1, p2);
+        var knots = new Vector4(0, t1, t2, GetT(t2, p2, p3));
+        if (debugPoints is { Length: > 0 })
+            for (var i = 0; i < debugPoints.Length; i++) debugPoints[i] = At(t1 + (t2 - t1) * i / debugPoints.Length);
+        return (At(t1 + (t2 - t1) * (progress + 0.01f)) - At(t1 + (t2 - t1) * progress)).normalized;
+
+        SimVector3 At(float t) => SampleSpline(t, knots, p0, p1, p2, p3);
+    }
+
+    public static float GetT(float t, SimVector3 p0, SimVector3 p1)
+    {
+        var (x, z) = (p1.x - p0.x, p1.z - p0.z);
+        return t + MathF.Sqrt(MathF.Sqrt(x * x + z * z));
+    }
+
+    public static SimVector3 SampleSpline(float t, Vector4 knots, SimVector3 p0, SimVector3 p1, SimVector3 p2, SimVector3 p3)
+    {
+        var (t0, t1, t2, t3) = (knots.X, knots.Y, knots.Z, knots.W);
+        SimVector3 a1 = Mix(p0, p1, t0, t1), a2 = Mix(p1, p2, t1, t2), a3 = Mix(p2, p3, t2, t3);
+        return Mix(Mix(a1, a2, t0, t2), Mix(a2, a3, t1, t3), t1, t2);
+
+        SimVector3 Mix(SimVector3 from, SimVector3 to, float start, float end) =>
+            from * ((end - t) / (end - start)) + to * ((t - start) / (end - start));
+    }
+}

@@ -1,0 +1,96 @@
+using System.Text;
+using Career;
+
+/// <summary>One of the twenty cars that race.</summary>
+public sealed class RacingVehicle : Vehicle
+{
+    public readonly Driver driver;
+    public readonly SimulationCar car;
+
+    /// <summary>0 or 1 within the team.</summary>
+    public readonly int carID;
+
+    /// <summary>By the standings; none where there is nobody.</summary>
+    public RacingVehicle? leader, ahead, behind;
+
+    /// <summary>Only of the player's cars.</summary>
+    public readonly SessionRaceTraits? sessionTraits;
+
+    /// <summary>Which engine modes the car offers, by mode. Only of the player's cars.</summary>
+    public readonly bool[]? enabledEngineModes;
+
+    public int mStandingsPosition = -1;
+
+    private int mLapsBehindLeader;
+    private (int Leader, int Own) mCacheValidationData;
+
+    public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar, VisualVehicleManager? visuals)
+    {
+        (id, carID, driver, car, name, enabled) = (inID, inCarID, inDriver, inCar, "Vehicle", true);
+        mVisualVehicleManager = visuals;
+        mVisualVehicle = visuals?.CreateCar(name, this);
+        vehicleData.Start(this);
+        targetVehicleData.Start(this);
+        pathController.Start(this);
+        if (!inDriver.IsPlayersDriver()) return;
+
+        sessionTraits = new();
+        sessionTraits.Start(this);
+        enabledEngineModes = new bool[(int)Sim.EngineMode.Count];
+        foreach (var mode in Game.instance.player.team.GetCar(inCarID).ToRaceCar(0).EngineModes)
+            if ((uint)mode < (uint)enabledEngineModes.Length) enabledEngineModes[mode] = true;
+    }
+
+    public int standingsPosition { get => mStandingsPosition; set => mStandingsPosition = value; }
+
+    public override void OnSessionStart() => vehicleData.OnSessionStart();
+    public override void Update() => timer.OnUpdate(this);
+
+    public override void SimulationUpdate()
+    {
+        vehicleData.SimulationUpdate();
+        pathController.SimulationUpdate();
+        sessionTraits?.SimulationUpdate();
+    }
+
+    // ---- Against the leader ----
+
+    public int GetLapsBehindLeader() => leader != null && mCacheValidationData != (leader.vehicleData.currentLap, vehicleData.currentLap)
+        ? CalculateLapsBehindLeader() : mLapsBehindLeader;
+
+    public int CalculateLapsBehindLeader()
+    {
+        mLapsBehindLeader = 0;
+        if (leader == null) return 0;
+        var lead = leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
+        mLapsBehindLeader = (int)MathF.Floor(lead * Game.instance.sessionManager.lapCount);
+        mCacheValidationData = (leader.vehicleData.currentLap, vehicleData.currentLap);
+        return mLapsBehindLeader;
+    }
+
+    // ---- The team's race, should it end like this ----
+
+    private IEnumerable<RacingVehicle> Team =>
+        Game.instance.sessionManager.standings.Where(other => other.driver.GetSimTeamData() == driver.GetSimTeamData());
+
+    private static Sim.GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
+
+    public int GetPredictedTeamPoints(EventChampionshipData? currentEvent) =>
+        Team.Sum(car => Game.instance.sessionManager.GetPointsForPosition(car.mStandingsPosition, GameMode, currentEvent));
+
+    public int GetPredictedExhibitionPayment() =>
+        Team.Sum(car => Game.instance.sessionManager.GetExhibitionPrizeMoneyForPosition(car.mStandingsPosition, GameMode));
+
+    public int GetHighestPlacedTeamDriver() => Team.FirstOrDefault()?.mStandingsPosition ?? int.MaxValue;
+
+    public void BuildTeamDriverString(StringBuilder builder)
+    {
+        var first = true;
+        foreach (var other in Team)
+        {
+            builder.Append(GameUtility.OrdinalString(other.mStandingsPosition));
+            if (first) builder.Append(" / ");
+            first = false;
+        }
+    }
+}

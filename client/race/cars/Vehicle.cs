@@ -1,0 +1,105 @@
+using System.Numerics;
+
+/// <summary>
+/// A car of the race as the game shows it. It doesn't drive: whoever runs the race writes into it where it is and how it
+/// fares.
+/// </summary>
+public abstract class Vehicle
+{
+    public enum PedalState { Braking, Accelerating, Cruising }
+
+    /// <summary>Cars stand this far above the road, whatever height the race reports.</summary>
+    private const float Height = 0.1f;
+
+    /// <summary>Over so many samples the steps of the simulation become one motion.</summary>
+    private const int Samples = 10;
+
+    public int id;
+    public string name = "";
+    public float speed;
+    public bool enabled, movementEnabled = true;
+    public float currentAcceleration, currentBraking;
+    public readonly PathController pathController = new();
+    public readonly SessionTimer timer = new();
+    public readonly MultiplayerVehicleData vehicleData = new();
+    public readonly MultiplayerTargetVehicleData targetVehicleData = new();
+
+    protected VisualVehicle? mVisualVehicle;
+    protected VisualVehicleManager? mVisualVehicleManager;
+    private readonly Vector3[] mQueuedPositions = new Vector3[Samples], mQueuedDirections = new Vector3[Samples];
+    private int mNextQueuedPositionIndex, mNextQueuedDirectionsIndex;
+
+    public VisualVehicle? visualVehicle => mVisualVehicle;
+
+    /// <summary>Only for cars that were made with a picture.</summary>
+    public Transform visualTransform => mVisualVehicle!.Node.Transform;
+
+    /// <summary>Where the race has the car, without any smoothing.</summary>
+    public Sim.SimVector3 position { get; private set; }
+
+    /// <summary>As a share of a full turn to the right.</summary>
+    public float heading01 { get; private set; }
+
+    public virtual void OnSessionStart() { }
+    public virtual void SimulationUpdate() => pathController.SimulationUpdate();
+    public virtual void Update() { }
+    public virtual void Hide() => GameUtility.SetActive(mVisualVehicle?.Node, false);
+    public virtual void UnHide() => GameUtility.SetActive(mVisualVehicle?.Node, true);
+
+    public virtual void Destroy()
+    {
+        if (mVisualVehicle != null) mVisualVehicleManager?.DestroyCar(mVisualVehicle);
+        (mVisualVehicle, mVisualVehicleManager) = (null, null);
+    }
+
+    /// <summary>Races of the match server arrive smooth already.</summary>
+    private static bool IsOnline => Game.instance.player.playerChampionshipData is { currentChampionshipID: not -1, currentSeriesOnlineEnabled: true };
+
+    public void SetPosition(Sim.SimVector3 inPosition)
+    {
+        position = inPosition;
+        if (mVisualVehicle == null) return;
+        var ground = new Vector3(inPosition.x, Height, inPosition.z);
+        visualTransform.Position = IsOnline ? ground : Smooth(mQueuedPositions, ref mNextQueuedPositionIndex, ground, out var count) / count;
+    }
+
+    public void SetRotation(float inHeading)
+    {
+        heading01 = inHeading;
+        if (mVisualVehicle == null) return;
+        var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
+        var ahead = new Vector3(sin, 0, cos);
+        if (!IsOnline) ahead = Smooth(mQueuedDirections, ref mNextQueuedDirectionsIndex, ahead, out _);
+        if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
+    }
+
+    private static Vector3 Smooth(Vector3[] ring, ref int next, Vector3 sample, out int count)
+    {
+        ring[next] = sample;
+        next = (next + 1) % ring.Length;
+        var sum = Vector3.Zero;
+        count = 0;
+        foreach (var known in ring)
+        {
+            if (known == Vector3.Zero) continue;
+            sum += known;
+            count++;
+        }
+        return sum;
+    }
+}
+
+/// <summary>The car that leads the field while the track is cleared.</summary>
+public sealed class SafetyVehicle : Vehicle
+{
+    public SafetyVehicle(VisualVehicleManager? visuals)
+    {
+        name = "Safety Vehicle";
+        enabled = true;
+        mVisualVehicleManager = visuals;
+        mVisualVehicle = visuals?.CreateCar(name, this);
+        pathController.Start(this);
+    }
+
+    public override void OnSessionStart() => vehicleData.OnSessionStart();
+}

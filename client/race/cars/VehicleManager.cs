@@ -1,0 +1,144 @@
+/// <summary>The cars of the race in hand. Car i is car i of whatever runs the race.</summary>
+public sealed class VehicleManager
+{
+    public enum Visuals { Create, DontCreate }
+
+    private RacingVehicle?[] mVehicles = [];
+    private int mVehicleCount;
+    private VisualVehicleManager? mVisualVehicleManager;
+    private SafetyVehicle? mSafetyVehicle;
+    private RacingVehicle?[]? mPlayerVehicles;
+
+    public int vehicleCount => mVehicleCount;
+    public SafetyVehicle? safetyVehicle => mSafetyVehicle;
+    public VisualVehicleManager GetVisualVehicleManager => mVisualVehicleManager!;
+
+    /// <summary>In the order of their numbers.</summary>
+    public ReadOnlySpan<RacingVehicle> vehicles => mVehicles.AsSpan(0, mVehicleCount)!;
+
+    public void Start() => mVisualVehicleManager = new();
+
+    public void Destroy()
+    {
+        RemoveVehicles();
+        mVisualVehicleManager?.Destroy();
+        mVisualVehicleManager = null;
+    }
+
+    public void RemoveVehicles()
+    {
+        mPlayerVehicles = null;
+        foreach (var vehicle in vehicles) vehicle.Destroy();
+        (mVehicles, mVehicleCount) = ([], 0);
+        mSafetyVehicle?.Destroy();
+        mSafetyVehicle = null;
+    }
+
+    /// <summary>Two cars a team, in the order of the teams, and the safety car.</summary>
+    public void CreateVehiclesForSession(Championship inChampionship, Visuals inVisuals = Visuals.Create)
+    {
+        RemoveVehicles();
+        mPlayerVehicles = new RacingVehicle?[SimulationTeamData.mainDriverCount];
+        mVehicles = new RacingVehicle?[GetMaxVehicleCount()];
+        for (var team = 0; team < inChampionship.teams.Count; team++)
+            for (var car = 0; car < SimulationTeamData.mainDriverCount; car++)
+                CreateVehicleForDriver(2 * team + car, car, inChampionship.teams[team].GetSimulationDriver(car)!, inVisuals);
+        mSafetyVehicle = new(inVisuals == Visuals.Create ? mVisualVehicleManager : null);
+    }
+
+    private void CreateVehicleForDriver(int inID, int inCarID, Driver inDriver, Visuals inVisuals)
+    {
+        var vehicle = new RacingVehicle(inID, inCarID, inDriver, new(inDriver.GetSimTeamData()!),
+            inVisuals == Visuals.Create ? mVisualVehicleManager : null);
+        if (inDriver.IsPlayersDriver() && Array.IndexOf(mPlayerVehicles!, null) is >= 0 and var place) mPlayerVehicles![place] = vehicle;
+        mVehicles[mVehicleCount++] = vehicle;
+    }
+
+    public void OnSessionStart()
+    {
+        foreach (var vehicle in vehicles) vehicle.OnSessionStart();
+    }
+
+    public void PrepareForSession() { }
+
+    public void Update()
+    {
+        foreach (var vehicle in vehicles)
+            if (vehicle.enabled) vehicle.Update();
+        mSafetyVehicle?.Update();
+        mVisualVehicleManager?.OnUpdate();
+    }
+
+    public void SimulationUpdate()
+    {
+        foreach (var vehicle in vehicles)
+            if (vehicle.enabled) vehicle.SimulationUpdate();
+        mSafetyVehicle?.SimulationUpdate();
+        UpdateGaps();
+    }
+
+    /// <summary>Gaps between neighbours follow from those to the leader; behind somebody they are negative.</summary>
+    private static void UpdateGaps()
+    {
+        var standings = Game.instance.sessionManager.standings;
+        if (standings.Count == 0) return;
+        standings[0].timer.gapToLeader = standings[0].timer.gapToAhead = 0;
+        for (var i = 1; i < standings.Count; i++)
+        {
+            var (ahead, own) = (standings[i - 1].timer, standings[i].timer);
+            own.gapToAhead = ahead.gapToBehind = ahead.gapToLeader - own.gapToLeader;
+        }
+    }
+
+    public void HideVehicles()
+    {
+        foreach (var vehicle in vehicles) vehicle.Hide();
+        mSafetyVehicle?.Hide();
+    }
+
+    public void UnHideVehicles()
+    {
+        foreach (var vehicle in vehicles) vehicle.UnHide();
+    }
+
+    public void ReloadVehicleLiveries() => mVisualVehicleManager?.ReloadVehicleLiveries();
+
+    /// <summary>Whoever is further ahead is drawn above, the player's cars above all others, the safety car on top.</summary>
+    public void OrderVehiclesIcons()
+    {
+        var next = 0;
+        var standings = Game.instance.sessionManager.standings;
+        for (var i = standings.Count - 1; i >= 0; i--)
+            if (!standings[i].driver.IsPlayersDriver()) Place(standings[i]);
+        foreach (var vehicle in GetPlayerVehicles()) Place(vehicle);
+        Place(mSafetyVehicle);
+
+        void Place(Vehicle? vehicle)
+        {
+            if (vehicle?.visualVehicle?.Node is { Parent: { } parent } node) node.MoveTo(parent, next++);
+        }
+    }
+
+    // ---- Lookups ----
+
+    public RacingVehicle? GetVehicle(int inIndex) => (uint)inIndex < (uint)mVehicleCount ? mVehicles[inIndex] : null;
+    public RacingVehicle? GetVehicle(Driver? inDriver) => Array.Find(mVehicles, vehicle => vehicle != null && vehicle.driver == inDriver);
+    public RacingVehicle? GetVehicle(SimulationCar? inCar) => Array.Find(mVehicles, vehicle => vehicle != null && vehicle.car == inCar);
+    public static int GetMaxVehicleCount() => 2 * TeamManager.GetTeamCount();
+    public IEnumerable<RacingVehicle> GetPlayerVehicles() => mPlayerVehicles?.OfType<RacingVehicle>() ?? [];
+
+    public RacingVehicle? GetHighestPlacedPlayerVehicle() => mPlayerVehicles is not [var first, var second] ? null
+        : second != null && second.mStandingsPosition < first?.mStandingsPosition ? second : first;
+
+    public RacingVehicle? GetTeamMate(RacingVehicle inVehicle) => Array.Find(mVehicles,
+        other => other != null && other.driver != inVehicle.driver && other.car.mTeam == inVehicle.car.mTeam);
+
+    public RacingVehicle?[] GetRivalVehicles()
+    {
+        var found = new RacingVehicle?[SimulationTeamData.mainDriverCount];
+        if (Game.instance.teamManager.GetRivalTeam()?.simTeamData is not { } rival) return found;
+        foreach (var vehicle in vehicles)
+            if (vehicle.car.mTeam == rival) found[vehicle.carID] = vehicle;
+        return found;
+    }
+}

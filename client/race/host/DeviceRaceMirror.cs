@@ -1,0 +1,145 @@
+using VLTShared;
+using SimCar = VLTShared.RacingVehicle;
+using ClientCar = global::RacingVehicle;
+
+/// <summary>
+/// Shows a race that is simulated on this machine: steps it, copies its state onto the game's cars, and hands it the
+/// player's orders. Car i here is car i there.
+/// </summary>
+/// <param name="simulation">The race; each one brings a new object.</param>
+public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRaceOrders
+{
+    private const float mRegulateStateCooldownTime = 0.5f;
+
+    private float mRegulateStateTimer;
+
+    private static global::SessionManager Session => Game.instance.sessionManager;
+    private static global::VehicleManager Cars => Game.instance.vehicleManager;
+
+    private RaceManager Race => simulation().raceManager;
+
+    /// <summary>Lights out.</summary>
+    public void StartRace()
+    {
+        simulation().StartRace();
+        Session.raceOrders = this;
+        Session.raceDirector.eliminationModeDirector.SetThresholds(Race.sessionManager.raceDirector.eliminationModeDirector.eliminationLapThreshold);
+        Update(true);
+        // The first frame of the race shows everything at once.
+        mRegulateStateTimer = mRegulateStateCooldownTime;
+    }
+
+    /// <summary>One frame.</summary>
+    public void Update(bool forceRegularUpdate)
+    {
+        var wasRunning = simulation().state == SimulationState.Race;
+        simulation().UpdateSimulation(global::GameTimer.deltaTime);
+        var hasJustEnded = wasRunning && simulation().state == SimulationState.EndRace;
+        Session.SimulationUpdate();
+        Cars.SimulationUpdate();
+        FrequentUpdate();
+        mRegulateStateTimer += global::GameTimer.deltaTime;
+        if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded) return;
+        mRegulateStateTimer = 0;
+        RegularUpdate();
+    }
+
+    // ---- What moves: every frame ----
+
+    public void FrequentUpdate()
+    {
+        var race = Race;
+        for (var i = 0; i < race.vehicleManager.vehicleCount; i++)
+            if (Cars.GetVehicle(i) is { } car) CopyMotion(race.vehicleManager.GetVehicle(i)!, car);
+
+        var session = race.sessionManager;
+        Session.UpdateSessionTime(session.lap, session.lapCount, session.GetNormalizedSessionTime());
+        Session.UpdateSessionFlag((global::SessionManager.Flag)session.flag, session.raceDirector.safetyCarDirector.stateDuration01);
+    }
+
+    private static void CopyMotion(SimCar from, ClientCar to)
+    {
+        var data = to.vehicleData;
+        var ahead = from.transform.forward;
+        to.SetPosition(from.transform.position);
+        to.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.x, ahead.z) * SimMathf.Rad2Deg));
+        data.UpdateStrategyStatusTutorialSim(from.strategy.status);
+        data.SetCurrentBehaviour(from.behaviourManager.currentBehaviourType);
+        to.speed = from.speed;
+
+        to.pathController.UpdateCurrentPath((global::PathController.PathType)from.pathController.currentPathType,
+            from.pathController.GetPreviousGate()?.id ?? 0);
+        to.pathController.SetDistanceOnTrackPath01(from.transform.position);
+
+        // A lap is booked in the frame in which it ends, so its time has to be there by then.
+        if (from.timer.lap > to.timer.lapData.Count) CopyTimes(from.timer, to);
+    }
+
+    // ---- What can be read: twice a second ----
+
+    public void RegularUpdate()
+    {
+        var race = Race;
+        for (var i = 0; i < race.vehicleManager.vehicleCount; i++)
+            if (Cars.GetVehicle(i) is { } car) CopyState(race.vehicleManager.GetVehicle(i)!, car);
+    }
+
+    private static void CopyState(SimCar from, ClientCar to)
+    {
+        var (data, performance) = (to.vehicleData, from.performance);
+        data.UpdateTyreSet(from.setup.tyreSet.GetCompound(), from.setup.tyreSet.GetCondition());
+        to.mStandingsPosition = data.standingsPosition = from.standingsPosition;
+        data.isPitting = from.setup.state == SessionSetup.State.ChangingSetup;
+        CopyTimes(from.timer, to);
+
+        data.UpdateEngineModeAndDrivingStyleTutorialSim((int)performance.fuel.engineMode, (int)performance.drivingStyleMode, (int)from.strategy.teamOrders);
+        data.SetERSModeTutorialSim(from.ERSController.mode);
+        data.SetAttackModeTutorialSim(from.attackModeController.mode);
+        data.SetFanBoostModeTutorialSim(from.fanBoostController.mode);
+        data.ERSCharge01 = from.ERSController.GetCharge01();
+        data.attackModeCharge01 = from.attackModeController.GetCharge01();
+        data.fanBoostTime01 = from.fanBoostController.GetRemainingTime01();
+        data.fuel.isFuelLocked = performance.fuel.isEngineModeLocked;
+        data.fuel.fuelLapCount = performance.fuel.GetFuelLapsRemainingFloat();
+        data.fuel.fuelLapDelta = performance.fuel.GetTargetFuelLapDelta(1);
+        data.carConditionNormalized = performance.carCondition.carConditionNormalized;
+    }
+
+    private static void CopyTimes(VLTShared.SessionTimer from, ClientCar to)
+    {
+        var data = to.vehicleData;
+        (data.hasSeenChequeredFlag, data.hasCrossedStartLine) = (from.hasSeenChequeredFlag, from.hasCrossedStartLine);
+        (data.currentSector, data.currentLapTime, data.lastPitStopLap) = (from.currentSector, from.currentLap.time, from.lastPitStopLap);
+        data.UpdateCurrentLap(from.lap);
+        data.stops = from.stops;
+        data.lastLapTime = from.GetPreviousLapData()?.time ?? 0;
+        if (from.fastestLap is { } fastest) data.fastestLapTime = fastest.time;
+        to.timer.gapToLeader = from.gapToLeader;
+    }
+
+    // ---- Orders ----
+
+    /// <summary>They hold at once; what the rules forbid changes nothing.</summary>
+    public void Take(RaceOrder order)
+    {
+        if (Race.vehicleManager.GetVehicle(order.vehicleID) is not { } car) return;
+        switch (order)
+        {
+            case ORDSetStrategy strategy:
+                car.strategy.OrderStrategy((EngineMode)strategy.engineMode, (DrivingStyle)strategy.drivingStyle,
+                    (SessionStrategy.TeamOrders)strategy.teamOrder);
+                break;
+            case ORDPitVehicle stop:
+                var reply = car.strategy.OrderPit(stop.changeTyre, stop.tyreOption, stop.fixCarCondition, stop.changeFuel, stop.targetFuel);
+                if (Cars.GetVehicle(order.vehicleID)?.vehicleData is not { } data) break;
+                (data.totalPitTime, data.tyrePitTime, data.fuelPitTime, data.repairTimeImpact) =
+                    (reply.TotalTime, reply.TyreTime, reply.FuelTime, reply.RepairTime);
+                (data.targetCompound, data.targetFuelNormalized) = ((int)reply.Compound, reply.TargetFuel01);
+                break;
+            case ORDCancelPit: car.strategy.OrderCancelPit(); break;
+            case ORDSetERSMode ers: car.ERSController.SetERSMode(ers.ERSMode); break;
+            case ORDSetAttackMode attack: car.attackModeController.SetMode(attack.attackMode); break;
+            case ORDSetFanBoostMode boost: car.fanBoostController.SetMode(boost.fanBoostMode); break;
+        }
+    }
+}

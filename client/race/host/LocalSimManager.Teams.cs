@@ -1,0 +1,197 @@
+using Career;
+using VLTShared;
+using RaceTeam = global::Team;
+
+// Who races, how good they are, and from where they start.
+public sealed partial class LocalSimManager
+{
+    private const int Opponents = 9;
+
+    private ILocalRaceField mField = new BackendRaceField();
+    private List<PrepareTeamData>? teamsSetupList;
+    private MSG_Wrapper_SetupTeamsConfig? teamRaceStats;
+    private RSPPlayerQualifyingData[]? mGrid;
+
+    /// <summary>The ten teams are known.</summary>
+    public bool areTeamsPrepared { get; private set; }
+
+    /// <summary>So are their figures.</summary>
+    public bool areTeamsStatsReady { get; private set; }
+
+    /// <summary>Everybody stands on the grid of the simulation.</summary>
+    public bool dataReadyForSim { get; private set; }
+
+    /// <summary>Why there will be no race; none as long as there may be one. The way back home is the caller's.</summary>
+    public string? preparationFailure { get; private set; }
+
+    private static string PlayerID => MultiplayerClient.instance.data.mPlayfabPlayerID;
+    private static TeamManager Teams => Game.instance.teamManager;
+
+    public void Reset()
+    {
+        areTeamsStatsReady = areTeamsPrepared = dataReadyForSim = false;
+        (teamsSetupList, teamRaceStats, mGrid, preparationFailure) = (null, null, null, null);
+    }
+
+    private void Fail(string reason)
+    {
+        Debug.LogWarning($"[LocalSimManager] {reason}");
+        preparationFailure = reason;
+    }
+
+    // ---- The field ----
+
+    public void PrepareTeams()
+    {
+        Reset();
+        mField = quickRace?.CreateField() ?? new BackendRaceField();
+        if (mField.GetOpponents() is not { Count: >= Opponents } bots)
+        {
+            Fail("PrepareTeams -> Invalid Bots Data");
+            return;
+        }
+        List<string> ids = [.. bots];
+        RandomUtility.Shuffle(ids);
+        mField.FetchQualifyingPowers([PlayerID, .. ids.Take(Opponents)], OnQualifyingPowersFetched, Fail);
+    }
+
+    private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
+    {
+        teamsSetupList = teams;
+        var objective = GetSponsorObjective(teams);
+        Teams.SetupTeams([.. teams.Select((team, i) => new RSPPlayerData
+        {
+            playerPlayfabID = team.PlayFabId, sponsorObjective = objective, isBot = team.PlayFabId != PlayerID, playerTeamIndex = (short)i,
+        })]);
+        areTeamsPrepared = true;
+    }
+
+    /// <summary>The more cars are weaker than the player's weaker one, the further down the place that will do.</summary>
+    public static short GetSponsorObjective(List<PrepareTeamData> teams)
+    {
+        var cars = teams.SelectMany(team => new[] { (team.PlayFabId, Power: team.Car1QPower), (team.PlayFabId, Power: team.Car2QPower) })
+            .OrderBy(car => car.Power).ToList();
+        var place = cars.FindIndex(car => car.PlayFabId == PlayerID);
+        var offset = Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0;
+        return (short)(place < 0 ? 0 : Math.Clamp(offset + place + 1, 1, 20));
+    }
+
+    // ---- Their figures ----
+
+    public void FetchTeamRaceStats()
+    {
+        areTeamsStatsReady = false;
+        mField.FetchSimStats([.. teamsSetupList!.Select(team => new SimStatsPlayerEntry { id = team.PlayFabId, isBot = team.PlayFabId != PlayerID })],
+            OnSimStatsRetrieved, Fail);
+    }
+
+    private void OnSimStatsRetrieved(string teamsJson)
+    {
+        teamRaceStats = new() { playersJsonData = teamsJson };
+        areTeamsStatsReady = true;
+        PushRaceStatsToSim();
+    }
+
+    // ---- The grid ----
+
+    /// <summary>Once the tyres are chosen. Asking again does no harm.</summary>
+    public void GenerateQualifyingData()
+    {
+        var results = Game.instance.sessionManager.eventResultsManager;
+        var place = Game.instance.player.playerChampionshipData;
+        mField.FetchGrid(new PlayfabQualifyingRequest
+        {
+            players = [.. Teams.teams.OfType<RaceTeam>().Select(team => new PlayfabQualifyingPlayerData
+            {
+                playfabID = team.GetPlayfabID(),
+                tyreA = (short)(team.isPlayersTeam ? results.playerCar1OptionIndex : 0),
+                tyreB = (short)(team.isPlayersTeam ? results.playerCar2OptionIndex : 0),
+            })],
+            wetness = Game.instance.sessionManager.eventDetails.weather.GetInitialWetness(),
+            championshipID = (short)place.currentChampionshipID,
+            tierID = (short)place.currentSeriesID,
+            gameMode = (short)MultiplayerClient.instance.data.mGameMode,
+        }, OnResultsReceived, Fail);
+    }
+
+    private void OnResultsReceived(List<PlayfabQualifyingPlayerResult> cars)
+    {
+        var teams = Teams.teams.Count(team => team != null);
+        var places = cars.Select(car => (int)car.gridPos).Order();
+        if (!places.SequenceEqual(Enumerable.Range(1, 2 * teams)))
+        {
+            Fail("OnResultsReceived -> Invalid Results");
+            return;
+        }
+
+        var results = Game.instance.sessionManager.eventResultsManager;
+        var records = new List<RSPPlayerQualifyingData>();
+        foreach (var car in cars)
+        {
+            var record = records.Find(known => known.playerPlayfabID == car.playfabID);
+            if (record == null) records.Add(record = new() { playerPlayfabID = car.playfabID, playerTeamIndex = (short)records.Count });
+            var tyre = (short)(car.playfabID == PlayerID ? results.GetTyreOptionChoice(car.carID - 1) : 0);
+            if (car.carID == 1) (record.car1QualifyingPosition, record.car1QualifyingPower, record.car1SelectionTyre) = (car.gridPos, car.QPower, tyre);
+            if (car.carID == 2) (record.car2QualifyingPosition, record.car2QualifyingPower, record.car2SelectionTyre) = (car.gridPos, car.QPower, tyre);
+        }
+        mGrid = [.. records];
+        PushRaceStatsToSim();
+    }
+
+    /// <summary>Figures and grid come in any order; the simulation takes both together, once.</summary>
+    private void PushRaceStatsToSim()
+    {
+        if (teamRaceStats == null || mGrid == null || dataReadyForSim) return;
+        Teams.SetupQualifyingData(mGrid);
+        SetupPlayerData(teamRaceStats);
+        mLocalSimulation.SetupSimulationConfig(teamRaceStats, RunQualifying);
+        dataReadyForSim = true;
+    }
+
+    private void RunQualifying(MSG_Wrapper_SetupTeamsConfig inTeamsConfig) =>
+        mLocalSimulation.qualifyingManager.GenerateQualifyingResults(inTeamsConfig.qualifyingResults);
+
+    private void SetupPlayerData(MSG_Wrapper_SetupTeamsConfig config)
+    {
+        RaceTeam[] teams = [.. Teams.teams.OfType<RaceTeam>()];
+        var place = Game.instance.player.playerChampionshipData;
+        config.championshipID = (short)place.currentChampionshipID;
+        config.tier = (short)place.currentSeriesID;
+        config.gameModeID = (short)MultiplayerClient.instance.data.mGameMode;
+        config.playersSkillLevel = Array.ConvertAll(teams, team =>
+            teamsSetupList?.FindLast(entry => entry.PlayFabId == team.GetPlayfabID())?.SkillLevel ?? (short)0);
+        config.qualifyingResults = Array.ConvertAll(teams, team => team.GetQualifyingData()!);
+        config.playerData = Array.ConvertAll(teams, team => team.GetPlayerData()!);
+        for (var i = 0; i < teams.Length; i++)
+        {
+            var (record, grid) = (config.playerData[i], config.qualifyingResults[i]);
+            record.playerTeamIndex = (short)i;
+            (record.car1TyreOption, record.car2TyreOption) = teams[i].isPlayersTeam ? (grid.car1SelectionTyre, grid.car2SelectionTyre) : default;
+        }
+    }
+
+    // ---- After the race ----
+
+    /// <summary>Which tyres everybody drove: those from the grid, and those of every stop.</summary>
+    public void GenerateTyreHistory()
+    {
+        var message = new MSG_Update_RaceHistory();
+        var cars = mLocalSimulation.raceManager.vehicleManager;
+        for (var i = 0; i < Math.Min(cars.vehicleCount, MSG_Update_RaceHistory.VehicleCount); i++)
+        {
+            var car = cars.GetVehicle(i)!;
+            var start = car.stints.stintsData.FirstOrDefault()?.tyreCompound ?? VLTShared.TyreSet.Compound.Soft;
+            message.vehicleRaceHistory[i] = new()
+            {
+                vehicleID = (short)car.id, lapsCompleted = (short)car.timer.lap,
+                tyreHistory =
+                [
+                    new() { lapNumber = 0, newTyreCompound = (short)start },
+                    .. car.timer.pitstopData.Take(VehicleRaceHistory.MostEntries - 1)
+                        .Select(stop => new TyreHistoryEntry { lapNumber = (short)stop.lapNumber, newTyreCompound = stop.newTyreSet }),
+                ],
+            };
+        }
+        Game.instance.raceDataManager.OnTyreHistory(message);
+    }
+}

@@ -1,0 +1,130 @@
+using VLTShared;
+
+/// <summary>
+/// Runs the races of series that are not raced online: sets them up on this machine, from the circuit to the grid, and
+/// shows them like any other race.
+/// </summary>
+public sealed partial class LocalSimManager
+{
+    private TutorialSimulation mLocalSimulation = new();
+    private readonly DeviceRaceMirror mMirror;
+
+    public LocalSimManager() => mMirror = new(() => mLocalSimulation);
+
+    /// <summary>The race, also after its end, until the next one is set up.</summary>
+    public TutorialSimulation localSimulation => mLocalSimulation;
+
+    public int circuit { get; private set; }
+    public int layout { get; private set; }
+    public int raceLength { get; private set; }
+    public int rulesetID { get; private set; }
+
+    /// <summary>-1 for a dry race.</summary>
+    public short weatherCurve { get; private set; } = -1;
+
+    /// <summary>The race in hand when it is one without stakes; none in a career.</summary>
+    public QuickRace? quickRace { get; private set; }
+
+    /// <summary>Makes the next race a quick one.</summary>
+    public QuickRace? nextRace { get; set; }
+
+    public void Start() => Boot();
+
+    private void Boot()
+    {
+        mLocalSimulation = new();
+        mLocalSimulation.Create(static (level, text) => Debug.Log(text));
+        VLTShared.Debug.minimumLevel = DebugLogLevel.Warning;
+    }
+
+    // ---- Circuit, weather, balance ----
+
+    public void CreateLocalSim()
+    {
+        Services.Current.Simulation = new SimContext(RandomUtility.GetRandom(0, int.MaxValue), Services.Current.Clock);
+        (quickRace, nextRace) = (nextRace, null);
+        GetCircuit(out var inCircuit, out var inLayout, out var length, out var rules);
+        (circuit, layout, raceLength, rulesetID) = (inCircuit, inLayout, length, rules);
+        var config = GetSimulationSetupConfig();
+        MultiplayerGame.LoadDataForCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit, layout), raceLength, rulesetID);
+        RaceManager.DESIGN_DEBUG = false;
+        Boot();
+        mLocalSimulation.SetupDesignData(config);
+    }
+
+    public void GetCircuit(out int outCircuit, out int outLayout, out int outSessionLength, out int outRulesetID)
+    {
+        if (quickRace is { } quick)
+        {
+            (outCircuit, outLayout, outSessionLength, outRulesetID) = (quick.Circuit, quick.Layout, (int)QuickRace.Length, QuickRace.Ruleset);
+            return;
+        }
+        var place = Game.instance.player.playerChampionshipData;
+        var championship = place.currentChampionship!;
+        var race = championship.Races[Math.Clamp(place.raceIndex, 0, championship.Races.Count - 1)];
+        (outCircuit, outLayout, outSessionLength, outRulesetID) = (race.circuit, race.layout, championship.RaceLength, championship.Ruleset);
+    }
+
+    private MSG_Wrapper_SetupDesignDataConfig GetSimulationSetupConfig()
+    {
+        var venue = Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit, layout)
+            ?? throw new InvalidOperationException($"There is no circuit {circuit} with layout {layout}.");
+        var weather = ChooseWeather(venue);
+        var session = quickRace?.GetSessionLength();
+        return new()
+        {
+            circuit = (short)circuit, layout = (short)layout, weatherCurve = weatherCurve, raceLengthType = (short)raceLength,
+            rulesetJSON = Json.Write(Game.instance.titleDataManager.GetRules(rulesetID)!.ParseRuleFlags()),
+            simulationDesignData = new()
+            {
+                weatherData = weather,
+                trackData = LocalRedisCache.GetCircuit(circuit),
+                genericDesignData = global::DesignDataManager.GetGenericDesignDataBytes(),
+                sessionLengthDesignData = session?.Session ?? global::DesignDataManager.GetSessionLengthDesignDataBytes(raceLength),
+                trackDesignData = global::DesignDataManager.GetTrackDesignData(circuit, layout),
+                trackTyresDesignData = session?.Tyres ?? global::DesignDataManager.GetTrackTyresDesignData(circuit, layout),
+                raceTraitsDesignData = global::DesignDataManager.GetRaceTraitsDesignDataBytes(),
+                eventDesignData = global::DesignDataManager.GetRulesetDesignData(rulesetID),
+            },
+        };
+    }
+
+    private byte[]? ChooseWeather(global::Circuit venue)
+    {
+        if (quickRace is { Weather: not QuickRaceWeather.Any } quick) return TakeCurve(quick.Weather == QuickRaceWeather.Dry ? -1 : quick.WetCurve);
+        var climate = global::DesignDataManager.instance.climateData.ClimateData[venue.Climate];
+        return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
+    }
+
+    /// <summary>Draws whether it rains, and how; some races have their weather fixed.</summary>
+    private byte[]? GetWeatherCurve(ClimateEntry climate, float chanceOfRain01, int championshipID, global::Circuit venue)
+    {
+        if (!climate.canRain || RandomUtility.GetRandom01() > chanceOfRain01) return TakeCurve(-1);
+        var forced = global::DesignDataManager.instance.forcedWeatherData.data.FindLast(entry =>
+            entry.championshipID == championshipID && entry.circuitID == venue.ID && entry.layoutID == venue.Layout);
+        List<int> candidates = [.. forced?.weatherCurves ?? climate.allowableCurves];
+        if (candidates.Count > 0)
+        {
+            RandomUtility.Shuffle(candidates);
+            return TakeCurve(candidates[0]);
+        }
+        Debug.LogWarning($"Failed to get rainy weather curve for climate. Total climates listed in XML. {candidates.Count}");
+        return TakeCurve(-1);
+    }
+
+    private byte[]? TakeCurve(int curve)
+    {
+        weatherCurve = (short)curve;
+        return curve == -1 ? null : LocalRedisCache.GetWeatherCurve(curve);
+    }
+
+    // ---- The race ----
+
+    /// <summary>Lights out.</summary>
+    public void StartRaceTutorialSim() => mMirror.StartRace();
+
+    /// <summary>One frame of the race.</summary>
+    public void UpdateTutorialSim(bool forceRegularUpdate) => mMirror.Update(forceRegularUpdate);
+    public void FrequentUpdate() => mMirror.FrequentUpdate();
+    public void RegularUpdate() => mMirror.RegularUpdate();
+}

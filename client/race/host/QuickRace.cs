@@ -1,0 +1,91 @@
+using Career;
+using VLTShared;
+
+public enum QuickRaceWeather { Any, Dry, Rain }
+
+/// <summary>
+/// A race without fee, reward or place in any table: any circuit, any length, against a made-up field. It runs through
+/// the same steps as a race of the career.
+/// </summary>
+public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickRaceWeather Weather = QuickRaceWeather.Any)
+{
+    public const RaceSessionLength Length = RaceSessionLength.Medium;
+    public const int MostLaps = 25;
+
+    /// <summary>Three dry tyres, stops, a virtual safety car.</summary>
+    public const int Ruleset = 1;
+
+    /// <param name="circuit">A number or a name.</param>
+    /// <exception cref="InvalidDataException">There is no such circuit.</exception>
+    public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) =>
+        Enum.TryParse<VLTShared.Circuit.ECircuit>(circuit, true, out var venue) && venue is >= 0 and < VLTShared.Circuit.ECircuit.Count
+            ? new((int)venue, 0, laps, weather)
+            : throw new InvalidDataException($"There is no circuit {circuit}, only 0 to 23 and {string.Join(", ", Enum.GetNames<VLTShared.Circuit.ECircuit>()[..^1])}.");
+
+    public int Seed => _seed ??= RandomUtility.GetRandom(0, int.MaxValue);
+    private int? _seed;
+
+    /// <summary>Weather that is wet from the start, so that whoever asks for rain gets it.</summary>
+    public int WetCurve => _wetCurve ??= Enumerable.Range(0, SimContent.WeatherCurveNames.Count)
+        .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
+    private int? _wetCurve;
+
+    /// <summary>Balance for as many laps as are wanted.</summary>
+    public (byte[] Session, byte[] Tyres) GetSessionLength()
+    {
+        var design = SimContent.CreateConfig(new((VLTShared.Circuit.ECircuit)Circuit, Layout, Length) { Laps = Laps }).simulationDesignData;
+        return (design.sessionLengthDesignData!, design.trackTyresDesignData!);
+    }
+
+    public ILocalRaceField CreateField() => new GeneratedRaceField(Seed);
+
+    /// <summary>Leaves the home screen for the grid.</summary>
+    public void Start()
+    {
+        Game.instance.localSimManager.nextRace = this;
+        Game.instance.stateManager.SetState(EGameState.LocalSimMatchmakingState, GameStateManager.StateChangeType.CheckForFadedScreenChange, true);
+    }
+}
+
+/// <summary>Ten teams out of the generator under the names of the computer teams. The player gets one from the middle.</summary>
+public sealed class GeneratedRaceField(int seed) : ILocalRaceField
+{
+    private const int PlayersStrength = 4;
+
+    private readonly MSG_Wrapper_SetupTeamsConfig _teams = new TeamGenerator(seed).Create(new());
+    private readonly List<string> _order = [];
+
+    public IReadOnlyList<string> GetOpponents() =>
+        [.. ComputerTeams.Ids(Math.Max(0, Game.instance.player.playerChampionshipData.currentChampionshipID))];
+
+    public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
+    {
+        _order.Clear();
+        _order.AddRange(teams.Skip(1));
+        _order.Insert(PlayersStrength, teams[0]);
+        Later(() => onReply([.. teams.Select(id => new PrepareTeamData
+        {
+            PlayFabId = id, Car1QPower = Grid(id).car1QualifyingPower, Car2QPower = Grid(id).car2QualifyingPower,
+        })]));
+    }
+
+    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => Later(() =>
+    {
+        var figures = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
+        onReply(Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry
+        {
+            id = team.id, B = team.isBot, RaceDeck = figures[_order.IndexOf(team.id)].RaceDeck,
+        }).ToArray()));
+    });
+
+    public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
+        Later(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
+        {
+            new() { playfabID = player.playfabID, carID = 1, QPower = Grid(player.playfabID).car1QualifyingPower, gridPos = Grid(player.playfabID).car1QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 2, QPower = Grid(player.playfabID).car2QualifyingPower, gridPos = Grid(player.playfabID).car2QualifyingPosition },
+        })]));
+
+    private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_order.IndexOf(id)];
+
+    private static void Later(Action reply) => MainThread.Post(reply);
+}

@@ -1,0 +1,60 @@
+/// <summary>Who takes part in the race in hand, and what is raced.</summary>
+public sealed class Championship
+{
+    public enum Category { None, Single, Open }
+    public enum Tier { One, Two, Three }
+
+    public readonly List<SimulationTeamData> teams = [];
+    public RaceEventDetails eventDetails = new();
+    public Category category = Category.Open;
+    public Tier tier = Tier.Three;
+
+    public RaceEventDetails GetCurrentEventDetails() => eventDetails;
+
+    public void Start()
+    {
+        eventDetails = new RaceEventDetails();
+        eventDetails.weather.Setup();
+    }
+
+    public void Destroy() => ClearTeams();
+
+    /// <summary>Ten teams, the player's first. Names and drivers come with the teams' own data.</summary>
+    public void PrepareSimTeams()
+    {
+        ClearTeams();
+        CreateTeam();
+        CreateLocalSimTeams();
+    }
+
+    public void ClearTeams()
+    {
+        foreach (var team in teams) team.Destroy();
+        Game.instance.teamManager.ClearTeams();
+        teams.Clear();
+    }
+
+    public void CreateTeam()
+    {
+        var team = new SimulationTeamData();
+        team.Start(0);
+        teams.Add(team);
+        Game.instance.player.team.AddSimulationData(team);
+    }
+
+    public void CreateLocalSimTeams()
+    {
+        for (var id = 1; id < TeamManager.GetTeamCount(); id++) AddTeam(id);
+    }
+
+    public SimulationTeamData AddOtherPlayersTeam() => AddTeam(teams.Count);
+    public SimulationTeamData AddBotTeam() => AddTeam(teams.Count);
+
+    private SimulationTeamData AddTeam(int id)
+    {
+        var team = new SimulationTeamData { name = $"Team {id}" };
+        team.Start(id);
+        teams.Add(team);
+        return team;
+    }
+}

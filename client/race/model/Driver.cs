@@ -1,0 +1,31 @@
+/// <summary>Who drives a car of the race in hand. The team's cards give the name.</summary>
+public sealed class Driver : Person, ISessionDriver
+{
+    private SimulationTeamData? mTeamData;
+    private int mTeamDriverID;
+    private Team? mTeam;
+
+    /// <summary>0 or 1: the car of the team.</summary>
+    public int teamDriverID => mTeamDriverID;
+
+    public void SetTeam(SimulationTeamData inTeam, int inDriverID) => (mTeamData, mTeamDriverID, mTeam) = (inTeam, inDriverID, null);
+    public void SetName(DriverInventoryItem card) => SetName(card.firstName, card.lastName, card.threeLetterName, card.gender);
+
+    private void SetName(string first, string last, string threeLetters, Gender itsGender)
+    {
+        SetName(first, last, threeLetters);
+        mGender = itsGender;
+    }
+
+    public SimulationTeamData? GetSimTeamData() => mTeamData;
+    public override Team? GetTeam() => mTeam ??= Game.instance.teamManager.GetTeamFromSimData(mTeamData);
+    public bool IsPlayersDriver() => mTeamData != null && mTeamData == Game.instance.player.team.simTeamData;
+    public TeamColor GetTeamColor() => mTeamData!.GetTeamColor();
+
+    // ---- As texts speak of drivers ----
+
+    private RacingVehicle? Vehicle => Game.instance.vehicleManager.GetVehicle(this);
+    float ISessionDriver.fastestLapTime => Vehicle?.vehicleData.fastestLapTime ?? 0;
+    int ISessionDriver.standingsPosition => Vehicle?.standingsPosition ?? 0;
+    string ISessionDriver.compoundKey => TyreSet.GetNameKey(Vehicle?.vehicleData.tyreSet.mCompound ?? TyreSet.Compound.Soft);
+}

@@ -1,0 +1,29 @@
+using SpecialTypes = Career.ChampionshipRulesetData.SpecialTypes;
+
+/// <summary>The race itself: where, how long, in which weather, by which special rules.</summary>
+public sealed class RaceEventDetails
+{
+    public SessionDetails.SessionType sessionType = SessionDetails.SessionType.Race;
+
+    /// <summary>None until a race has been prepared.</summary>
+    public Circuit circuit = null!;
+
+    public SessionWeatherDetails weather = new();
+    public SpecialTypes specialType;
+    public int lapCount = -1;
+
+    public float simulationDeltaTime => Clock.Delta * Sim.DesignData.instance.sessionData.timeScale;
+
+    public void SetCircuit(Circuit inCircuit) => circuit = inCircuit;
+    public bool IsSpecialRace(SpecialTypes inType) => specialType == inType;
+
+    /// <summary>From the balance data of the circuit, which must have been loaded.</summary>
+    public void SetLapCount()
+    {
+        var design = Sim.DesignData.instance;
+        if (design.trackLayoutDesignData.TrackData.lapTimeSeconds <= 0)
+            Debug.LogWarning($"Estimated Lap Time Not Set For {circuit.Name}, Layout {circuit.GetTrackVariation()}");
+        lapCount = design.GetLapCount();
+        if (Game.instance.sessionManager is { eventDetails: not null } session) session.OnEventDetailsUpdated();
+    }
+}

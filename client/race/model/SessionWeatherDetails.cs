@@ -1,0 +1,35 @@
+/// <summary>
+/// The weather of the race as the game shows and foretells it. Race and game read the same curve at the same moment, so
+/// nothing about the weather has to be told.
+/// </summary>
+public sealed class SessionWeatherDetails : Sim.SessionWeatherDetails
+{
+    public float mTrackWater => GetNormalizedTrackWater();
+
+    protected override WeatherCurve? FindCurve(int inIndex) => Game.instance.weatherManager.GetWeatherCurve(inIndex);
+    protected override WeatherCurve? FindRandomCurve(out int outIndex) => Game.instance.weatherManager.GetRandomWeatherCurve(out outIndex);
+
+    public new void SelectWeatherCurve(int inIndex)
+    {
+        // The clouds of a dry race are drawn anew.
+        if (inIndex == -1) GenerateCloudsForDrySession();
+        base.SelectWeatherCurve(inIndex);
+    }
+
+    public new void PrepareForSession()
+    {
+        if (curveIndex != -1) base.SelectWeatherCurve(curveIndex);
+        else SimulationUpdate(0);
+    }
+
+    public new float GetNextRainChangeTime() => 0;
+
+    public float GetInitialWetness() => GetNormalizedTrackWaterAtNormalizedTime(0);
+
+    public bool HasAnyWater()
+    {
+        for (var i = 0; i <= 100; i++)
+            if (GetNormalizedTrackWaterAtNormalizedTime(i / 100f) >= 0.01f) return true;
+        return false;
+    }
+}

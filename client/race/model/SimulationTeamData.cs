@@ -1,0 +1,70 @@
+/// <summary>A team in the race in hand: two drivers and a colour.</summary>
+public sealed class SimulationTeamData
+{
+    public const int mainDriverCount = 2;
+
+    private const float ShownFor = 10;
+
+    public struct TeamStandingsChangeData
+    {
+        public int standingsPosition;
+        public bool hasMovedUp;
+
+        /// <summary>Who was passed.</summary>
+        public string rivalTeamName;
+
+        /// <summary>Until when the move is shown, on the engine's clock.</summary>
+        public float displayTimeOut;
+    }
+
+    public string name = "";
+
+    private Driver[] mDrivers = new Driver[mainDriverCount];
+    private TeamColor mTeamColor = new();
+    private int mTeamID;
+    private TeamStandingsChangeData mTeamStandingsChangeData;
+
+    /// <summary>Its place in the race's list of teams.</summary>
+    public int teamID => mTeamID;
+
+    public void Start(int inTeamID)
+    {
+        var colours = TeamColours.instance;
+        mTeamID = inTeamID;
+        mTeamColor = inTeamID == 0 ? colours.playerColour : colours.teamColours[inTeamID % colours.teamColours.Count];
+        mTeamStandingsChangeData = new() { rivalTeamName = "" };
+        for (var i = 0; i < mainDriverCount; i++)
+        {
+            mDrivers[i] = new Driver();
+            mDrivers[i].SetName("Driver", $"Name {i}", $"D{i}");
+            mDrivers[i].SetTeam(this, i);
+        }
+    }
+
+    public void Destroy() => mDrivers = [];
+
+    public void SetDriver(int inIndex, Driver inDriver) => mDrivers[inIndex] = inDriver;
+    public Driver? GetSimulationDriver(int inIndex) => mDrivers.ElementAtOrDefault(inIndex);
+
+    public TeamColor GetTeamColor() => mTeamColor;
+    public void SetTeamColor(TeamColor color) => mTeamColor = color;
+    public void SetAsRival() => mTeamColor = TeamColours.instance.rivalColour;
+
+    public void SetTeamStandingsPosition(int inPosition, string inRivalTeamName, bool inInitialUpdate)
+    {
+        ref var change = ref mTeamStandingsChangeData;
+        if (inInitialUpdate) change.hasMovedUp = false;
+        else if (inPosition < change.standingsPosition)
+            (change.rivalTeamName, change.hasMovedUp, change.displayTimeOut) = (inRivalTeamName, true, (float)Clock.Time + ShownFor);
+        change.standingsPosition = inPosition;
+    }
+
+    public void ResetTeamStandingsFlag() => mTeamStandingsChangeData.hasMovedUp = false;
+    public TeamStandingsChangeData GetTeamStandingsChangeData() => mTeamStandingsChangeData;
+}
+
+/// <summary>Ties a car of the race to its team.</summary>
+public sealed class SimulationCar(SimulationTeamData inTeam)
+{
+    public readonly SimulationTeamData mTeam = inTeam;
+}

@@ -1,0 +1,50 @@
+/// <summary>What is left in a car's tank, as the race reports it.</summary>
+public sealed class Fuel
+{
+    public float fuelLapCount;
+
+    /// <summary>Laps of fuel more, or less, than the rest of the race needs.</summary>
+    public float fuelLapDelta;
+
+    /// <summary>The car saves fuel on its own and takes no other engine mode.</summary>
+    public bool isFuelLocked;
+
+    private float mFuelTankLapCountCapacity;
+    private RacingVehicle? mVehicle;
+
+    public int fuelTankLapCountCapacityInt => (int)mFuelTankLapCountCapacity;
+
+    public void Start(RacingVehicle inVehicle) => mVehicle = inVehicle;
+    public void SetFuelTankCapacity() => mFuelTankLapCountCapacity = Game.instance.sessionManager.eventDetails?.lapCount ?? 0;
+
+    public float GetNormalisedFuelLevel()
+    {
+        if (MathsUtility.ApproximatelyZero(mFuelTankLapCountCapacity))
+            mFuelTankLapCountCapacity = Math.Max(Game.instance.sessionManager.lapCount, 1);
+        return Math.Clamp(fuelLapCount / mFuelTankLapCountCapacity, 0, 1);
+    }
+
+    public float GetFuelLapsRemainingDecimal()
+    {
+        if (mFuelTankLapCountCapacity > 0) return fuelLapCount;
+        Debug.LogError("Cannot Get Laps Remaining Decimal");
+        return 0;
+    }
+
+    /// <summary>A started lap counts.</summary>
+    public int GetFuelLapsRemaining() => (int)MathF.Ceiling(GetFuelLapsRemainingDecimal());
+
+    public float GetTargetFuelLapDelta() => fuelLapDelta;
+
+    /// <summary>Laps of fuel per lap, for the player's cars.</summary>
+    public float GetFuelBurnRate()
+    {
+        if (mVehicle == null) return 0;
+        var fuel = Sim.DesignData.instance.carPerformance.fuel;
+        var mode = fuel.engineModes.GetEngineModeData((Sim.EngineMode)mVehicle.vehicleData.engineMode)?.fuelBurnRate ?? 1;
+        var efficiency = Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID);
+        var rate = mode - Sim.SimMathf.Lerp(fuel.fuelEfficiencyRangeMin, fuel.fuelEfficiencyRangeMax, Math.Clamp(efficiency / 100f, 0, 1));
+        return mVehicle.sessionTraits is { } traits
+            ? rate * (1 - traits.GetBonusModifier(Sim.RaceTraitShared.TraitBonus.FUEL_BURN_RATE) / 100) : rate;
+    }
+}

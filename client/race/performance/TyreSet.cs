@@ -1,0 +1,151 @@
+using Compounds = VLTShared.TyreSet.Compound;
+
+/// <summary>The tyres of a car as the race shows them: the compound, and how much is left of it.</summary>
+public sealed class TyreSet : Sim.TyreSet
+{
+    private sealed record Look(Tread Tread, string ShortName, float Durability, float Speed);
+
+    /// <summary>By compound.</summary>
+    private static readonly Look[] Looks =
+    [
+        new(Tread.Slick, "U", 0.16f, 6 / 7f), new(Tread.Slick, "SS", 0.36f, 5 / 7f), new(Tread.Slick, "S", 0.48f, 4 / 7f),
+        new(Tread.Slick, "M", 0.6f, 3 / 7f), new(Tread.Slick, "H", 0.8f, 2 / 7f), new(Tread.LightTread, "I", 0.8f, 0),
+        new(Tread.HeavyTread, "W", 0.8f, 0), new(Tread.Slick, "H", 0.6f, 1), new(Tread.Slick, "SH", 1, 1 / 7f),
+        new(Tread.AllWeather, "M", 1, 3 / 7f),
+    ];
+
+    private static readonly Look Unknown = new(Tread.Slick, "", 0, 0);
+
+    public Compound mCompound = Compound.Soft;
+
+    private static Circuit? Circuit => Game.instance.sessionManager.eventDetails?.circuit;
+    private static Sim.RaceRules Rules => Game.instance.sessionManager.raceRules;
+    private static Look LookOf(Compound compound) => (uint)compound < (uint)Looks.Length ? Looks[(int)compound] : Unknown;
+
+    // ---- What the circuit offers ----
+
+    public static TyreOption GetTyreOption(Compound inCompound) => inCompound switch
+    {
+        _ when inCompound == Circuit?.firstTyreOption => TyreOption.First,
+        _ when inCompound == Circuit?.secondTyreOption => TyreOption.Second,
+        _ when inCompound == Circuit?.thirdTyreOption => TyreOption.Third,
+        Compounds.Intermediate => TyreOption.Intermediates,
+        Compounds.Wet => TyreOption.Wets,
+        _ => TyreOption.First,
+    };
+
+    public static Compound GetTyreCompound(TyreOption inOption)
+    {
+        // Who never stops needs tyres for everything.
+        if (!Rules.IsRuleActive(Sim.RaceRules.RuleType.Pitting)) return Compound.AllWeather;
+        return inOption switch
+        {
+            TyreOption.First when Circuit is { } circuit => circuit.firstTyreOption,
+            TyreOption.Second when Circuit is { } circuit =>
+                Rules.tyreCompoundsAvailable == 2 ? circuit.thirdTyreOption : circuit.secondTyreOption,
+            TyreOption.Third when Circuit is { } circuit => circuit.thirdTyreOption,
+            TyreOption.Intermediates => Compound.Intermediate,
+            TyreOption.Wets => Compound.Wet,
+            _ => Compound.Soft,
+        };
+    }
+
+    /// <summary>For who leaves the choice to the crew.</summary>
+    public static TyreOption GetRecommendedTyreOptionRightNow() => GetRecommendedTreadRightNow() switch
+    {
+        Tread.HeavyTread => TyreOption.Wets,
+        Tread.LightTread => TyreOption.Intermediates,
+        _ => TyreOption.First,
+    };
+
+    public static Tread GetRecommendedTreadRightNow() => GetRecommendedTreadForTime(Game.instance.sessionManager.mNormalizedSessionTime);
+
+    public static Tread GetRecommendedTreadForLap(int lap) =>
+        GetRecommendedTreadForTime((float)lap / Math.Max(1, Game.instance.sessionManager.lapCount));
+
+    public static Tread GetRecommendedTreadForTime(float normalizedTime)
+    {
+        var tyres = DesignDataManager.GetTyreData();
+        var water = Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(normalizedTime);
+        if (water > tyres.lightTreadSurfaceWaterRangeCurvePoint4) return Tread.HeavyTread;
+        return water > tyres.slickTreadSurfaceWaterRangeCurvePoint4 ? Tread.LightTread : Tread.Slick;
+    }
+
+    // ---- Sets ----
+
+    public static new TyreSet CreateTyreSet(Compound inCompound)
+    {
+        var set = new TyreSet { mCompound = inCompound, tyreOption = GetTyreOption(inCompound) };
+        set.Start();
+        UpdateTyreLife(set);
+        return set;
+    }
+
+    public static TyreSet CreateTyreSet(TyreOption inOption) => CreateTyreSet(GetTyreCompound(inOption));
+
+    public static void UpdateTyreLife(TyreSet set)
+    {
+        var data = DesignDataManager.GetTyrePerformanceData(set.tyreOption);
+        var lap = Sim.GameUtility.MilesToMeters(Circuit?.Length ?? 0);
+        Fill(set.highPerformanceRange, data.highPerformanceLapCount, data.highPerformanceTimeCost);
+        Fill(set.mediumPerformanceRange, data.mediumPerformanceLapCount, data.mediumPerformanceTimeCost);
+        Fill(set.lowPerformanceRange, data.lowPerformanceLapCount, data.lowPerformanceTimeCost);
+
+        void Fill(Sim.TyreSetPerformanceRange range, int laps, float timeCost)
+        {
+            range.SetMaxDistance(laps * lap);
+            range.SetTimeCost(timeCost);
+        }
+    }
+
+    public void Start() => SetCondition(1);
+
+    public override Compound GetCompound() => mCompound;
+    public override Tread GetTread() => GetTread(mCompound);
+    public override string GetShortName() => LookOf(mCompound).ShortName;
+    public override float GetDurabilityForUI() => GetDurabilityForUI(mCompound);
+    public static Tread GetTread(Compound inCompound) => LookOf(inCompound).Tread;
+    public static float GetDurabilityForUI(Compound inCompound) => LookOf(inCompound).Durability;
+
+    /// <summary>The text key of its name.</summary>
+    public static string GetNameKey(Compound inCompound) => inCompound switch
+    {
+        Compounds.UltraSoft => Texts.TyreUltraSoft,
+        Compounds.SuperSoft => Texts.TyreSuperSoft,
+        Compounds.Medium => Texts.TyreMedium,
+        Compounds.Hard => Texts.TyreHard,
+        Compounds.Intermediate => Texts.TyreIntermediate,
+        Compounds.Wet => Texts.TyreWet,
+        Compounds.HyperSoft => Texts.TyreHyperSoft,
+        Compounds.SuperHard => Texts.TyreSuperHard,
+        Compounds.AllWeather => Texts.TyreAllWeather,
+        _ => Texts.TyreSoft,
+    };
+
+    public static float GetSpeedForUI(Compound inCompound) => LookOf(inCompound).Speed;
+
+    public void SetConditionText(Label? label) => GameUtility.SetOptionalText(label, $"{(int)(GetCondition() * 100 + 0.5f)}%");
+
+    // ---- How far they last on the player's cars ----
+
+    public float GetMaxDistanceBase() =>
+        highPerformanceRange.maxDistance + mediumPerformanceRange.maxDistance + lowPerformanceRange.maxDistance;
+
+    /// <summary>A smooth driver and the right traits make tyres last.</summary>
+    public float GetTyreWearModifier(int inCarIndex)
+    {
+        var team = Game.instance.player.team;
+        var traits = team.GetCar(inCarIndex).traits;
+        traits.SetCompoundForCar(mCompound);
+        var smoothness = team.GetStat01IncludeConditionalRaceTraits(Sim.DriverStats.Type.Smoothness, inCarIndex);
+        var tyres = DesignDataManager.GetTyreData();
+        var wear = Sim.SimMathf.Lerp(tyres.lowRatingDriverSmoothnessTyreWear, tyres.highRatingDriverSmoothnessTyreWear, smoothness);
+        return 1 / wear * (1 + traits.GetTraitBonusForCar(Sim.RaceTraitShared.TraitBonus.TYRE_WEAR) / 100);
+    }
+
+    public float GetMaxDistance(int inCarIndex) => GetMaxDistanceBase() * GetTyreWearModifier(inCarIndex);
+    public float GetOptimalTyreDistance(int inCarIndex) => GetMaxDistance(inCarIndex) * GetCondition();
+
+    public static float CalculateLapRangeOfTyre(int inCarIndex, TyreSet inTyreSet, float inLapLength) =>
+        inTyreSet.GetMaxDistance(inCarIndex) / inLapLength;
+}

@@ -1,0 +1,98 @@
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+
+/// <summary>
+/// The balance of races as the game needs it: for its own displays, and as the documents that a race on this machine is
+/// set up with. A bundle that was published later goes before what came with the game.
+/// </summary>
+public sealed class DesignDataManager
+{
+    public ClimateDesignData climateData { get; private set; } = null!;
+    public ForcedWeatherDesignData forcedWeatherData { get; private set; } = null!;
+    public MatchmakingDesignData matchmakingData { get; private set; } = null!;
+
+    public static DesignDataManager instance => Game.instance.sessionManager.designDataManager;
+
+    public void Start()
+    {
+        DesignData.Start();
+        climateData ??= ClimateDesignData.Read(GetText("Climates_DesignData.xml"));
+        forcedWeatherData ??= ForcedWeatherDesignData.Read(GetText("ForcedWeatherRaces_DesignData.json"));
+        matchmakingData ??= MatchmakingDesignData.Read(GetText("Matchmaking_DesignData.json"));
+        DesignData.instance.LoadGenericDesignData(GetGenericDesignDataBytes());
+    }
+
+    // ---- Documents ----
+
+    private static byte[] GetBytes(string name) =>
+        AssetBundleManager.instance.GetAsset<byte[]>(name, AssetBundleNames.SIM_BALANCE_DATA) ?? SimContent.GetFile(name);
+
+    private static string GetText(string name) => System.Text.Encoding.UTF8.GetString(GetBytes(name)).TrimStart('\uFEFF');
+
+    public static byte[] GetGenericDesignDataBytes() => GetBytes("GenericDesignData.xml");
+    public static byte[] GetSessionLengthDesignDataBytes(int inLength) => GetBytes(SimContent.SessionLengthFiles[inLength]);
+    public static byte[] GetTrackDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "DesignData.xml");
+    public static byte[] GetTrackTyresDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "TyresDesignData.xml");
+
+    /// <summary>With the traits of the game's own teams, which no card has.</summary>
+    public static byte[] GetRaceTraitsDesignDataBytes() => SimContent.GetFile("RaceTraitsRedisData.json");
+
+    /// <summary>A layout without documents of its own races by those of the first one.</summary>
+    private static byte[] GetLayoutBytes(int circuit, int layout, string document)
+    {
+        var known = CircuitBuilder.Venue((VLTShared.Circuit.ECircuit)circuit).Layouts.Length;
+        return GetBytes($"{circuit}_{(layout < known ? layout : 0)}_{document}");
+    }
+
+    /// <returns>None for rules that leave the balance alone.</returns>
+    /// <exception cref="InvalidOperationException">The remote configuration doesn't know the rules.</exception>
+    public static byte[]? GetRulesetDesignData(int rulesetID)
+    {
+        if (rulesetID == -1) return null;
+        var rules = Game.instance.titleDataManager.GetRules(rulesetID)
+            ?? throw new InvalidOperationException("Could not find ruleset in asset bundle");
+        return rules.designDataXML is "" or "0" ? null : GetBytes($"{rules.designDataXML}.xml");
+    }
+
+    public void LoadDesignDataForCircuit(int inCircuit, int inLayout, int inSessionLength, int inRuleset)
+    {
+        var length = Game.instance.localSimManager.quickRace?.GetSessionLength();
+        DesignData.instance.LoadBalanceData((RaceSessionLength)inSessionLength, GetGenericDesignDataBytes(),
+            length?.Session ?? GetSessionLengthDesignDataBytes(inSessionLength), GetRulesetDesignData(inRuleset),
+            GetTrackDesignData(inCircuit, inLayout), length?.Tyres ?? GetTrackTyresDesignData(inCircuit, inLayout));
+    }
+
+    // ---- Questions about what is loaded ----
+
+    public static FuelDesignData GetFuelData() => DesignData.instance.carPerformance.fuel;
+    public static TyreDesignData GetTyreData() => DesignData.instance.tyreData;
+    public static TyreCompoundDesignData GetCompoundData(Compound inCompound) => VLTShared.DesignDataManager.GetCompoundData(inCompound);
+
+    public static TyrePerformanceDesignData GetTyrePerformanceDesignData(Compound inCompound) =>
+        VLTShared.DesignDataManager.GetTyrePerformanceDesignData(inCompound == Compound.AllWeather ? Compound.Soft : inCompound);
+
+    public static TyrePerformanceDesignData GetTyrePerformanceData(TyreOption inOption)
+    {
+        var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
+        return GetTyrePerformanceDesignData(inOption switch
+        {
+            TyreOption.Second when Game.instance.sessionManager.raceRules.tyreCompoundsAvailable != 2 => (Compound)offer.secondTyreOption,
+            TyreOption.Second or TyreOption.Third => (Compound)offer.thirdTyreOption,
+            TyreOption.Intermediates => Compound.Intermediate,
+            TyreOption.Wets => Compound.Wet,
+            _ => (Compound)offer.firstTyreOption,
+        });
+    }
+}
+
+/// <summary>Circuits and weather as a race reads them, by number.</summary>
+public static class LocalRedisCache
+{
+    public static byte[] GetCircuit(int circuit) => CircuitBuilder.Blob((VLTShared.Circuit.ECircuit)circuit);
+
+    /// <summary>The nearest one there is.</summary>
+    public static byte[] GetWeatherCurve(int curve) => SimContent.GetWeatherCurve(Math.Clamp(curve, 0, SimContent.WeatherCurveNames.Count - 1));
+
+    public static WeatherCurve ReadWeatherCurve(int curve) =>
+        Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), GetWeatherCurve(curve))!.Parse();
+}

@@ -1,0 +1,156 @@
+using Career;
+
+/// <summary>How a driver finished.</summary>
+public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInventoryItem? inCard, Team inTeam, int inPoints)
+{
+    public readonly DriverInventoryItem? driverCard = inCard;
+    public readonly Team teamFrontend = inTeam;
+    public readonly Driver driver = inVehicle.driver;
+    public readonly int vehicleServerID = inVehicle.id, racePoints = inPoints;
+    public int racePosition;
+    public readonly int qualifyingPosition = Game.instance.sessionManager.eventResultsManager.GetQualifyingPosition(inVehicle);
+    public readonly bool fastestLap = Game.instance.sessionManager.GetVehicleWithFastestLap()?.id == inVehicle.id;
+}
+
+/// <summary>How a team finished: the sum of its cars.</summary>
+public sealed class RaceResultTeamEntry(Team inTeam, int inPoints, int inTopDriverPos)
+{
+    public readonly Team team = inTeam;
+    public readonly int points = inPoints, topDriverPos = inTopDriverPos;
+
+    public static int Compare(RaceResultTeamEntry a, RaceResultTeamEntry b) =>
+        a.points != b.points ? b.points.CompareTo(a.points) : a.topDriverPos.CompareTo(b.topDriverPos);
+}
+
+public sealed class QualifyingResultsEntry
+{
+    public Team team = null!;
+    public int carID;
+    public DriverInventoryItem? driver;
+    public float time;
+    public LiveryPropertiesEntry? liveryData;
+}
+
+/// <summary>A car on the map of the qualifying.</summary>
+public sealed record QualifyingVehicleData(Team team, int carID, DriverInventoryItem? driver, LiveryPropertiesEntry? liveryData);
+
+/// <summary>What has come out of the race so far: the grid, then the result.</summary>
+public sealed class EventResultsManager
+{
+    private const int Cars = 20;
+
+    private List<RaceResultTeamEntry> mTeamResults = [];
+    private List<RaceResultDriverEntry> mDriverResults = [];
+    private QualifyingResultsEntry?[] mQualifyingResults = new QualifyingResultsEntry?[Cars];
+
+    /// <summary>The tyres that the player chose to start on; each a <see cref="TyreOption"/>.</summary>
+    public int playerCar1OptionIndex, playerCar2OptionIndex;
+
+    /// <summary>In the order of the team standings.</summary>
+    public List<RaceResultTeamEntry> teamResults => mTeamResults;
+
+    /// <summary>In the order of the finish.</summary>
+    public List<RaceResultDriverEntry> driverResults => mDriverResults;
+
+    public void Start() => Reset();
+    public void Reset() => (mTeamResults, mDriverResults, mQualifyingResults) = ([], [], new QualifyingResultsEntry?[Cars]);
+
+    public int GetTyreOptionChoice(int inCarIndex) => inCarIndex == 0 ? playerCar1OptionIndex : playerCar2OptionIndex;
+
+    private static IEnumerable<Team> Teams => Game.instance.teamManager.teams.OfType<Team>();
+
+    // ---- Qualifying ----
+
+    public void CreateQualifyingResults()
+    {
+        mQualifyingResults = new QualifyingResultsEntry?[Cars];
+        foreach (var team in Teams)
+        {
+            if (team.GetQualifyingData() == null) continue;
+            for (var car = 0; car < Team.CAR_COUNT; car++)
+            {
+                var position = car == 0 ? team.GetCar1QualificationPosition() : team.GetCar2QualificationPosition();
+                if (position is < 1 or > Cars) throw new InvalidDataException($"{team.teamName} starts from place {position}.");
+                mQualifyingResults[position - 1] = new()
+                {
+                    team = team, carID = car, driver = team.GetCar(car).driver, liveryData = team.GetLiveryData(),
+                    time = RandomUtility.GetRandom(1f, 120f),
+                };
+            }
+        }
+    }
+
+    public QualifyingVehicleData[] CreateQualifyingVehicleData() => [.. Teams.SelectMany(team => new[]
+    {
+        CreateQualifyingData(team, 0, team.driver1, team.GetLiveryData()), CreateQualifyingData(team, 1, team.driver2, team.GetLiveryData()),
+    })];
+
+    public static QualifyingVehicleData CreateQualifyingData(Team inTeam, int inCarID, DriverInventoryItem? inDriver, LiveryPropertiesEntry? inLivery) =>
+        new(inTeam, inCarID, inDriver, inLivery);
+
+    public void SetQualifyingResults(QualifyingResultsEntry?[] inResults) => mQualifyingResults = inResults;
+    public QualifyingResultsEntry?[] GetQualifyingResults() => mQualifyingResults;
+
+    /// <param name="inPosition">Counted from 1.</param>
+    public QualifyingResultsEntry? GetQualifyingResult(int inPosition) => mQualifyingResults.ElementAtOrDefault(inPosition - 1);
+
+    public int GetQualifyingPosition(RacingVehicle inVehicle) =>
+        Game.instance.teamManager.GetTeamFromSimData(inVehicle.driver.GetSimTeamData()) is { } team ? GetQualifyingPosition(team, inVehicle.carID) : -1;
+
+    public int GetQualifyingPosition(Team inTeam, int inCarID) => PositionOf(entry => entry.team == inTeam && entry.carID == inCarID);
+    public int GetQualifyingPosition(Team inTeam, DriverInventoryItem inDriver) => PositionOf(entry => entry.team == inTeam && entry.driver == inDriver);
+
+    private int PositionOf(Predicate<QualifyingResultsEntry> found) =>
+        Array.FindIndex(mQualifyingResults, entry => entry != null && found(entry)) is >= 0 and var index ? index + 1 : -1;
+
+    // ---- The race ----
+
+    /// <summary>Adds to what there is; <see cref="Reset"/> begins anew.</summary>
+    public void SetResults(IReadOnlyList<RacingVehicle> inStandings)
+    {
+        var session = Game.instance.sessionManager;
+        var teams = session.championship.teams;
+        var (points, best) = (new int[teams.Count], new int[teams.Count]);
+        Array.Fill(best, int.MaxValue);
+        var mode = MultiplayerClient.instance.data.mGameMode;
+        for (var i = 0; i < inStandings.Count; i++)
+        {
+            var vehicle = inStandings[i];
+            var simulationTeam = vehicle.driver.GetSimTeamData()!;
+            var team = Game.instance.teamManager.GetTeamFromSimData(simulationTeam)!;
+            var won = session.GetPointsForPosition(i + 1, mode, null);
+            points[simulationTeam.teamID] += won;
+            best[simulationTeam.teamID] = Math.Min(best[simulationTeam.teamID], i + 1);
+            mDriverResults.Add(new(vehicle, team.GetCar(vehicle.driver.teamDriverID).driver, team, won) { racePosition = i + 1 });
+        }
+        foreach (var simulationTeam in teams)
+            if (Game.instance.teamManager.GetTeamFromSimData(simulationTeam) is { } team)
+                mTeamResults.Add(new(team, points[simulationTeam.teamID], best[simulationTeam.teamID]));
+        mTeamResults.Sort(RaceResultTeamEntry.Compare);
+    }
+
+    private IEnumerable<RaceResultDriverEntry> ResultsOf(Team team) => mDriverResults.Where(entry => entry.teamFrontend.simTeamData?.teamID == team.simTeamData?.teamID);
+
+    public RaceResultDriverEntry? GetDriverEntry(Team inTeam, int inDriverIndex) => ResultsOf(inTeam).FirstOrDefault(entry => entry.driver.teamDriverID == inDriverIndex);
+
+    public RaceResultDriverEntry? GetRaceResult(Team inTeam, int inCarID) =>
+        mDriverResults.Find(entry => entry.teamFrontend == inTeam && entry.driver.teamDriverID == inCarID);
+
+    public RaceResultDriverEntry GetRaceResult(int inIndex) => mDriverResults[inIndex];
+    public RaceResultDriverEntry? GetBestResultForTeam(Team inTeam) => ResultsOf(inTeam).MinBy(entry => entry.racePosition);
+
+    // ---- Summaries of a team: car 0, car 1 ----
+
+    public List<string> GetDriverIds(Team team) => [.. Cars01(car => GetRaceResult(team, car)?.driverCard?.itemId ?? "")];
+    public static List<string> GetStrategyIds(Team team) => [.. Cars01(car => team.GetCar(car).strategy?.itemId ?? "")];
+    public static List<string> GetEngineIds(Team team) => [.. Cars01(car => team.GetCar(car).engine?.itemId ?? "")];
+    public static List<int> GetQualifyingPower(Team team) => [team.Q1, team.Q2];
+    public static List<int> GetCarPerformance(Team team) => [.. Cars01(car => team.GetStat(CarStat.Performance, car))];
+    public static List<int> GetQualifyingPositions(Team team) => [team.GetCar1QualificationPosition(), team.GetCar2QualificationPosition()];
+    public List<int> GetRacePositions(Team team) => [.. Cars01(car => GetRaceResult(team, car)?.racePosition ?? 0)];
+
+    public static List<string> GetCarLiveries(Team team) => team.GetLiveryData() is { } livery
+        ? [$"{livery.ID}", livery.LiveryID, livery.VariationID, $"{livery.VehicleID}", $"{livery.ID}_{livery.LiveryID}"] : [];
+
+    private static IEnumerable<T> Cars01<T>(Func<int, T> of) => [of(0), of(1)];
+}

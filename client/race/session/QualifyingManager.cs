@@ -1,0 +1,99 @@
+using System.Numerics;
+using Compound = VLTShared.TyreSet.Compound;
+using Tread = VLTShared.TyreSet.Tread;
+
+/// <summary>What each tyre is worth in qualifying.</summary>
+public sealed class QualifyingManager
+{
+    public readonly record struct TyreCompoundQualifyingPower(Compound compound, int qualifyingPower);
+
+    private Sim.RaceRules mRaceRules = new();
+    private readonly List<TyreCompoundQualifyingPower> mTyreQualifyingData = [];
+
+    public void Start(Sim.RaceRules inRaceRules) => mRaceRules = inRaceRules;
+
+    /// <summary>Only tyres for the weather that is expected bring anything.</summary>
+    public void SetupTyreQualifyingPowersForSession()
+    {
+        mTyreQualifyingData.Clear();
+        var tyres = DesignDataManager.GetTyreData();
+        var tread = TyrePerformanceUtility.GetTreadWithLeastTimeCost();
+        int[] dry = [tyres.compoundOneQualifyingPower, tyres.compoundTwoQualifyingPower, tyres.compoundThreeQualifyingPower];
+        for (var option = 1; option <= mRaceRules.tyreCompoundsAvailable; option++)
+            mTyreQualifyingData.Add(new(TyreSet.GetTyreCompound((TyreOption)option), tread == Tread.Slick ? dry[option - 1] : 0));
+        mTyreQualifyingData.Add(new(Compound.Intermediate, tread == Tread.LightTread ? tyres.compoundIntermediateQualifyingPower : 0));
+        mTyreQualifyingData.Add(new(Compound.Wet, tread == Tread.HeavyTread ? tyres.compoundWetQualifyingPower : 0));
+    }
+
+    public int GetTyreQualifyingBoost(Compound inCompound) => mTyreQualifyingData.Find(entry => entry.compound == inCompound).qualifyingPower;
+}
+
+/// <summary>A disc that laps the map while the grid is found.</summary>
+public sealed class QualifyingVehicle : Component
+{
+    private const float Height = 0.1f;
+
+    public Image? background, outline, positionLabel;
+    public Sprite[] positionLabels = [];
+
+    private QualifyingVehicleData mData = null!;
+    private PathSpline mRacingLine = null!;
+    private CanvasGroup? mCanvasGroup;
+    private int mPreviousPosition;
+    private float mTimer, mLapDuration = 10;
+
+    public Team team => mData.team;
+    public DriverInventoryItem? driver => mData.driver;
+    public int carID => mData.carID;
+
+    public void Setup(QualifyingVehicleData inData, PathSpline inRacingLine, Random inRandom, int inIndex)
+    {
+        (mData, mRacingLine) = (inData, inRacingLine);
+        mCanvasGroup = Node.GetOrAdd<CanvasGroup>();
+        var own = inData.team.isPlayersTeam;
+        foreach (var disc in new[] { background, outline })
+            if (disc != null) (disc.Node.Rect.Width, disc.Node.Rect.Height) = own ? (35, 35) : (25, 25);
+        if (positionLabel != null)
+        {
+            positionLabel.Node.Rect.Scale = new(own ? 1 : 0.75f);
+            positionLabel.Enabled = false;
+        }
+        var colours = TeamColours.instance;
+        if (background != null) background.Color = (own ? colours.playerColour : colours.teamColours[inIndex / 2 % colours.teamColours.Count]).carColor;
+
+        // Spread round the lap, so that nobody starts on top of another.
+        mLapDuration = RandomUtility.GetRandom(8f, 15f, inRandom);
+        mTimer = mLapDuration / 20 * inIndex;
+    }
+
+    public void Show() => SetAlpha(Game.instance.IsUsingNoPlayWithFriendsBots() && mData.team is OpponentTeam { isBot: true } ? 0 : 1);
+    public void Hide() => SetAlpha(0);
+
+    private void SetAlpha(float alpha)
+    {
+        if (mCanvasGroup != null) mCanvasGroup.Alpha = alpha;
+    }
+
+    /// <param name="inPosition">Counted from 1.</param>
+    public void OnUpdate(int inPosition)
+    {
+        UpdateVehicleSplinePositions();
+        if (inPosition == mPreviousPosition) return;
+        mPreviousPosition = inPosition;
+        if (positionLabel != null && inPosition <= positionLabels.Length) positionLabel.Sprite = positionLabels[inPosition - 1];
+    }
+
+    public void UpdateVehicleSplinePositions()
+    {
+        mTimer += Clock.Delta;
+        var line = mRacingLine.splinePositions;
+        var at = Math.Clamp(mTimer / mLapDuration, 0, 1) * (line.Length - 1);
+        var from = (int)at;
+        Vector3 a = line[from].position, b = line[Math.Min(from + 1, line.Length - 1)].position;
+        var place = Vector3.Lerp(a, b, at - from);
+        SetPosition(place.X, Height, place.Z);
+        if (mTimer > mLapDuration) mTimer = 0;
+    }
+
+    public void SetPosition(float inX, float inY, float inZ) => Node.Transform.Position = new(inX, inY, inZ);
+}

@@ -1,0 +1,72 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+// What places are worth.
+public sealed partial class SessionManager
+{
+    private const int Places = 20;
+
+    private int[]? mPointsForPosition, mPrizeMoneyForPosition;
+    private int? mLowestPointsPosition;
+
+    private void ClearRacePoints() => (mPointsForPosition, mPrizeMoneyForPosition, mLowestPointsPosition) = (null, null, null);
+
+    /// <summary>Worked out for the kind of race that is asked for first, and kept until the race is left.</summary>
+    public int GetPointsForPosition(int position, GameModes game_mode, EventChampionshipData? event_data)
+    {
+        if (mPointsForPosition == null) CacheRacePoints(game_mode, event_data);
+        return (uint)(position - 1) < Places ? mPointsForPosition![position - 1] : 0;
+    }
+
+    /// <summary>The last place that scores.</summary>
+    public int GetLowestPointsPosition(GameModes game_mode, EventChampionshipData? event_data)
+    {
+        if (mLowestPointsPosition == null) CacheRacePoints(game_mode, event_data);
+        return mLowestPointsPosition!.Value;
+    }
+
+    public int GetExhibitionPrizeMoneyForPosition(int position, GameModes game_mode)
+    {
+        if (game_mode != GameModes.Exhibition) return 0;
+        if (mPrizeMoneyForPosition == null)
+        {
+            mPrizeMoneyForPosition = new int[Places];
+            var payments = Game.instance.player.playerChampionshipData.exhibitionRacePayment ?? [];
+            for (var i = 0; i < Math.Min(Places, payments.Count); i++) mPrizeMoneyForPosition[i] = payments[i];
+        }
+        return (uint)(position - 1) < Places ? mPrizeMoneyForPosition[position - 1] : 0;
+    }
+
+    public void CacheRacePoints(GameModes game_mode, EventChampionshipData? event_data)
+    {
+        var game = Game.instance;
+        var (points, lowest) = (new int[Places], Places);
+        switch (game_mode)
+        {
+            case GameModes.Championship:
+                Fill(game.player.playerChampionshipData.GetPointsForPosition, game.player.playerChampionshipData.GetLowestPointsPosition());
+                break;
+            case GameModes.Exhibition when game.player.playerChampionshipData.currentSeries is { } series
+                && game.seriesManager.GetPointsDistribution(series.ExPointsDist) is { } distribution:
+                Fill(distribution.PointsFor, distribution.Points.Count);
+                break;
+            case GameModes.PlayWithFriends:
+                Fill(game.titleDataManager.balanceDataTable.GetPWFPointsForPosition, game.titleDataManager.balanceDataTable.GetLowestPWFPointsPosition());
+                break;
+            case GameModes.Event when (event_data ?? game.eventManager.GetEventChampionshipData()) is { } data
+                && game.seriesManager.GetPointsDistribution(data.pointDist) is { } distribution:
+                Fill(distribution.PointsFor, distribution.Points.Count);
+                break;
+            case GameModes.Tournament:
+                Fill(game.tournamentManager.GetPointsForPosition, game.tournamentManager.GetLowestPointsPosition());
+                break;
+        }
+        (mPointsForPosition, mLowestPointsPosition) = (points, lowest);
+
+        void Fill(Func<int, int> of, int last)
+        {
+            for (var i = 0; i < Places; i++) points[i] = of(i + 1);
+            lowest = last;
+        }
+    }
+}

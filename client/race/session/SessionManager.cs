@@ -1,0 +1,396 @@
+/// <summary>
+/// The race in hand as the game shows it: standings, laps, flag, weather. It decides nothing; whoever runs the race tells
+/// it, and everybody who shows the race reads it.
+/// </summary>
+public sealed partial class SessionManager
+{
+    public enum EndCondition { Time, LapCount }
+
+    /// <summary>Numbered as in the simulation.</summary>
+    public enum Flag { None, Green, Yellow, Chequered, SafetyCar, VirtualSafetyCar, SafetyCarEnding }
+
+    /// <summary>What the sponsor expects.</summary>
+    public struct SessionTarget { public int position, reward; }
+
+    public Action? OnFastestLapChanged, OnLeaderLapEnd, FlagChanged, OnSessionStart, OnSessionEnd;
+    public Action<Driver>? OnDriverEliminated;
+
+    public readonly CommentaryManager commentaryManager = new();
+    public readonly RadioMessagesManager radioMessageManager = new();
+    public readonly Sim.RaceRules raceRules = new();
+    public readonly RaceDirector raceDirector = new();
+    public EventResultsManager eventResultsManager { get; private set; } = new();
+    public DesignDataManager designDataManager { get; private set; } = new();
+
+    /// <summary>Takes the player's orders while a race runs.</summary>
+    public IRaceOrders? raceOrders;
+
+    public CircuitScene? mCircuit;
+    private Scene? mCircuitScene;
+    private Championship? mChampionship;
+    public RaceEventDetails? mEventDetails;
+    private QualifyingManager mQualifyingManager = new();
+    private EndCondition mEndCondition;
+    private Flag mFlag;
+    private string mMatchUniqueID = "";
+    public int mLap, mLapCount;
+    private float mFastestPitStop, mFlagDuration01;
+    private GateInfo[]? mGateInfo;
+    public readonly List<RacingVehicle> mStandings = [];
+    private RacingVehicle? mFastestLapVehicle;
+    private float mFastestLapTime = float.MaxValue;
+    private int mFastestLapVehicleID = -1;
+    private readonly float[] mFastestSector = new float[SessionTimer.sectorCount];
+    public float mNormalizedSessionTime;
+    private bool mHasSessionEnded, mCircuitActiveDeferred;
+    private SessionTarget mTarget;
+
+    public bool isSessionActive => mFlag != Flag.None;
+    public bool isSafetyCarFlag => mFlag is Flag.SafetyCar or Flag.VirtualSafetyCar;
+    public bool isCircuitLoaded => mCircuit != null;
+    public bool isCircuitActive => mCircuit != null && mCircuit.Node.ActiveSelf;
+    public SessionDetails.SessionType sessionType => SessionDetails.SessionType.Race;
+    public CircuitScene? circuit => mCircuit;
+    public Championship championship => mChampionship!;
+
+    /// <summary>None until a championship has been set.</summary>
+    public RaceEventDetails eventDetails => mEventDetails!;
+    public Flag flag => mFlag;
+    public float time => 0;
+    public int lap => mLap;
+    public int lapCount => mLapCount;
+    public bool hasSessionEnded => mHasSessionEnded;
+
+    /// <summary>All cars in the order of their places.</summary>
+    public List<RacingVehicle> standings => mStandings;
+    public EndCondition endCondition => mEndCondition;
+    public SessionTarget target => mTarget;
+    public float flagDuration01 => mFlagDuration01;
+    public int fastestLapVehicleID { get => mFastestLapVehicleID; set => mFastestLapVehicleID = value; }
+    public float fastestLapTime => mFastestLapTime;
+    public float fastestPitStop => mFastestPitStop;
+
+    /// <summary>The same race for displays.</summary>
+    public IRaceView view => _view ??= new(this);
+    private LiveRaceView? _view;
+
+    // ---- With the game ----
+
+    public void Start()
+    {
+        eventResultsManager = new();
+        eventResultsManager.Start();
+        designDataManager.Start();
+        mQualifyingManager = new();
+        mQualifyingManager.Start(raceRules);
+        CircuitScenes.Register();
+    }
+
+    public void Destroy() => UnloadCircuitScene();
+
+    public void UnloadCircuitScene()
+    {
+        raceDirector.UnloadResources();
+        if (mCircuit == null) return;
+        if (mCircuitScene != null) Scenes.Unload(mCircuitScene.Name);
+        (mCircuit, mCircuitScene) = (null, null);
+    }
+
+    public void OnReturnToFrontEnd() => ClearReferences();
+
+    public void ClearReferences()
+    {
+        NullAllActions();
+        (mCircuit, mChampionship, mEventDetails, mGateInfo, raceOrders) = (null, null, null, null, null);
+        mStandings.Clear();
+        mFastestLapVehicle = null;
+        eventResultsManager.Reset();
+        mFlag = Flag.None;
+        Game.instance.player.team.ClearStoredRacingVehicles();
+        ClearRacePoints();
+    }
+
+    public void NullAllActions()
+    {
+        OnFastestLapChanged = OnLeaderLapEnd = FlagChanged = OnSessionStart = OnSessionEnd = null;
+        OnDriverEliminated = null;
+    }
+
+    // ---- Setting up a race ----
+
+    public void SetChampionship(Championship inChampionship)
+    {
+        (mChampionship, mEventDetails) = (inChampionship, inChampionship.GetCurrentEventDetails());
+        OnEventDetailsUpdated();
+    }
+
+    public void OnEventDetailsUpdated()
+    {
+        if (mLap != 0) OnLeaderLapEnd?.Invoke();
+        (mLap, mLapCount, mNormalizedSessionTime) = (0, mEventDetails!.lapCount, 0);
+        if (mEventDetails.circuit != null) mQualifyingManager.SetupTyreQualifyingPowersForSession();
+    }
+
+    /// <summary>The circuit of a scene that has just been loaded.</summary>
+    /// <exception cref="InvalidOperationException">The scene holds none.</exception>
+    public void SetCircuit(Scene inCircuitScene) =>
+        SetCircuit(inCircuitScene.First<CircuitScene>() ?? throw new InvalidOperationException($"{inCircuitScene.Name} is no circuit."), inCircuitScene);
+
+    public void SetCircuit(CircuitScene inCircuitSceneScript, Scene? inCircuitScene)
+    {
+        (mCircuit, mCircuitScene) = (inCircuitSceneScript, inCircuitScene);
+        OnCircuitSceneLoaded(inCircuitSceneScript);
+        SetCircuitActive(false);
+    }
+
+    /// <summary>For the camera, which takes its settings from the circuit.</summary>
+    partial void OnCircuitSceneLoaded(CircuitScene circuitScene);
+
+    public void SetCircuitActive(bool inActive)
+    {
+        if (mCircuit == null) return;
+        mCircuitActiveDeferred = inActive;
+        mCircuit.Node.SetActive(inActive);
+        if (!inActive || mCircuitScene == null) return;
+        Scenes.Active = mCircuitScene;
+
+        // Cameras that a circuit brings along are for its author.
+        foreach (var root in mCircuitScene.Roots)
+        {
+            if (root.Get<Camera>() != null) root.SetActive(false);
+            else foreach (var camera in root.Below<Camera>().ToArray()) camera.Node.SetActive(false);
+        }
+    }
+
+    public void SetCircuitActiveDeferred(bool inActive) => mCircuitActiveDeferred = inActive;
+    public void ApplyCiruitActiveDeferred() => SetCircuitActive(mCircuitActiveDeferred);
+
+    public void OnRaceRulesLoaded() => raceDirector.Start();
+
+    public void SetSponsorObjective()
+    {
+        if (Game.instance.player.team.GetPlayerData() is { } record) mTarget.position = record.sponsorObjective;
+        if (Game.instance.player.playerChampionshipData?.currentSeries is { } series) mTarget.reward = series.SponsorBonus;
+    }
+
+    /// <summary>Nothing of the last race may show in the next one.</summary>
+    public void PrepareForSession()
+    {
+        mStandings.Clear();
+        mNormalizedSessionTime = 0;
+        OnFastestLapChanged = FlagChanged = null;
+        (mHasSessionEnded, mFlag, mFlagDuration01) = (false, Flag.None, 0);
+        if (mCircuit != null)
+        {
+            mCircuit.SetTrackLayout(mEventDetails!.circuit.Layout, false);
+            mCircuit.ClearPitGarageTeamAssignment();
+            for (var i = 0; i < mChampionship!.teams.Count; i++) mCircuit.AssignTeamToPitGarage(i, mChampionship.teams[i]);
+        }
+        (mFastestLapVehicle, mFastestLapVehicleID, mFastestPitStop, mFastestLapTime) = (null, -1, 0, float.MaxValue);
+        Array.Clear(mFastestSector);
+        mEventDetails!.weather.PrepareForSession();
+        commentaryManager.OnSessionStart();
+        radioMessageManager.OnSessionStart();
+    }
+
+    public void PrepareTrackPaths()
+    {
+        var gates = mCircuit!.GetTrackPath().data.gates;
+        mGateInfo = new GateInfo[gates.Count];
+        for (var i = 0; i < mGateInfo.Length; i++)
+        {
+            mGateInfo[i] = new();
+            if (mEventDetails!.sessionType == SessionDetails.SessionType.Race)
+                mGateInfo[i].OnSessionStart(VehicleManager.GetMaxVehicleCount(), mLapCount);
+        }
+    }
+
+    /// <summary>As they qualified.</summary>
+    public void SetStandings()
+    {
+        mStandings.Clear();
+        foreach (var vehicle in Game.instance.vehicleManager.vehicles)
+        {
+            vehicle.mStandingsPosition = eventResultsManager.GetQualifyingPosition(vehicle);
+            mStandings.Add(vehicle);
+        }
+        UpdateStandings();
+    }
+
+    public void SetStandings(IEnumerable<RacingVehicle> inStandings)
+    {
+        RacingVehicle[] copy = [.. inStandings];
+        mStandings.Clear();
+        mStandings.AddRange(copy);
+    }
+
+    public void StartSession()
+    {
+        OnSessionStart?.Invoke();
+        mCircuit?.CalculateChevrons();
+        Game.instance.player.team.ClearStoredRacingVehicles();
+        raceDirector.StartSession();
+    }
+
+    public void SetEndCondition(EndCondition inCondition) => mEndCondition = inCondition;
+    public void SetMatchUniqueID(string inMatchUUID) => mMatchUniqueID = inMatchUUID;
+
+    // ---- What the race tells ----
+
+    public void UpdateSessionTime(int inLap, int inLapCount, float inNormalizedSessionTime)
+    {
+        if (inLap != mLap) OnLeaderLapEnd?.Invoke();
+        (mLap, mLapCount, mNormalizedSessionTime) = (inLap, inLapCount, inNormalizedSessionTime);
+    }
+
+    public void UpdateSessionFlag(Flag inFlag, float inDuration01)
+    {
+        mFlagDuration01 = inDuration01;
+        if (inFlag == mFlag) return;
+        mFlag = inFlag;
+        FlagChanged?.Invoke();
+    }
+
+    public void PostFastestLap(float inTime, int inID)
+    {
+        if (inTime >= mFastestLapTime) return;
+        (mFastestLapTime, mFastestLapVehicleID) = (inTime, inID);
+        OnFastestLapChanged?.Invoke();
+    }
+
+    public void PostPitStopTime(RacingVehicle inVehicle, float inTime)
+    {
+        if (mFastestPitStop == 0 || inTime < mFastestPitStop) mFastestPitStop = inTime;
+    }
+
+    public void PostSectorTime(RacingVehicle inVehicle, int inSector, float[] inTime)
+    {
+        if (inTime[inSector] < mFastestSector[inSector] || MathsUtility.ApproximatelyZero(mFastestSector[inSector]))
+            mFastestSector[inSector] = inTime[inSector];
+    }
+
+    public void SetVehicleWithFastestLap(RacingVehicle? inVehicle) => mFastestLapVehicle = inVehicle;
+
+    // ---- Frame by frame ----
+
+    public void OnUpdate()
+    {
+        commentaryManager.OnUpdate();
+        radioMessageManager.OnUpdate();
+        raceDirector.OnUpdate();
+    }
+
+    public void SimulationUpdate()
+    {
+        if (mFlag != Flag.None)
+        {
+            if (HaveAllFinished()) EndSession();
+            InformVehiclesOfTheirStandings();
+            if (!mHasSessionEnded) mEventDetails!.weather.SimulationUpdate(mNormalizedSessionTime);
+        }
+        mCircuit?.SimulationUpdate();
+    }
+
+    /// <summary>Whoever gave up counts as home as soon as everybody ahead is.</summary>
+    private bool HaveAllFinished()
+    {
+        foreach (var vehicle in mStandings)
+        {
+            var data = vehicle.vehicleData;
+            if (data.hasSeenChequeredFlag) continue;
+            if (!data.isRetired) return false;
+            data.hasSeenChequeredFlag = true;
+        }
+        return mStandings.Count > 0;
+    }
+
+    private void InformVehiclesOfTheirStandings()
+    {
+        for (var i = 0; i < mStandings.Count; i++)
+        {
+            var vehicle = mStandings[i];
+            (vehicle.leader, vehicle.ahead, vehicle.behind) = (mStandings[0], i > 0 ? mStandings[i - 1] : null, null);
+            if (i > 0) mStandings[i - 1].behind = vehicle;
+        }
+    }
+
+    public void UpdateStandings() => mStandings.Sort(static (a, b) => a.mStandingsPosition.CompareTo(b.mStandingsPosition));
+
+    public void EndSession()
+    {
+        if (mHasSessionEnded) return;
+        UpdateStandings();
+        mHasSessionEnded = true;
+        OnSessionEnd?.Invoke();
+        mGateInfo = null;
+        if (Game.instance.stateManager.currentState is IRaceState race) race.OnSessionEnd();
+    }
+
+    public void SetSessionEnding() { }
+
+    // ---- Questions ----
+
+    public RacingVehicle? GetLeader() => mStandings.Count > 0 ? mStandings[0] : null;
+
+    public Driver? GetPlayerDriver(int inCarID) =>
+        mStandings.Find(vehicle => vehicle.carID == inCarID && vehicle.driver.IsPlayersDriver())?.driver;
+
+    public RacingVehicle? GetTeamMate(RacingVehicle inVehicle) =>
+        mStandings.Find(other => other.driver != inVehicle.driver && other.driver.GetSimTeamData() == inVehicle.driver.GetSimTeamData());
+
+    /// <param name="inPosition">Counted from 0.</param>
+    public IPerson? GetDriverInPosition(int inPosition) =>
+        mStandings.Count > 0 ? mStandings[inPosition].driver : eventResultsManager.GetQualifyingResult(inPosition)?.driver;
+
+    public int GetHighestRankedDriverPositionForTeam(SimulationTeamData? inTeam)
+    {
+        var best = int.MaxValue;
+        foreach (var vehicle in mStandings)
+            if (vehicle.driver.GetSimTeamData() == inTeam) best = Math.Min(best, vehicle.mStandingsPosition);
+        return best;
+    }
+
+    public int GetPositionOfHighestPlacedPlayerDriver() =>
+        mStandings.FindIndex(vehicle => vehicle.driver.IsPlayersDriver()) is >= 0 and var index ? index + 1 : mStandings.Count;
+
+    public bool HaveBothPlayerVehicleFinished() =>
+        mStandings.TrueForAll(vehicle => vehicle.vehicleData.hasSeenChequeredFlag || !vehicle.driver.IsPlayersDriver());
+
+    public bool CanPlayerForfeitRace() => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ForfeitRace)
+        && isSessionActive && !mHasSessionEnded && GetLapsRemaining() > 1
+        && MultiplayerClient.instance.data.mGameMode == Sim.GameModes.Championship
+        && Game.instance.stateManager.IsInState(EGameState.MultiplayerRaceState);
+
+    public RacingVehicle? GetVehicleWithFastestLap() => mFastestLapVehicle?.id == mFastestLapVehicleID
+        ? mFastestLapVehicle : mFastestLapVehicle = mStandings.Find(vehicle => vehicle.id == mFastestLapVehicleID);
+
+    public float GetFastestSectorTime(int inSector) => mFastestSector[inSector];
+
+    /// <returns>A text key; its numbers are in their slots.</returns>
+    public string GetCurrentLapAndCounter()
+    {
+        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(mLap, 1), mLapCount);
+        return "KRD_Frontend_10004110";
+    }
+
+    /// <returns>None outside a race.</returns>
+    public GateInfo? GetGateTimer(int inGateID) => mGateInfo?[inGateID];
+    public GateInfo? GetStartFinishGate() => mGateInfo?[0];
+    public int GetLapsRemaining() => mLapCount - mLap;
+    public float GetNormalizedSessionTime() => mNormalizedSessionTime;
+    public float GetSessionDuration() => GetRaceDuration();
+    public float GetRaceDuration() => mLapCount * 120f;
+    public bool IsTimerRunning() => mFlag is Flag.Green or Flag.Yellow or Flag.SafetyCar or Flag.VirtualSafetyCar;
+    public bool IsSessionEnding() => mFlag == Flag.Chequered;
+    public bool IsFirstPlayerEvent() => false;
+    public int GetTyreQualifyingBoost(TyreSet.Compound inCompound) => mQualifyingManager.GetTyreQualifyingBoost(inCompound);
+    public bool isDifferentMatchUniqueID(string inMatchUUID) => inMatchUUID != mMatchUniqueID;
+    public string GetMatchUniqueIDString() => mMatchUniqueID;
+    public int GetMatchUniqueID() => unchecked((int)Career.Dice.Hash(mMatchUniqueID));
+}
+
+/// <summary>A state of the game in which a race runs. It hears when the last car is home.</summary>
+public interface IRaceState
+{
+    void OnSessionEnd();
+}

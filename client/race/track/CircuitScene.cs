@@ -1,0 +1,126 @@
+using PathDataComponent = VLTShared.PathDataComponent;
+using TeamPitGarage = VLTShared.TeamPitGarage;
+using SimulationLoader = VLTShared.SimulationLoader;
+using CircuitBuilder = VLTShared.CircuitBuilder;
+
+/// <summary>
+/// A circuit in the game's world. Its paths are those on which the simulation drives, so a car's place in the race is its
+/// place here.
+/// </summary>
+public sealed partial class CircuitScene : Component
+{
+    private readonly Dictionary<SimulationTeamData, TeamPitGarage> mTeamPitGaragesByTeam = [];
+    private VLTShared.CircuitScene mGeometry = new();
+
+    /// <summary>The number of the venue.</summary>
+    public int circuitNumber { get; private set; }
+
+    /// <summary>The layout that is raced, with its pit lane and garages.</summary>
+    public VLTShared.CircuitScene geometry => mGeometry;
+
+    public int trackLayout { get; private set; } = -1;
+    public PathDataComponent pitlanePath => mGeometry.pitlanePath;
+    public PathDataComponent pitlaneEntryPath => mGeometry.pitlaneEntryPath;
+    public PathDataComponent pitlaneExitPath => mGeometry.pitlaneExitPath;
+
+    /// <summary>The gates of the lap where the pit lane leaves and where it comes back.</summary>
+    public int pitlaneEntryTrackPathID => mGeometry.pitlaneEntryTrackPathID;
+    public int pitlaneExitTrackPathID => mGeometry.pitlaneExitTrackPathID;
+    public int safetyCarEndGateID => mGeometry.safetyCarEndGateID;
+    public int teamPitGarageCount => mGeometry.teamPitGarages.Length;
+
+    /// <exception cref="InvalidDataException">The circuit can't be raced on.</exception>
+    public void Open(int inCircuit, int inLayout)
+    {
+        circuitNumber = inCircuit;
+        SetTrackLayout(inLayout, false);
+    }
+
+    public PathDataComponent GetTrackPath() => mGeometry.GetTrackPath();
+
+    public PathDataComponent GetTrackPath(int inLayout)
+    {
+        if (inLayout != trackLayout) SetTrackLayout(inLayout, false);
+        return GetTrackPath();
+    }
+
+    /// <summary>A layout that the circuit lacks gives way to its first one.</summary>
+    public void SetTrackLayout(int inLayout, bool inIgnoreInvalid = false)
+    {
+        if (inLayout < 0 || inLayout >= CircuitBuilder.Venue((VLTShared.Circuit.ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
+        if (inLayout == trackLayout) return;
+        var loaded = new VLTShared.CircuitScene();
+        SimulationLoader.LoadCircuit(loaded, new()
+        {
+            circuit = (short)circuitNumber, layout = (short)inLayout,
+            simulationDesignData = new() { trackData = LocalRedisCache.GetCircuit(circuitNumber) },
+        });
+        if (loaded.loadFailure is { } reason) throw new InvalidDataException(reason);
+        loaded.SetTrackLayout((VLTShared.Circuit.TrackLayout)inLayout, false);
+        (mGeometry, trackLayout) = (loaded, inLayout);
+        OnLayoutChanged();
+    }
+
+    // ---- Garages ----
+
+    public void ClearPitGarageTeamAssignment() => mTeamPitGaragesByTeam.Clear();
+
+    /// <summary>Where there are more teams than garages, the last ones share.</summary>
+    public void AssignTeamToPitGarage(int inIndex, SimulationTeamData inTeam) =>
+        mTeamPitGaragesByTeam[inTeam] = mGeometry.teamPitGarages[Math.Min(inIndex, teamPitGarageCount - 1)];
+
+    public TeamPitGarage? GetTeamPitGarage(SimulationTeamData inTeam)
+    {
+        if (mTeamPitGaragesByTeam.TryGetValue(inTeam, out var garage)) return garage;
+        Debug.LogError($"Failed to find TeamPitGarage for team {inTeam.name}");
+        return null;
+    }
+
+    public TeamPitGarage GetGarageForSafetyCar() => mGeometry.GetGarageForSafetyCar();
+
+    // ---- Run-offs ----
+
+    public int ValidCrashLanesCount() => mGeometry.ValidCrashLanesCount();
+    public bool HasCrashLanes() => mGeometry.HasCrashLanes();
+
+    public PathDataComponent? GetRandomCrashLane(out int outIndex, global::Vehicle? inVehicle, int inLaneIndex) =>
+        mGeometry.GetRandomCrashLane(out outIndex, null!, inLaneIndex);
+
+    // ---- What there is to see ----
+
+    public void SimulationUpdate() { }
+
+    /// <summary>Marks the places on the grid under the cars.</summary>
+    public void CalculateGridPositions() => PlaceGridBoxes();
+
+    /// <summary>Marks where attack mode is armed.</summary>
+    public void CalculateChevrons() => PlaceChevrons();
+
+    partial void OnLayoutChanged();
+    partial void PlaceGridBoxes();
+    partial void PlaceChevrons();
+}
+
+/// <summary>Tells the engine how each circuit's scene is built.</summary>
+public static partial class CircuitScenes
+{
+    /// <summary>Once the catalogue of circuits is there.</summary>
+    public static void Register()
+    {
+        foreach (var circuit in Game.instance.circuitManager.circuits)
+        {
+            var (number, layout) = (circuit.CircuitEnum, circuit.Layout);
+            if (Scenes.IsRegistered(circuit.Scene)) continue;
+            Scenes.Register(circuit.Scene, scene =>
+            {
+                var place = new Node("Circuit", null, active: false).Add<CircuitScene>();
+                place.Open(number, layout);
+                Build(scene, place);
+                place.Node.SetActive(true);
+            });
+        }
+    }
+
+    /// <summary>Adds all that there is to see.</summary>
+    static partial void Build(Scene scene, CircuitScene circuit);
+}

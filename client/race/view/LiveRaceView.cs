@@ -1,0 +1,130 @@
+using SkiaSharp;
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+
+/// <summary>The race that the player takes part in.</summary>
+public sealed class LiveRaceView(global::SessionManager session) : IRaceView
+{
+    private readonly Dictionary<global::RacingVehicle, ICarView> _cars = [];
+    private readonly List<ICarView> _byNumber = [], _byPlace = [];
+
+    private static global::VehicleManager Vehicles => Game.instance.vehicleManager;
+    private global::SessionWeatherDetails Weather => session.eventDetails.weather;
+
+    public string Circuit => session.eventDetails.circuit.Name;
+    public int Lap => Math.Min(session.lap, LapCount);
+    public int LapCount => session.lapCount;
+    public float Progress => session.mNormalizedSessionTime;
+    public VLTShared.SessionManager.Flag Flag => (VLTShared.SessionManager.Flag)session.flag;
+    public float FlagProgress => session.flagDuration01;
+    public bool HasEnded => session.hasSessionEnded;
+    public RaceRules Rules => session.raceRules;
+    public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? Of(car) : null;
+    public float FastestLapTime => FastestLapCar == null ? 0 : session.fastestLapTime;
+    public float TrackWater => Weather.GetNormalizedTrackWater();
+    public float Rain => Weather.GetNormalizedRain();
+    public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
+    public VLTShared.SessionWeatherDetails.RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
+    public VLTShared.SessionWeatherDetails.CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
+    public int GetPoints(int position) => session.GetPointsForPosition(position, MultiplayerClient.instance.data.mGameMode, null);
+
+    public IReadOnlyList<ICarView> Cars => Fill(_byNumber, Vehicles.vehicles);
+    public IReadOnlyList<ICarView> Standings => Fill(_byPlace, System.Runtime.InteropServices.CollectionsMarshal.AsSpan(session.standings));
+
+    private List<ICarView> Fill(List<ICarView> list, ReadOnlySpan<global::RacingVehicle> cars)
+    {
+        list.Clear();
+        foreach (var car in cars) list.Add(Of(car));
+        return list;
+    }
+
+    /// <summary>The same object for the same car, as long as the race lasts.</summary>
+    private ICarView Of(global::RacingVehicle car)
+    {
+        if (_cars.TryGetValue(car, out var known)) return known;
+        if (_cars.Count >= Vehicles.vehicleCount) _cars.Clear();
+        return _cars[car] = new Car(car);
+    }
+
+    private sealed class Car(global::RacingVehicle car) : ICarView, ICarOrders
+    {
+        private MultiplayerVehicleData Data => car.vehicleData;
+
+        public int Number => car.id;
+        public int CarOfTeam => car.carID;
+        public int Team => car.car.mTeam.teamID;
+        public string TeamName => car.car.mTeam.name;
+        public SKColor TeamColour => car.car.mTeam.GetTeamColor().carColor;
+        public string FirstName => car.driver.firstName;
+        public string LastName => car.driver.lastName;
+        public string ThreeLetters => car.driver.threeLetterLastName;
+        public bool IsPlayers { get; } = car.driver.IsPlayersDriver();
+        public int Position => car.standingsPosition;
+        public int Lap => Data.currentLap;
+        public float LapProgress => car.pathController.GetDistanceAlongTrackPath01();
+        public SimVector3 Place => car.position;
+        public float Speed => car.speed;
+        public float GapToLeader => Math.Abs(car.timer.gapToLeader);
+        public float GapToAhead => Math.Abs(car.timer.gapToAhead);
+        public int LapsBehindLeader => car.GetLapsBehindLeader();
+        public float LastLapTime => Data.lastLapTime;
+        public float FastestLapTime => Data.fastestLapTime == float.MaxValue ? 0 : Data.fastestLapTime;
+        public float CurrentLapTime => Data.currentLapTime;
+        public int Stops => Data.stops;
+        public Compound Tyres => Data.tyreSet.mCompound;
+        public float TyreCondition => Data.tyreSet.GetCondition();
+        public float CarCondition => Data.carConditionNormalized;
+        public float FuelLaps => Data.fuel.fuelLapCount;
+        public float FuelDelta => Data.fuel.fuelLapDelta;
+        public bool IsFuelLocked => Data.fuel.isFuelLocked;
+        public EngineMode EngineMode => (EngineMode)Data.engineMode;
+        public DrivingStyle DrivingStyle => (DrivingStyle)Data.drivingStyle;
+        public bool LetsTeamMateBy => Data.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough;
+        public ERSController.Mode EnergyMode => Data.ERSMode;
+        public float EnergyCharge => Data.ERSCharge01;
+        public AttackModeController.Mode AttackMode => Data.attackMode;
+        public float AttackModeCharge => Data.attackModeCharge01;
+        public FanBoostController.Mode FanBoost => Data.fanBoostMode;
+        public AIBehaviourStateManager.Behaviour Behaviour => Data.currentBehaviour;
+        public bool IsOut => Data.isRetired || Data.isEliminated;
+        public bool HasFinished => Data.hasSeenChequeredFlag;
+        public bool IsGoingToPit => Data.IsGoingToPit();
+        public bool IsInPitLane => Data.IsInPitlaneArea();
+        public bool IsServed => Data.isPitting;
+        public ICarOrders? Orders => IsPlayers ? this : null;
+
+        // ---- Orders ----
+
+        private MultiplayerTargetVehicleData Plan => car.targetVehicleData;
+
+        public IReadOnlyList<EngineMode> EngineModes { get; } =
+            [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.enabledEngineModes?[(int)mode] == true)];
+
+        public bool CanCancelPit => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
+            && (car.pathController.GetPreviousGate()?.id ?? 0) < circuit.pitlaneEntryTrackPathID - 15;
+
+        public float PitTime => Data.totalPitTime;
+
+        public void Pit(Compound? tyres, bool repair, float? fuelLaps)
+        {
+            Plan.UpdateToCurrentData();
+            if (tyres is { } compound) Plan.SetPitTyres(compound);
+            Plan.fixCarCondition = repair;
+            Plan.targetFuelLaps = fuelLaps ?? Data.fuel.GetFuelLapsRemaining();
+            Plan.Order_PitVehicle();
+        }
+
+        public void CancelPit() => Plan.Order_CancelPit();
+
+        public void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy)
+        {
+            (Plan.engineMode, Plan.drivingStyle, Plan.teamOrders) = ((int)engine, (int)style,
+                (int)(letTeamMateBy ? SessionStrategy.TeamOrders.AllowTeamMateThrough : SessionStrategy.TeamOrders.Race));
+            Plan.Order_SetStrategy();
+        }
+
+        public void SetEnergyMode(ERSController.Mode mode) => Plan.Order_ChangeERSMode(mode);
+        public void SetAttackMode(AttackModeController.Mode mode) => Plan.Order_ChangeAttackMode(mode);
+        public void SetFanBoost(FanBoostController.Mode mode) => Plan.Order_ChangeFanBoostMode(mode);
+    }
+}

@@ -1,0 +1,194 @@
+using Tread = VLTShared.TyreSet.Tread;
+
+/// <summary>The pit wall speaks to the player's two cars. Each thing is said once a race to each of them.</summary>
+public sealed class RadioMessagesManager
+{
+    public enum Category { Tyres, Fuel, Condition, Generic }
+
+    public enum Source
+    {
+        WrongTyresWets, WrongTyresNeedWets, WrongTyresInters, WrongTyresNeedInters, WrongTyresNeedIntersFromWets, PostPitStopQueuedCars,
+        TeamOrdersLetTeammateThrough, TeamOrdersTeammateOvertaken, TeamOrdersTellDriverToRetire, WeatherChangeToRainy, WeatherChangeRainStops,
+        CarConditionLow, TyreWearProblemsLow, TyreWearProblemsVeryLow, TyreWearProblemsZero, LowOnFuel, HighOnFuel, FuelLowChangingMode,
+        Crash, OvertookRival, OvertakenByRival, RaceEndP1, RaceEndPodium, RaceEndBeatRival, SafetyCarDilemma, VSCDilemma,
+    }
+
+    public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
+
+    private enum WaterLevelChange { None, Increasing, IncreasingRapidly, Decreasing, DecreasingRapidly }
+
+    /// <summary>The lesson during which the radio keeps quiet.</summary>
+    public const uint tutorialStepId = 0xE8F3A502;
+    private const int playerDriverCount = 2;
+
+    private static readonly Dictionary<Source, string[]> entries = new()
+    {
+        [Source.WrongTyresWets] = Keys(40), [Source.WrongTyresNeedWets] = Keys(41), [Source.WrongTyresInters] = Keys(47, 45),
+        [Source.WrongTyresNeedInters] = Keys(49), [Source.WrongTyresNeedIntersFromWets] = Keys(636), [Source.PostPitStopQueuedCars] = Keys(161),
+        [Source.TeamOrdersLetTeammateThrough] = Keys(196), [Source.TeamOrdersTeammateOvertaken] = Keys(214),
+        [Source.TeamOrdersTellDriverToRetire] = Keys(222), [Source.WeatherChangeToRainy] = Keys(224, 225, 226, 227),
+        [Source.WeatherChangeRainStops] = Keys(229, 230, 231), [Source.CarConditionLow] = Keys(314, 317),
+        [Source.TyreWearProblemsLow] = Keys(330, 331, 332, 333, 334, 335, 336, 337),
+        [Source.TyreWearProblemsVeryLow] = Keys(338, 339, 340, 341, 341), [Source.TyreWearProblemsZero] = Keys(343, 344, 345, 347),
+        [Source.LowOnFuel] = Keys(380, 381, 382, 383, 384), [Source.HighOnFuel] = Keys(385, 386, 387, 388, 389),
+        [Source.FuelLowChangingMode] = Keys(624, 625, 626, 627, 628), [Source.Crash] = Keys(400, 401, 402, 403, 404),
+        [Source.OvertookRival] = Keys(440, 442), [Source.OvertakenByRival] = Keys(443), [Source.RaceEndP1] = Keys(458),
+        [Source.RaceEndPodium] = Keys(460), [Source.RaceEndBeatRival] = Keys(463, 465), [Source.SafetyCarDilemma] = Keys(604, 605, 606),
+        [Source.VSCDilemma] = Keys(609, 610, 611),
+    };
+
+    public event NewRadioMessage? OnNewRadioMessage;
+
+    private readonly bool[][] mMessageSent = [new bool[entries.Count], new bool[entries.Count]];
+    private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
+    private (WaterLevelChange Change, float Water)? mPreviousWeather;
+    private SessionManager.Flag mFlagCache;
+    private float mBlockMessagesTimer;
+    private bool mBlockMessages;
+
+    private static string[] Keys(params int[] numbers) => Array.ConvertAll(numbers, number => $"KRD_RaceEvent_{10000000 + number}");
+
+    public void OnSessionStart()
+    {
+        foreach (var sent in mMessageSent) Array.Clear(sent);
+        Array.Clear(mStandingsPositionCache);
+        (mPreviousWeather, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
+    }
+
+    /// <summary>Whoever comes back into a race needn't hear all that he missed.</summary>
+    public void OnReconnect()
+    {
+        (mBlockMessages, mBlockMessagesTimer) = (true, 2);
+        OnUpdate();
+    }
+
+    public void OnUpdate()
+    {
+        if (mBlockMessagesTimer > 0 && (mBlockMessagesTimer -= Clock.Delta) <= 0) mBlockMessages = false;
+        var session = Game.instance.sessionManager;
+        if (session.eventDetails == null) return;
+        var weather = ReadWeather(session);
+        if (Game.instance.tutorialManager is not { tutorialsActive: true })
+        {
+            var swapped = false;
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, weather, ref swapped);
+        }
+        mPreviousWeather = weather;
+        StringVariableParser.ClearReferences();
+    }
+
+    /// <summary>How the water on the track has changed since the lap began.</summary>
+    private static (WaterLevelChange Change, float Water) ReadWeather(SessionManager session)
+    {
+        var weather = session.eventDetails.weather;
+        var water = weather.GetNormalizedTrackWater();
+        var rise = water - weather.GetNormalizedTrackWaterAtNormalizedTime(Math.Clamp((session.lap - 1f) / Math.Max(1, session.lapCount), 0, 1));
+        return (session.lap == 0 ? WaterLevelChange.None : rise switch
+        {
+            > 0.1f => WaterLevelChange.IncreasingRapidly,
+            > 0.01f => WaterLevelChange.Increasing,
+            < -0.1f => WaterLevelChange.DecreasingRapidly,
+            < -0.01f => WaterLevelChange.Decreasing,
+            _ => WaterLevelChange.None,
+        }, water);
+    }
+
+    private void Watch(SessionManager session, RacingVehicle vehicle, (WaterLevelChange Change, float Water) weather, ref bool swapped)
+    {
+        var (car, data) = (vehicle.carID, vehicle.vehicleData);
+        if (data.isRetired)
+        {
+            ExecuteMessage(Source.TeamOrdersTellDriverToRetire, car);
+            return;
+        }
+        if (session.raceRules.IsRuleActive(Sim.RaceRules.RuleType.Pitting))
+        {
+            if (TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice) ExecuteMessage(advice, car);
+            if (mPreviousWeather is { } before && before.Change != weather.Change)
+            {
+                if (weather.Change is WaterLevelChange.Increasing or WaterLevelChange.IncreasingRapidly && before.Water <= 0.01f)
+                    ExecuteMessage(Source.WeatherChangeToRainy, car);
+                if (weather.Change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
+            }
+            if (data.tyreSet.GetCondition() is <= 0.1f and var left)
+                ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, car);
+        }
+        if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
+        if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
+        if (data.fuel.GetTargetFuelLapDelta() < -0.5f) ExecuteMessage(Source.LowOnFuel, car);
+        if (data.hasSeenChequeredFlag)
+        {
+            if (vehicle.mStandingsPosition == 1) ExecuteMessage(Source.RaceEndP1, car);
+            else if (vehicle.mStandingsPosition is 2 or 3) ExecuteMessage(Source.RaceEndPodium, car);
+        }
+        WatchFlag(session.flag, car);
+        WatchTeamOrders(vehicle, ref swapped);
+        if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
+    }
+
+    private static Source? TyreAdvice(Tread fitted, Tread needed) => (needed, fitted) switch
+    {
+        _ when needed == fitted => null,
+        (Tread.HeavyTread, _) => Source.WrongTyresNeedWets,
+        (Tread.LightTread, Tread.HeavyTread) => Source.WrongTyresNeedIntersFromWets,
+        (Tread.LightTread, _) => Source.WrongTyresNeedInters,
+        (_, Tread.LightTread) => Source.WrongTyresInters,
+        (_, Tread.HeavyTread) => Source.WrongTyresWets,
+        _ => null,
+    };
+
+    private void WatchFlag(SessionManager.Flag flag, int car)
+    {
+        if (flag == mFlagCache) return;
+        mFlagCache = flag;
+        if (flag == SessionManager.Flag.SafetyCar) ExecuteMessage(Source.SafetyCarDilemma, car);
+        if (flag == SessionManager.Flag.VirtualSafetyCar) ExecuteMessage(Source.VSCDilemma, car);
+    }
+
+    /// <summary>Two team-mates have changed places, and one of them was told to let the other by.</summary>
+    private void WatchTeamOrders(RacingVehicle vehicle, ref bool swapped)
+    {
+        ref var cached = ref mStandingsPositionCache[vehicle.carID];
+        if (cached == 0) cached = vehicle.mStandingsPosition;
+        if (cached == vehicle.mStandingsPosition) return;
+
+        if (Game.instance.vehicleManager.GetTeamMate(vehicle) is { } mate
+            && mate.pathController.currentPathType == vehicle.pathController.currentPathType
+            && Math.Abs(mate.mStandingsPosition - vehicle.mStandingsPosition) == 1)
+        {
+            var isAhead = vehicle.mStandingsPosition < mate.mStandingsPosition;
+            swapped |= isAhead != cached < mStandingsPositionCache[mate.carID];
+            var (letsBy, source) = isAhead ? (mate, Source.TeamOrdersTeammateOvertaken) : (vehicle, Source.TeamOrdersLetTeammateThrough);
+            if (swapped && letsBy.vehicleData.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
+            {
+                StringVariableParser.subject = mate.driver;
+                ExecuteMessage(source, vehicle.carID);
+            }
+        }
+        cached = vehicle.mStandingsPosition;
+    }
+
+    public static Tread GetRecommendedTyreTread() => TyreSet.GetRecommendedTreadRightNow();
+
+    public static Category GetMessageCategory(Source source) => source switch
+    {
+        Source.WrongTyresWets or Source.WrongTyresNeedWets or Source.WrongTyresNeedInters or Source.WrongTyresNeedIntersFromWets => Category.Tyres,
+        Source.TyreWearProblemsLow or Source.TyreWearProblemsVeryLow or Source.TyreWearProblemsZero => Category.Tyres,
+        Source.CarConditionLow => Category.Condition,
+        Source.LowOnFuel or Source.HighOnFuel or Source.FuelLowChangingMode => Category.Fuel,
+        _ => Category.Generic,
+    };
+
+    /// <summary>On the first and the last lap the drivers are left alone; what would have been said then is never said.</summary>
+    public void ExecuteMessage(Source source, int inCarID)
+    {
+        ref var sent = ref mMessageSent[inCarID == 0 ? 0 : 1][(int)source];
+        var wasSent = sent;
+        sent = true;
+        if (wasSent || mBlockMessages) return;
+        var session = Game.instance.sessionManager;
+        var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
+        if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
+        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, Localisation.Localise(RaceTexts.Pick(entries[source])));
+    }
+}
