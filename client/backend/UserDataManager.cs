@@ -90,7 +90,7 @@ public sealed partial class UserDataManager : RemoteCache
         playerDeck = GetDataOrDefault<TeamSerialized>(DECK_NAME, null!);
         hasPreviouslyLinkedFacebook = GetDataOrDefault(PREVIOUSLY_LINKED_FACEBOOK, false);
         adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN, -1L);
-        if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.mHasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
+        if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
         tutorialsFinished = GetDataOrDefault(TUTORIALS_FINISHED_FLAG, false);
         tutorialCheckpoint = GetDataOrDefault<int?>(CHECKPOINT_DATA_KEY, null);
         headquartersData = GetDataOrDefault<HeadquartersData>(HEADQUARTERS_DATA, null!);

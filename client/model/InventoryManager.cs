@@ -54,7 +54,7 @@ public sealed partial class InventoryManager
         mDrivers.Clear();
         mStrategies.Clear();
         mEngines.Clear();
-        if (mCurrencies != null) Game.instance.financeManager.UpdateVirtualCurrency(mCurrencies);
+        if (mCurrencies != null) Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencies);
 
         // Doubles come in too: the check at every start clears them up.
         foreach (var item in mResult ?? []) Add(item, alsoDoubles: true);

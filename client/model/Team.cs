@@ -102,8 +102,8 @@ public abstract class Team : ITeamSubject
     public virtual void SetupQualifyingData(RSPPlayerQualifyingData data)
     {
         mQualifyingData = data;
-        if (data.car1SelectionTyre == 0) data.car1SelectionTyre = (short)VLTShared.SessionStrategy.TyreOption.First;
-        if (data.car2SelectionTyre == 0) data.car2SelectionTyre = (short)VLTShared.SessionStrategy.TyreOption.First;
+        if (data.car1SelectionTyre == 0) data.car1SelectionTyre = (short)TyreSet.GetRecommendedTyreOptionRightNow();
+        if (data.car2SelectionTyre == 0) data.car2SelectionTyre = (short)TyreSet.GetRecommendedTyreOptionRightNow();
         (Q1, Q2) = (data.car1QualifyingPower, data.car2QualifyingPower);
     }
 

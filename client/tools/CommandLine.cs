@@ -3,17 +3,21 @@ public static class CommandLine
 {
     private const string Help = """
         ./play                              the game
+        ./play --race 4 --laps 5 --weather rain      straight into a race at a circuit (0 to 23, or its name); dry, rain or any
+        ./play --until HomeScreen           starts without a window, ends once that screen stands, and says how long it took
         ./play --gallery                    every component in every state, live
         ./play --shot NAME FILE.png         one screen or dialog with sample data
         ./play --contact-sheet FILE.png     every screen and dialog
         ./play --film SCRIPT DIR            clicks, waits and expectations; a picture per step
 
-        --size 1280x720   --language German   --seed 1   --profile DIR
+        --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         """;
 
     public static int Run(string[] args)
     {
-        var (width, height, language, seed, profile) = (1280, 720, (string?)null, 1, (string?)null);
+        var (width, height, language, seed, profile) = (1280, 720, (string?)null, (int?)null, (string?)null);
+        var ahead = TimeSpan.Zero;
+        var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var command = new List<string>();
         for (var i = 0; i < args.Length; i++)
         {
@@ -23,27 +27,35 @@ public static class CommandLine
                 case "--language": language = args[++i]; break;
                 case "--seed": seed = int.Parse(args[++i]); break;
                 case "--profile": profile = args[++i]; break;
+                case "--clock": ahead = ReadTime(args[++i]); break;
+                case "--race": race = args[++i]; break;
+                case "--laps": laps = Math.Clamp(int.Parse(args[++i]), 1, QuickRace.MostLaps); break;
+                case "--weather": weather = Enum.Parse<QuickRaceWeather>(args[++i], true); break;
                 default: command.Add(args[i]); break;
             }
         }
-        InterfaceRun Start() => new(width, height, language, seed, profile);
+        InterfaceRun Start() => new(width, height, language, seed ?? 1, profile);
+        GameRun StartGame() => new(new() { Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead });
 
         switch (command)
         {
-            case [] or ["--gallery"]:
-                try
+            case []:
+                return WithWindow(StartGame, run => run.World, run =>
                 {
-                    using var run = new InterfaceRun(width, height, language, seed, profile, live: true);
-                    using var window = GameWindow.Open(run.World, "Undercut");
-                    if (command.Count == 0) run.Open(nameof(UIScreenType.HomeScreen));
-                    else Gallery.Open(tabs: true);
-                    window.Run();
-                    return 0;
-                }
-                catch (NoDisplayException missing)
+                    if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather));
+                });
+            case ["--gallery"]:
+                return WithWindow(() => new InterfaceRun(width, height, language, seed ?? 1, profile, live: true), run => run.World, _ => Gallery.Open(tabs: true));
+            case ["--until", var screen]:
+                using (var run = StartGame())
                 {
-                    Console.Error.WriteLine(missing.Message);
-                    return 3;
+                    var watch = System.Diagnostics.Stopwatch.StartNew();
+                    if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather));
+                    var stands = run.Until(screen);
+                    Console.WriteLine(stands
+                        ? string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s of game time, {watch.Elapsed.TotalSeconds:0.0} s of work")
+                        : $"{screen} does not open; there is {UIManager.instance.currentScreenName}.");
+                    return stands ? 0 : 1;
                 }
             case ["--bench-race"]:
                 return RacePictures.Bench();
@@ -80,4 +92,28 @@ public static class CommandLine
                 return 2;
         }
     }
+    private static int WithWindow<TRun>(Func<TRun> start, Func<TRun, World> world, Action<TRun> begin) where TRun : IDisposable
+    {
+        try
+        {
+            using var run = start();
+            using var window = GameWindow.Open(world(run), "Undercut");
+            begin(run);
+            window.Run();
+            return 0;
+        }
+        catch (Exception known) when (known is NoDisplayException or Backend.StorageException or InvalidDataException)
+        {
+            Console.Error.WriteLine(known.Message);
+            return 3;
+        }
+    }
+
+    /// <summary>Like +1d, +90m or +12h.</summary>
+    private static TimeSpan ReadTime(string text) => double.Parse(text[..^1]) * (text[^1] switch
+    {
+        'd' => TimeSpan.FromDays(1),
+        'h' => TimeSpan.FromHours(1),
+        _ => TimeSpan.FromMinutes(1),
+    });
 }

@@ -44,7 +44,7 @@ public static class RacePictures
 
     private static RaceStage Open(Circuit.ECircuit venue, int layout, string body, string moment)
     {
-        var race = new HeadlessRace(new RaceSetup(venue, layout) { Laps = 3 }, new FieldOfTeams(), seed: 4);
+        var race = new HeadlessRace(new RaceSetup((VLTShared.Circuit.ECircuit)venue, layout) { Laps = 3 }, new FieldOfTeams(), seed: 4);
         var wait = moment switch { "grid" => 0f, "start" => 5, "pits" => 150, _ => 24 };
         while (race.Seconds < wait) race.RunFrame();
         var stage = RaceStage.Open(new SimulatedRaceView(race), venue, layout, body, moment == "grid" ? null : race.RunFrame);
@@ -103,7 +103,7 @@ public static class RacePictures
         for (var i = 0; i < venues.Length; i++)
         {
             var root = new Node("Venue", null);
-            var model = CircuitModel.Build(root, CircuitBuilder.Venue(venues[i]), 0, $"{venues[i]}", []);
+            var model = CircuitModel.Build(root, CircuitBuilder.Venue((VLTShared.Circuit.ECircuit)venues[i]), 0, $"{venues[i]}", []);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);
             Scenes.Active.Atmosphere = CircuitModel.LightOf(model.Venue, 0, 0);

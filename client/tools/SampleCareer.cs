@@ -39,7 +39,7 @@ public static class SampleCareer
     {
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
-        var place = Game.instance.player.playerChampionshipData.data;
+        var place = Game.instance.player.playerChampionshipData.data!;
         place.Promoted = type is UIScreenType.ChampionshipPromotionScreen;
         drivers.Sort((x, y) => y.GetOverallStat().CompareTo(x.GetOverallStat()));
         if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(drivers[0]);

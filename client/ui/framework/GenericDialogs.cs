@@ -64,4 +64,15 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
 
     public void Show() => Open();
     public void Close() => Hide();
+
+    /// <summary>From anywhere; without an interface nobody has to be held up.</summary>
+    public static void ShowModal()
+    {
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+    }
+
+    public static void HideModal()
+    {
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager?.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+    }
 }

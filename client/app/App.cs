@@ -1,0 +1,237 @@
+using System.Diagnostics;
+using System.Globalization;
+using Career;
+
+/// <summary>
+/// The application: owns what outlives a restart of the game, drives its state, and hears of pause, return and end. An
+/// error in the log ends the session here, in a dialog.
+/// </summary>
+public sealed class App : Component
+{
+    public static App instance => Services.Current.App ?? throw new InvalidOperationException("The application has not been created yet.");
+    public static bool IsActive() => Services.Exist && Services.Current.App != null;
+
+    /// <summary>After so long away the game starts afresh.</summary>
+    public const double RestartAfterMinutes = 5;
+
+    private const float RestartGuardSeconds = 2;
+
+    public FPSCounter? fpsCounter;
+    public ANRSupervisorManager anrSupervisorManager { get; private set; } = null!;
+    public AppStateManager stateManager { get; private set; } = null!;
+    public ClientVersionManager clientVersionManager { get; private set; } = null!;
+    public AtlasManager atlasManager { get; private set; } = null!;
+    public MemoryManager memoryManager { get; private set; } = null!;
+    public CameraManager sessionCameraManager { get; private set; } = null!;
+    public PlayFabAccountManager playfabAccountManager { get; private set; } = null!;
+    public AdvertisementManager adverts { get; private set; } = null!;
+    public AnalyticsManager analyticsManager { get; private set; } = null!;
+    public CarRenderManager carRenderManager { get; private set; } = null!;
+    public PlayerProfileManager playerProfileManager { get; private set; } = null!;
+    public CriteriaManager criteriaManager { get; private set; } = null!;
+    public FramerateManager framerateManager { get; private set; } = null!;
+    public AppNotifications notifications { get; private set; } = null!;
+    public AppPushNotifications pushNotifications { get; private set; } = null!;
+    public FacebookHelper facebookHelper { get; private set; } = null!;
+
+    private bool mHasBeenOutOfFocus, mProcessPlayfabQueue = true, mIsBootingUp = true, mIsRestarting, mErrorShown;
+    private DateTime mApplicationOutOfFocus;
+    private Stopwatch? mStartupTimer;
+    private double mLastRestartGameTimeSec = -1;
+
+    public override int FrameOrder => -20;
+
+    public bool processPlayfabQueue => mProcessPlayfabQueue;
+    public bool isBootingUp => mIsBootingUp;
+    public bool isRestarting => mIsRestarting;
+    public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
+    public void MarkRestarting(bool inValue) => mIsRestarting = inValue;
+
+    /// <summary>How long the start took, once the home screen has stood.</summary>
+    public TimeSpan? StartupTime { get; private set; }
+
+    // ---- Life ----
+
+    protected override void OnCreate()
+    {
+        Services.Current.App = this;
+        Log.Received += UnhandledExceptionTrapper;
+        mStartupTimer = Stopwatch.StartNew();
+        anrSupervisorManager = new();
+        anrSupervisorManager.OnStart();
+        CrashReport.Note("Build", VersionUtility.GetVersion());
+
+        fpsCounter = Get<FPSCounter>();
+        memoryManager = Get<MemoryManager>()!;
+        analyticsManager = new();
+        atlasManager = new();
+        atlasManager.OnStart();
+
+        playerProfileManager = new();
+        criteriaManager = new();
+        framerateManager = new();
+        stateManager = new();
+        clientVersionManager = new();
+        sessionCameraManager = new();
+        sessionCameraManager.OnStart();
+        playfabAccountManager = new();
+        playfabAccountManager.OnStart();
+        adverts = new();
+        carRenderManager = new();
+        GraphicsQualitySettings.Start();
+        notifications = new();
+        pushNotifications = new();
+        facebookHelper = new();
+
+        World.Current.Paused += OnApplicationPause;
+        World.Current.Closing += OnApplicationQuit;
+    }
+
+    protected override void OnRemove()
+    {
+        World.Current.Paused -= OnApplicationPause;
+        World.Current.Closing -= OnApplicationQuit;
+        Log.Received -= UnhandledExceptionTrapper;
+        if (Services.Current.App == this) Services.Current.App = null;
+    }
+
+    protected override void OnBegin()
+    {
+        Localisation.Start();
+        stateManager.Start();
+    }
+
+    protected override void OnFrame()
+    {
+        Services.Current.Backend?.Update();
+        anrSupervisorManager.OnUpdate();
+        stateManager.Update();
+        framerateManager.Update();
+        if (mProcessPlayfabQueue) PlayFabUtils.ProcessQueuedCloudScriptRequests();
+        adverts.OnUpdate();
+        playfabAccountManager.Update();
+    }
+
+    // ---- Pause, return, end ----
+
+    private void OnApplicationPause(bool paused)
+    {
+        if (paused) Pause();
+        else Resume();
+    }
+
+    private void Pause()
+    {
+        mApplicationOutOfFocus = Services.Current.Clock.UtcNow;
+        mHasBeenOutOfFocus = true;
+        mProcessPlayfabQueue = false;
+        if (!Game.IsActive()) return;
+        notifications.ScheduleNotifications();
+        Game.instance.tutorialManager?.UploadTooltipData();
+    }
+
+    private void Resume()
+    {
+        var now = Services.Current.Clock.UtcNow;
+        if (mHasBeenOutOfFocus)
+        {
+            mHasBeenOutOfFocus = false;
+            if ((now - mApplicationOutOfFocus).TotalMinutes >= RestartAfterMinutes)
+            {
+                mApplicationOutOfFocus = now;
+                RestartGame(false, true);
+                return;
+            }
+        }
+        if (stateManager.currentState is BootAppState boot)
+        {
+            if (boot.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
+            {
+                RestartGame(true, false);
+                return;
+            }
+        }
+        else if (Game.IsActive() && Game.IsActiveAndComplete()) Game.instance.raceQueueManager?.CheckIfPlayerShouldBeRemovedFromQueue();
+
+        mProcessPlayfabQueue = true;
+        if (UIManager.InstanceExists && UIManager.instance.currentScreen is PreferencesScreen preferences) preferences.RefreshNotificationState();
+        if (stateManager.IsCurrentState(AppState.StateType.Playing) && Game.IsActiveAndComplete() && Game.instance.stateManager.IsInState(EGameState.Frontend))
+            notifications.Initialize();
+    }
+
+    /// <summary>The run ends. What was still to be sent leaves now, and the run waits a moment for the answers.</summary>
+    private void OnApplicationQuit()
+    {
+        if (!Game.IsActive()) return;
+        PlayFabUtils.FlushQueuedRequests();
+        analyticsManager.OnExit();
+        Game.instance.tutorialManager?.UploadTooltipData();
+        notifications.ScheduleNotifications();
+        if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
+        World.Current.ClosingWork.Add(() => Services.Current.BackendCalls.Open <= 0);
+    }
+
+    public static void QuitGame() => World.Current.Quit();
+
+    /// <summary>Loads everything anew, through the login.</summary>
+    /// <param name="inCheckTimer">Not when it just did.</param>
+    /// <param name="inMarkRestartingApp">Leaves out what only belongs to a first start.</param>
+    public void RestartGame(bool inCheckTimer, bool inMarkRestartingApp)
+    {
+        var now = Clock.RealTime;
+        if (inCheckTimer && mLastRestartGameTimeSec >= 0 && now - mLastRestartGameTimeSec < RestartGuardSeconds) return;
+        if (inMarkRestartingApp) mIsRestarting = true;
+        mLastRestartGameTimeSec = now;
+        if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs) dialogs.HideAll(false);
+        MultiplayerManager.instance?.OnRestartGame();
+        OnReloadGame();
+        stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Boot, EGameState.None);
+        stateManager.SetState(AppState.StateType.LoadingAssets);
+    }
+
+    public void OnReloadGame() => adverts.OnReset();
+
+    public void ResumeProcessingPlayfabQueueAfterRestart()
+    {
+        PlayFabUtils.ClearQueuedRequests();
+        mProcessPlayfabQueue = true;
+    }
+
+    /// <summary>The bundles are there: what needs no game can load.</summary>
+    public void OnPlayFabSync() => playerProfileManager.OnStart();
+
+    /// <summary>The home screen stands; only the first time counts.</summary>
+    public void OnStartupComplete()
+    {
+        if (mStartupTimer is not { } timer) return;
+        timer.Stop();
+        StartupTime = timer.Elapsed;
+        Debug.Log(string.Create(CultureInfo.InvariantCulture, $"OnStartupComplete -> Startup time - {timer.Elapsed.TotalMilliseconds}ms"));
+        mStartupTimer = null;
+    }
+
+    // ---- Errors ----
+
+    private void UnhandledExceptionTrapper(LogLine line)
+    {
+        // The first fault tells the story. Those that follow from it, the dialog's own among them, are only written.
+        if (line.Level < LogLevel.Error || mErrorShown) return;
+        mErrorShown = true;
+        CrashReport.Write(line);
+        Run(OnError(line));
+    }
+
+    private static IEnumerator<Wait> OnError(LogLine line)
+    {
+        while (!UIManager.InstanceExists || !UIManager.instance.isReady) yield return Wait.Frame;
+        TriggerError(line);
+    }
+
+    private static void TriggerError(LogLine line) => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
+        .Show(line.Text, true, QuitGame, Localisation.Localise(Texts.Quit));
+}
+
+public sealed partial class Services
+{
+    public App? App { get; set; }
+}

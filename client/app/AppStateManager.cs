@@ -1,0 +1,93 @@
+using System.Diagnostics;
+using System.Globalization;
+using VLTShared;
+
+/// <summary>One of the big phases: starting, loading, getting back into a race, playing.</summary>
+public abstract class AppState
+{
+    public enum StateType { None, Boot, LoadingAssets, ReconnectingGame, Playing }
+
+    public virtual StateType stateType => StateType.None;
+    public virtual void OnEnter(StateType inPreviousState) => Debug.Log($"App State Entered: {stateType}");
+    public virtual void OnExit(StateType inNextState) { }
+    public virtual void Update() { }
+}
+
+public sealed class AppStateManager
+{
+    private readonly AppState[] mStates = [new BootAppState(), new LoadingAssetsState(), new ReconnectingGameAppState(), new PlayingAppState()];
+    private Stopwatch? mStateTimer;
+
+    public AppState? currentState { get; private set; }
+    public AppState.StateType currentStateType => currentState?.stateType ?? AppState.StateType.None;
+    public AppState.StateType previousStateType { get; private set; }
+
+    public void Start() => SetState(AppState.StateType.Boot);
+    public void Update() => currentState?.Update();
+    public bool IsCurrentState(AppState.StateType state) => currentStateType == state;
+    public AppState? GetState(AppState.StateType inState) => Array.Find(mStates, state => state.stateType == inState);
+    public T? GetState<T>() where T : AppState => mStates.OfType<T>().FirstOrDefault();
+    public void ChangeState(AppState.StateType inState) => SetState(inState);
+
+    /// <summary>Entering the state that is current already leaves and enters it again.</summary>
+    public void SetState(AppState.StateType inState)
+    {
+        if (mStateTimer != null)
+            Debug.Log(string.Create(CultureInfo.InvariantCulture,
+                $"AppStateManager -> state - {currentState?.stateType.ToString()} - time -{mStateTimer.Elapsed.TotalMilliseconds}ms"));
+        mStateTimer ??= new();
+        mStateTimer.Restart();
+
+        var next = GetState(inState) ?? throw new ArgumentOutOfRangeException(nameof(inState), inState, "No such state.");
+        if (currentState is { } left)
+        {
+            left.OnExit(inState);
+            previousStateType = left.stateType;
+        }
+        currentState = next;
+        CrashReport.Note("AppState", inState.ToString());
+        next.OnEnter(previousStateType);
+    }
+}
+
+public sealed class PlayingAppState : AppState
+{
+    public override StateType stateType => StateType.Playing;
+
+    public override void Update()
+    {
+        if (!NoInternetConnectionDialogBox.IsOnline())
+        {
+            // A lobby tells of lost connections in its own way.
+            if (Game.IsActive() && Game.instance.stateManager.mCurrentState is { } state && state.IsFrontend()
+                && PlayWithFriends.sInstance is { mIsPlayerInLobby: true }) return;
+            if (UIManager.instance.dialogBoxManager?.GetDialog<NoInternetConnectionDialogBox>() is { } notice && !notice.IsActive()) notice.Show();
+        }
+        Clock.Scale = 1;
+        if (Game.IsActive()) Game.instance.Update();
+    }
+}
+
+/// <summary>Takes the player back into the race or lobby that the last run was torn from.</summary>
+public sealed class ReconnectingGameAppState : AppState
+{
+    public override StateType stateType => StateType.ReconnectingGame;
+
+    public override void OnEnter(StateType inPreviousState)
+    {
+        base.OnEnter(inPreviousState);
+        var reconnect = MultiplayerClient.instance.reconnect;
+        var works = reconnect.mReconnectStatus switch
+        {
+            MultiplayerReconnect.ReconnectStatus.GroupReconnect => reconnect.TryTriggerGroupReconnect(),
+            MultiplayerReconnect.ReconnectStatus.NormalReconnect => reconnect.TryTriggerNormalReconnect(),
+            _ => true,
+        };
+        if (!works) MultiplayerManager.GoToFrontend();
+    }
+
+    public override void Update()
+    {
+        if (Game.IsActive()) Game.instance.Update();
+    }
+}

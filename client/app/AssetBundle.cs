@@ -1,0 +1,167 @@
+using System.IO.Compression;
+using System.Security.Cryptography;
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>What belongs to a bundle: which others it needs, and what its file must hash to.</summary>
+public sealed class AssetBundleManifest
+{
+    public sealed class Entry
+    {
+        public string[] Dependencies = [];
+        public string SHA256 = "";
+    }
+
+    public Dictionary<string, Entry> Bundles = new(StringComparer.Ordinal);
+}
+
+public sealed class DownloadProgress
+{
+    public long Total, Arrived;
+}
+
+/// <summary>Named pieces of data in one file. It holds nothing that runs, and names are only looked up.</summary>
+public sealed class AssetBundle : IDisposable
+{
+    private readonly Dictionary<string, Func<byte[]>> _entries = new(StringComparer.Ordinal);
+    private readonly Dictionary<(string, Type), object> _made = [];
+    private IDisposable? _file;
+
+    public IEnumerable<string> Names => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
+
+    /// <param name="digest">What the file must hash to; none for the manifest, which says it of the others.</param>
+    /// <exception cref="InvalidDataException">The file is not what was published.</exception>
+    public static AssetBundle OfFile(string file, string? digest)
+    {
+        var bytes = File.ReadAllBytes(file);
+        if (digest != null && !Convert.ToHexString(SHA256.HashData(bytes)).Equals(digest, StringComparison.OrdinalIgnoreCase))
+            throw new InvalidDataException($"{Path.GetFileName(file)} is damaged or not the published one.");
+        var bundle = new AssetBundle();
+        var zip = new ZipArchive(new MemoryStream(bytes));
+        bundle._file = zip;
+        foreach (var entry in zip.Entries)
+            bundle._entries[entry.FullName] = () =>
+            {
+                using var stream = entry.Open();
+                using var copy = new MemoryStream();
+                stream.CopyTo(copy);
+                return copy.ToArray();
+            };
+        return bundle;
+    }
+
+    public static AssetBundle OfFolder(string folder)
+    {
+        var bundle = new AssetBundle();
+        if (Directory.Exists(folder))
+            foreach (var file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
+                bundle._entries[Path.GetRelativePath(folder, file).Replace('\\', '/')] = () => File.ReadAllBytes(file);
+        return bundle;
+    }
+
+    public T? Find<T>(string name) where T : class
+    {
+        if (_made.TryGetValue((name, typeof(T)), out var known)) return (T)known;
+        var read = _entries.GetValueOrDefault(name) ?? _entries.GetValueOrDefault(name + ".json") ?? _entries.GetValueOrDefault(name + ".png")
+            ?? _entries.GetValueOrDefault(name + ".txt") ?? _entries.GetValueOrDefault(name + ".bytes");
+        if (read == null) return null;
+        var made = Make(typeof(T), read()) as T;
+        if (made != null) _made[(name, typeof(T))] = made;
+        return made;
+    }
+
+    private static object? Make(Type type, byte[] bytes)
+    {
+        if (type == typeof(byte[])) return bytes;
+        if (type == typeof(SKImage)) return SKImage.FromEncodedData(bytes);
+        if (type == typeof(Sprite)) return SKImage.FromEncodedData(bytes) is { } picture ? new PictureSprite(picture) : null;
+        var text = System.Text.Encoding.UTF8.GetString(bytes).TrimStart('\uFEFF');
+        return type == typeof(string) ? text : Json.Read(text, type);
+    }
+
+    public void Dispose() => _file?.Dispose();
+}
+
+/// <summary>The bundles that came with the game, packed when it was built.</summary>
+public static class ShippedBundles
+{
+    public const string VersionsFile = "AssetBundleVersions.json";
+
+    public static string Folder { get; set; } = Path.Combine(AppContext.BaseDirectory, AssetBundleManager.MANIFEST_BUNDLE_NAME);
+
+    public static string File(string name) => Path.Combine(Folder, name);
+
+    public static Dictionary<string, uint> Versions()
+    {
+        var file = Path.Combine(Folder, VersionsFile);
+        if (System.IO.File.Exists(file)) return Json.ReadFile<Dictionary<string, uint>>(file);
+        Debug.LogError($"Could not load local asset bundle versions file from {file}");
+        return [];
+    }
+}
+
+/// <summary>Bundles that were published after the game: downloaded once, kept beside the player's settings.</summary>
+public static class BundleCache
+{
+    private static readonly HttpClient Http = new();
+
+    public static string Folder => Path.Combine(World.Current.Options.DataFolder ?? Path.Combine(Path.GetTempPath(), "undercut"), "bundles");
+
+    private static string File(string folder, string name, uint version) => Path.Combine(folder, $"{name}.V{version}");
+
+    /// <summary>Names come from the remote configuration: only plain ones may become part of a path.</summary>
+    private static bool IsPlain(string name) => name == AssetBundleManager.MANIFEST_BUNDLE_NAME
+        || name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_');
+
+    public static bool Has(string folder, string name, uint version) => IsPlain(name) && System.IO.File.Exists(File(folder, name, version));
+
+    /// <param name="url">Empty when the copy is there already.</param>
+    public static async Task<AssetBundle> Fetch(string folder, string name, uint version, string url, string? digest, DownloadProgress progress, CancellationToken cancel)
+    {
+        if (!IsPlain(name)) throw new InvalidDataException($"\"{name}\" is no name of a bundle.");
+        var file = File(folder, name, version);
+        if (url.Length > 0)
+        {
+            Directory.CreateDirectory(folder);
+            var part = $"{file}.part";
+            await using (var target = System.IO.File.Create(part))
+            await using (var source = await Open(new Uri(url), progress, cancel))
+            {
+                var buffer = new byte[64 * 1024];
+                for (int read; (read = await source.ReadAsync(buffer, cancel)) > 0;)
+                {
+                    await target.WriteAsync(buffer.AsMemory(0, read), cancel);
+                    progress.Arrived += read;
+                }
+            }
+            System.IO.File.Move(part, file, overwrite: true);
+        }
+        try
+        {
+            var bundle = AssetBundle.OfFile(file, digest);
+            foreach (var old in Directory.EnumerateFiles(folder, $"{name}.V*"))
+                if (old != file) System.IO.File.Delete(old);
+            return bundle;
+        }
+        catch (InvalidDataException)
+        {
+            // The next start fetches it again.
+            System.IO.File.Delete(file);
+            throw;
+        }
+    }
+
+    private static async Task<Stream> Open(Uri url, DownloadProgress progress, CancellationToken cancel)
+    {
+        if (url.IsFile)
+        {
+            var stream = System.IO.File.OpenRead(url.LocalPath);
+            progress.Total = stream.Length;
+            return stream;
+        }
+        var reply = await Http.GetAsync(url, HttpCompletionOption.ResponseHeadersRead, cancel);
+        reply.EnsureSuccessStatusCode();
+        progress.Total = reply.Content.Headers.ContentLength ?? 0;
+        return await reply.Content.ReadAsStreamAsync(cancel);
+    }
+}

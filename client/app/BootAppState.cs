@@ -1,0 +1,421 @@
+using Career;
+
+/// <summary>
+/// From nothing, or from a restart, to a running game. Three machines go side by side and wait for each other: login and
+/// data, asset bundles, and the interface.
+/// </summary>
+public sealed class BootAppState : AppState
+{
+    public enum PlayfabState
+    {
+        None, LoginPlayerChoice, ConnectToPlayFab, VerifyClientVersion, CheckSelectLanguage, ValidateTitleDataPt1,
+        ValidateTitleDataPt2, LoadPlayfabData, ShowTracking, InventorySync, ManagerSetups, ResourcesLoaded, CheckReconnect,
+        WaitLoadUI, Finished_Frontend, Finished_InRace, Finished_PreTutorial, Done,
+    }
+
+    public enum AssetBundlesState { None, WaitLogin, Load, VerifyIntegrity, Downloading, Done }
+
+    public enum AssetsLoadState { None, LoadBootScreens, LoadLoginScreens, LoadCoreScreens, HQSceneLoad, CarSceneLoad, LoadFrontScreens, Done }
+
+    public const string SHOW_LOGIN_BUTTONS_KEY = PlayFabAccountManager.ShowLoginButtons;
+    public const string Validate_TitleDataPart1 = "Validate_TitleDataPart1_2024.1.0";
+    public const string Validate_TitleDataPart2 = "Validate_TitleDataPart2_2024.1.0";
+    public const string PushNotifications_SendLoginNotificationToFriends = "PushNotifications_SendLoginNotificationToFriends_2024.1.0";
+
+    /// <summary>So long the legal notice stands, and so long the loading bar is seen after it, however fast the machine is.</summary>
+    public const float LegalNoticeSeconds = 3, LoadingBarSeconds = .8f;
+
+    private PlayfabState mPlayfabState;
+    private AssetBundlesState mAssetBundlesState;
+    private AssetsLoadState mAssetsLoadState;
+    private Action? mBootAction;
+    private int mStatesComplete, mStatesTotal;
+    private double mTimeOnEnter, mLoginScreenShown, mReadyAt;
+    private bool mIsRelogging, mBootFinished;
+    private int mRun;
+
+    public override StateType stateType => StateType.Boot;
+    public PlayfabState playfabState => mPlayfabState;
+    public AssetBundlesState assetBundlesState => mAssetBundlesState;
+    public AssetsLoadState assetsLoadState => mAssetsLoadState;
+    public float loadingProgress01 => mBootFinished || mStatesTotal < 1 ? 1 : Math.Clamp((float)mStatesComplete / mStatesTotal, 0, 1);
+
+    /// <summary>How long the last start stood still only so that something could be read.</summary>
+    public double ShownWaits { get; private set; }
+
+    public void SetIsReloggingIn(bool inValue) => mIsRelogging = inValue;
+    public void IncrementStateComplete() => mStatesComplete++;
+
+    /// <summary>A start that was broken off must not go on in the next one, when its last answers come in.</summary>
+    private Action InThisRun(Action action)
+    {
+        var run = mRun;
+        return () =>
+        {
+            if (run == mRun) action();
+        };
+    }
+
+    public override void OnExit(StateType inNextState)
+    {
+        base.OnExit(inNextState);
+        mRun++;
+    }
+
+    public override void OnEnter(StateType inPreviousState)
+    {
+        base.OnEnter(inPreviousState);
+        mBootFinished = false;
+        mStatesComplete = 0;
+        mStatesTotal = 26;
+        mTimeOnEnter = Clock.Time;
+        mLoginScreenShown = mReadyAt = -1;
+        mBootAction = null;
+        mPlayfabState = PlayfabState.None;
+        mAssetBundlesState = AssetBundlesState.None;
+        mAssetsLoadState = AssetsLoadState.None;
+        BootTrace.Begin();
+        ResetAllData();
+        App.instance.MarkBootingUp(true);
+        App.instance.ResumeProcessingPlayfabQueueAfterRestart();
+
+        var relogging = mIsRelogging;
+        mIsRelogging = false;
+        if (relogging) SetPlayfabState(PlayfabState.VerifyClientVersion);
+        else
+        {
+            App.instance.playfabAccountManager.Reset();
+            GoToPlayFabLoginState();
+        }
+        SetAssetBundlesState(AssetBundlesState.WaitLogin);
+        SetAssetsLoadState(AssetsLoadState.LoadBootScreens);
+        UIManager.instance.SetBackgroundColor(UIConstants.bootUpColor);
+        UIManager.instance.background.Node.SetActive(false);
+    }
+
+    private static void ResetAllData()
+    {
+        if (Game.IsActive())
+        {
+            if (Game.instance.tutorialManager is { tutorialsActive: true } tutorials) tutorials.screenHolder?.ResetTutorialIsOn();
+            Game.instance.Destroy();
+        }
+        AssetBundleManager.DestroyInstance();
+        App.instance.carRenderManager?.CleanupTextureCache(null);
+    }
+
+    public override void Update()
+    {
+        UpdateAssetsLoad();
+        UpdatePlayfab();
+        UpdateAssetBundles();
+        mBootFinished |= mPlayfabState == PlayfabState.Done && mAssetBundlesState == AssetBundlesState.Done && mAssetsLoadState == AssetsLoadState.Done;
+        BootTrace.Frame(this);
+    }
+
+    // ---- Login and data ----
+
+    /// <summary>Asks how to log in only where there is more than one way.</summary>
+    public void GoToPlayFabLoginState() =>
+        SetPlayfabState(Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) == 1 ? PlayfabState.LoginPlayerChoice : PlayfabState.ConnectToPlayFab);
+
+    /// <summary>Steps that end at once name the next one. Answers may enter a step from inside another's work.</summary>
+    public void SetPlayfabState(PlayfabState inState)
+    {
+        for (var next = inState; next != PlayfabState.None;)
+        {
+            mPlayfabState = next;
+            IncrementStateComplete();
+            BootTrace.Step("data", next);
+            next = Enter(next);
+        }
+    }
+
+    private PlayfabState Enter(PlayfabState state)
+    {
+        switch (state)
+        {
+            case PlayfabState.LoginPlayerChoice:
+                return PlayFabAccountManager.HasLoginChoice && Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) != 0
+                    ? PlayfabState.None : PlayfabState.ConnectToPlayFab;
+
+            case PlayfabState.ConnectToPlayFab:
+                App.instance.playfabAccountManager.DoInitialLogin(OnLogin);
+                return PlayfabState.None;
+
+            case PlayfabState.VerifyClientVersion:
+                Game.CreateGame();
+                App.instance.playfabAccountManager.LoadUserData();
+                Preferences.SetInt(SHOW_LOGIN_BUTTONS_KEY, 0);
+                Preferences.Save();
+                App.instance.clientVersionManager.CheckVersion(Continue(PlayfabState.CheckSelectLanguage));
+                return PlayfabState.None;
+
+            case PlayfabState.CheckSelectLanguage:
+                if (!NeedToSelectLanguage()) return PlayfabState.ValidateTitleDataPt1;
+                UIManager.instance.TryShowDialogWhenReady(
+                    () => UIManager.instance.dialogBoxManager.GetDialog<LanguageSelectDialogBox>()?.Show(Continue(PlayfabState.ValidateTitleDataPt1)),
+                    () => App.instance.RestartGame(false, true));
+                return PlayfabState.None;
+
+            case PlayfabState.ValidateTitleDataPt1:
+                Validate(Validate_TitleDataPart1, PlayfabState.ValidateTitleDataPt2);
+                return PlayfabState.None;
+
+            case PlayfabState.ValidateTitleDataPt2:
+                Validate(Validate_TitleDataPart2, PlayfabState.LoadPlayfabData);
+                return PlayfabState.None;
+
+            case PlayfabState.LoadPlayfabData:
+                ServerTime.GetServerTime();
+                Game.instance.player.loginData.OnLogin();
+                Game.instance.titleDataManager.ParseTitleData();
+                Game.instance.userDataManager.ParseUserData();
+                Game.instance.userStatisticsManager.ParseStatisticsData();
+                DeletionRequest.CheckHasRequestedDeletion();
+                SendLoginNotificationToFriends();
+                PlayWithFriends_CodeResolver.LoadData();
+                return PlayfabState.None;
+
+            case PlayfabState.ShowTracking: return PlayfabState.InventorySync;
+
+            case PlayfabState.InventorySync:
+                Game.instance.titleDataManager.GetPlayerSegments();
+                Game.instance.OnTitleDataLoaded();
+                return PlayfabState.None;
+
+            case PlayfabState.ManagerSetups:
+                App.instance.analyticsManager.Initialize();
+                App.instance.notifications.Initialize();
+                App.instance.pushNotifications.Initialize();
+                if (Game.instance.player.loginData.data is { } login)
+                    PostRaceRewards.OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
+                return PlayfabState.None;
+
+            case PlayfabState.ResourcesLoaded:
+                Localisation.LoadData();
+                Game.instance.OnPreResourcesLoaded();
+                Game.instance.inventoryManager.ParseInventoryData();
+                App.instance.adverts.PreInit();
+                Game.instance.OnResourcesLoaded();
+                Game.instance.inventoryManager.ValidatePlayerCards();
+                return PlayfabState.None;
+
+            case PlayfabState.CheckReconnect:
+                MultiplayerClient.instance.reconnect.GetReconnectionStatus(OnCheckPlayerIsReconnecting);
+                return PlayfabState.WaitLoadUI;
+
+            case PlayfabState.Finished_Frontend:
+                MultiplayerManager.GoToFrontend();
+                return PlayfabState.Done;
+
+            case PlayfabState.Finished_InRace:
+                App.instance.stateManager.SetState(StateType.ReconnectingGame);
+                return PlayfabState.Done;
+
+            case PlayfabState.Finished_PreTutorial:
+                TutorialManager.PreLoadSession();
+                App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(StateType.Playing, EGameState.TutorialStartState);
+                App.instance.stateManager.SetState(StateType.LoadingAssets);
+                return PlayfabState.Done;
+
+            default: return PlayfabState.None;
+        }
+    }
+
+    private Action Continue(PlayfabState next) => InThisRun(() => SetPlayfabState(next));
+
+    private void Validate(string function, PlayfabState next)
+    {
+        var go = Continue(next);
+        PlayFabUtils.ExecuteCloudScript(function, _ => go(), PlayFabUtils.OnErrorCallback);
+    }
+
+    private void UpdatePlayfab()
+    {
+        var game = Game.IsActive() ? Game.instance : null;
+        switch (mPlayfabState)
+        {
+            case PlayfabState.LoadPlayfabData when game!.titleDataManager.isReady && game.userDataManager.isReady && ServerTime.isReady
+                && game.player.loginData.isReady:
+                SetPlayfabState(PlayfabState.ShowTracking);
+                break;
+            case PlayfabState.InventorySync:
+                game!.storeManager.OnUpdate();
+                if (game.playerRank.mPlayerStatisticsReady && game.storeManager.isReady) SetPlayfabState(PlayfabState.ManagerSetups);
+                break;
+            case PlayfabState.ManagerSetups when mAssetBundlesState == AssetBundlesState.Done:
+                SetPlayfabState(PlayfabState.ResourcesLoaded);
+                break;
+            case PlayfabState.ResourcesLoaded when game!.inventoryManager.mHasBeenValidated && game.headquarters.mIsReady:
+                SetPlayfabState(PlayfabState.CheckReconnect);
+                break;
+            case PlayfabState.WaitLoadUI when mAssetsLoadState == AssetsLoadState.Done && mBootAction is { } action:
+                if (mReadyAt < 0) mReadyAt = Clock.Time;
+                if (!HasBeenSeen()) break;
+                ShownWaits = Clock.Time - mReadyAt;
+                Game.instance.OnBootFinish();
+                mBootAction = null;
+                action();
+                break;
+        }
+    }
+
+    /// <summary>Notice and loading bar have stood long enough to be read; a restart shows neither twice.</summary>
+    private bool HasBeenSeen() => App.instance.isRestarting || (mLoginScreenShown >= 0 && Clock.Time - mLoginScreenShown >= LoadingBarSeconds);
+
+    public void OnLogin(PlayerLoginResponse inResponse)
+    {
+        if (inResponse.authSuccess)
+        {
+            Debug.Log("Logged In to PlayFab");
+            SetPlayfabState(PlayfabState.VerifyClientVersion);
+            return;
+        }
+        if (inResponse.error is { } error) PlayFabUtils.OnErrorCallback(error);
+        Debug.LogError("Failed to connect to Playfab");
+    }
+
+    public void OnCheckPlayerIsReconnecting(MultiplayerReconnect.ReconnectStatus inStatus) => mBootAction = inStatus switch
+    {
+        MultiplayerReconnect.ReconnectStatus.None => () =>
+        {
+            var game = Game.instance;
+            if (game.player.loginData.data is { HasRaceFees: true })
+                game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+            SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
+        },
+        MultiplayerReconnect.ReconnectStatus.NormalReconnect or MultiplayerReconnect.ReconnectStatus.GroupReconnect =>
+            () => SetPlayfabState(PlayfabState.Finished_InRace),
+        _ => () => { },
+    };
+
+    /// <summary>Asks once, on a machine whose language the game does not speak.</summary>
+    private static bool NeedToSelectLanguage()
+    {
+        if (Preferences.Has("SelectedLanguage")) return false;
+        Preferences.SetText("SelectedLanguage", "true");
+        Preferences.Save();
+        return !Preferences.Has("Language") && !Localisation.IsValidLanguage(DeviceLanguages.Current);
+    }
+
+    private static void SendLoginNotificationToFriends()
+    {
+        if (SignInService.Current.IsLoggedIn)
+            PlayFabUtils.ExecuteCloudScript(PushNotifications_SendLoginNotificationToFriends, null, PlayFabUtils.OnErrorCallback);
+    }
+
+    // ---- What the login screen's buttons do ----
+
+    public void OnPlayerChoiceDevice() => SetPlayfabState(PlayfabState.ConnectToPlayFab);
+    public void OnPlayerChoiceFacebookLoginOrCreate(Action inOnFail, Action inOnCancel) =>
+        App.instance.playfabAccountManager.LoginOrCreateFacebookAccount(OnLogin, inOnFail, inOnCancel);
+    public void OnPlayerChoiceFacebook(Action inOnFail, Action inOnCancel) =>
+        App.instance.playfabAccountManager.RecoverFacebookAccount(OnLogin, inOnFail, inOnCancel);
+    public void OnPlayerChoiceSignInWithApple(Action inOnFail, Action inOnCancel) =>
+        App.instance.playfabAccountManager.RecoverSignInWithAppleAccount(OnLogin, inOnFail, inOnCancel);
+    public void OnPlayerChoiceSignInWithAppleLoginOrCreate(Action inOnFail, Action inOnCancel) =>
+        App.instance.playfabAccountManager.LoginOrCreateSignInWithAppleAccount(OnLogin, inOnFail, inOnCancel);
+
+    // ---- Asset bundles ----
+
+    public void SetAssetBundlesState(AssetBundlesState inState)
+    {
+        for (var next = inState; next != AssetBundlesState.None;)
+        {
+            mAssetBundlesState = next;
+            IncrementStateComplete();
+            BootTrace.Step("bundles", next);
+            switch (next)
+            {
+                case AssetBundlesState.Load:
+                    AssetBundleManager.instance.OnPlayFabConnected();
+                    break;
+                case AssetBundlesState.VerifyIntegrity:
+                    AssetBundleManager.instance.DownloadAssetBundles(AssetBundleNames.assetBundlesToLoad);
+                    next = AssetBundlesState.Downloading;
+                    continue;
+                case AssetBundlesState.Done:
+                    App.instance.OnPlayFabSync();
+                    Game.instance.OnAssetBundlesLoaded();
+                    break;
+            }
+            next = AssetBundlesState.None;
+        }
+    }
+
+    private void UpdateAssetBundles()
+    {
+        switch (mAssetBundlesState)
+        {
+            case AssetBundlesState.WaitLogin when mPlayfabState >= PlayfabState.CheckSelectLanguage: SetAssetBundlesState(AssetBundlesState.Load); break;
+            case AssetBundlesState.Load when AssetBundleManager.instance.state == AssetBundleManager.State.Finished:
+                SetAssetBundlesState(AssetBundlesState.Done);
+                break;
+            case AssetBundlesState.Load when AssetBundleManager.instance.state == AssetBundleManager.State.ReadyToDownload:
+                SetAssetBundlesState(AssetBundlesState.VerifyIntegrity);
+                break;
+            case AssetBundlesState.Downloading when AssetBundleManager.instance.state == AssetBundleManager.State.Finished:
+                SetAssetBundlesState(AssetBundlesState.Done);
+                break;
+        }
+    }
+
+    // ---- Interface ----
+
+    public void SetAssetsLoadState(AssetsLoadState inState)
+    {
+        mAssetsLoadState = inState;
+        IncrementStateComplete();
+        BootTrace.Step("interface", inState);
+        var ui = UIManager.instance;
+        switch (inState)
+        {
+            case AssetsLoadState.LoadBootScreens:
+                if (!ui.isReady) ui.Load();
+                ui.LoadScreenSet(UIScreenSet.Type.Boot);
+                break;
+            case AssetsLoadState.LoadLoginScreens: ui.LoadScreenSet(UIScreenSet.Type.Login); break;
+            case AssetsLoadState.LoadCoreScreens: ui.LoadScreenSet(UIScreenSet.Type.Core); break;
+            case AssetsLoadState.HQSceneLoad: ui.LoadHQScene(Continue(AssetsLoadState.CarSceneLoad)); break;
+            case AssetsLoadState.CarSceneLoad: App.instance.carRenderManager.Load(Continue(AssetsLoadState.LoadFrontScreens)); break;
+
+            // A set that is there already does not call back.
+            case AssetsLoadState.LoadFrontScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, true): SetAssetsLoadState(AssetsLoadState.Done); break;
+            case AssetsLoadState.LoadFrontScreens: ui.LoadScreenSet(UIScreenSet.Type.Frontend, Continue(AssetsLoadState.Done)); break;
+        }
+    }
+
+    private Action Continue(AssetsLoadState next) => InThisRun(() => SetAssetsLoadState(next));
+
+    private void UpdateAssetsLoad()
+    {
+        var ui = UIManager.instance;
+        if (mAssetsLoadState >= AssetsLoadState.LoadLoginScreens) CheckChangeLoginScreen();
+        switch (mAssetsLoadState)
+        {
+            case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false) && !ui.isChangingScreen:
+                if (!App.instance.isRestarting) ui.ChangeScreen(UIScreenType.LegalScreen);
+                AudioManager.instance.StartMusic();
+                SetAssetsLoadState(AssetsLoadState.LoadLoginScreens);
+                break;
+            case AssetsLoadState.LoadLoginScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false) && Game.IsActive()
+                && mAssetBundlesState == AssetBundlesState.Done:
+                SetAssetsLoadState(AssetsLoadState.LoadCoreScreens);
+                break;
+            case AssetsLoadState.LoadCoreScreens when ui.IsScreenSetLoaded(UIScreenSet.Type.Core, false): SetAssetsLoadState(AssetsLoadState.HQSceneLoad); break;
+        }
+    }
+
+    /// <summary>The legal notice gives way to the loading bar once it has been read.</summary>
+    private void CheckChangeLoginScreen()
+    {
+        var ui = UIManager.instance;
+        if (!App.instance.isRestarting && Clock.Time - mTimeOnEnter <= LegalNoticeSeconds) return;
+        if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false) || ui.isChangingScreen || ui.currentScreen is LoginScreen) return;
+        ui.SetBackgroundColor(SkiaSharp.SKColors.Black);
+        ui.background.Node.SetActive(true);
+        ui.ChangeScreen(UIScreenType.LoginScreen);
+        mLoginScreenShown = Clock.Time;
+    }
+}

@@ -1,0 +1,87 @@
+/// <summary>Frees memory when the machine runs short, and mends what that took away from the cars of a race.</summary>
+public sealed class MemoryManager : Component
+{
+    public int mWarningHitCount { get; private set; }
+
+    public void ResetWarningCount() => mWarningHitCount = 0;
+
+    protected override void OnFrame()
+    {
+        // Asked once in a while: the runtime tells how near the machine is to its limit.
+        if (Clock.Frame % 300 != 0) return;
+        var memory = GC.GetGCMemoryInfo();
+        if (memory.MemoryLoadBytes > memory.HighMemoryLoadThresholdBytes && GC.GetTotalMemory(false) > 400_000_000) ReceivedMemoryWarning();
+    }
+
+    public void ReceivedMemoryWarning()
+    {
+        Debug.Log("Memory Manager RECEIVED LOW MEMORY WARNING!");
+        Content.Unload();
+        if (++mWarningHitCount > 1) return;
+        if (Game.IsActive() && Game.instance.sessionManager is { isCircuitLoaded: true }) Run(ReloadSimLiveries());
+    }
+
+    public IEnumerator<Wait> ReloadSimLiveries()
+    {
+        yield return Wait.Frame;
+        Game.instance.vehicleManager?.ReloadVehicleLiveries();
+    }
+}
+
+/// <summary>Notices when frames stop coming, and remembers when that last happened.</summary>
+public sealed class ANRSupervisorManager
+{
+    public const string LastANRTimeStamp = "LastANRTimeStamp";
+
+    /// <summary>A person would call the game frozen after so long.</summary>
+    private static readonly TimeSpan Stall = TimeSpan.FromSeconds(5);
+
+    private long _lastFrame;
+
+    public void OnStart() => _lastFrame = System.Diagnostics.Stopwatch.GetTimestamp();
+
+    public void OnUpdate()
+    {
+        var now = System.Diagnostics.Stopwatch.GetTimestamp();
+        var report = System.Diagnostics.Stopwatch.GetElapsedTime(_lastFrame, now);
+        _lastFrame = now;
+        if (report < Stall) return;
+        Debug.LogWarning($"The game stood still for {report.TotalSeconds:0.0} s.");
+        Preferences.SetText(LastANRTimeStamp, Services.Current.Clock.UtcNow.Ticks.ToString());
+        Preferences.Save();
+    }
+}
+
+/// <summary>Shakes the gamepad as strongly as the player likes it.</summary>
+public static class HapticManager
+{
+    public enum VibrationRequest { None, VeryLow, Low, Medium, Warning, Failure }
+    public enum VibrationPreference { Off, Low, Medium, High }
+
+    public static void Vibrate(VibrationRequest inVibration)
+    {
+        if (!Gamepad.Connected) return;
+        var (strength, seconds) = AdjustVibrationForPlayerPrefs(inVibration) switch
+        {
+            VibrationRequest.None => (0f, 0f),
+            VibrationRequest.VeryLow => (.15f, .05f),
+            VibrationRequest.Low => (.3f, .08f),
+            VibrationRequest.Medium => (.55f, .12f),
+            VibrationRequest.Warning => (.75f, .25f),
+            _ => (1f, .4f),
+        };
+        if (strength > 0) Vibration.Play(strength, seconds);
+    }
+
+    public static VibrationRequest AdjustVibrationForPlayerPrefs(VibrationRequest inVibration)
+    {
+        var level = inVibration;
+        switch ((VibrationPreference)Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)VibrationPreference.Medium))
+        {
+            case VibrationPreference.Off: return VibrationRequest.None;
+            case VibrationPreference.Low: level--; break;
+            case VibrationPreference.High: level++; break;
+        }
+        return level < VibrationRequest.VeryLow ? VibrationRequest.None : level > VibrationRequest.Failure ? VibrationRequest.Failure : level;
+    }
+}

@@ -1,0 +1,78 @@
+using Career;
+
+// What phones do for a game, and desktops do not yet.
+
+/// <summary>Reminds the player of things that are ready while the game is closed.</summary>
+[NotYet("Notifications outside the game")]
+public sealed class AppNotifications
+{
+    public const string HasAccepted = "Notifications_HasAccepted";
+
+    public int mLastRacePlacement = -1;
+    public bool isNotifyTimeUpcoming => false;
+    public bool isNotifyTimeOccuring => false;
+
+    public void Initialize() { }
+    public void ScheduleNotifications() { }
+    public void RetrieveStoredRaceNotifyTime() { }
+    public void AskForPermission() { }
+    public static bool IsEnabled() => Preferences.GetInt(HasAccepted, 1) == 1;
+    public static bool AreNotificationsEnabled() => IsEnabled();
+
+    public static void SetNotificationsEnabled(bool on)
+    {
+        Preferences.SetInt(HasAccepted, on ? 1 : 0);
+        Preferences.Save();
+    }
+}
+
+[NotYet("Messages from friends while the game is closed")]
+public sealed class AppPushNotifications
+{
+    public void Initialize() { }
+    public void AskForPermission() { }
+}
+
+/// <summary>Rewards for adverts: there are none to watch, so every request answers that none was seen.</summary>
+[NotYet("Adverts")]
+public sealed class AdvertisementManager
+{
+    public void PreInit() { }
+    public void OnUpdate() { }
+    public void OnReset() { }
+    public void WatchAdvert(object placement, Action<bool>? callback) => callback?.Invoke(false);
+}
+
+[NotYet("Usage statistics")]
+public sealed class AnalyticsManager
+{
+    public void Initialize() { }
+    public void OnExit() { }
+}
+
+/// <summary>Nothing of what the player does is measured.</summary>
+[NotYet("Usage statistics")]
+public static class TallyhornManager
+{
+    public enum VCPurchaseEvent
+    {
+        TeamChangeName, RaceEntryFee, CardUpgrade, HQUpgrade, EngineColor, EngineUpgrade, DriverContract, DriverRenewal,
+        DriverSkipCooldown, DriverRespec, DriverXP, DilemmaOutcome, DevCurrency, CarCosmetic,
+    }
+
+    public enum VCEarningEvent
+    {
+        EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards, SeasonPassRewards, FacebookLinkRewards,
+    }
+
+    public static void OnPlayfabStart() { }
+    public static void OnPlayerLogout() { }
+    public static void OnMatchStart() { }
+    public static void OnMatchEnd() { }
+    public static void SaveCurrencyDataSnapshot() { }
+    public static void OnVirtualCurrencyPurchaseEvent(Enum kind, object currency, int amount = 0, bool useSnapshot = false) { }
+    public static void OnVirtualCurrencyEarningEvent(Enum kind, object currency, int amount) { }
+}
+
+[NotYet("Profile pictures of friends")]
+public sealed class FacebookHelper;

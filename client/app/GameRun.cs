@@ -1,0 +1,78 @@
+using Backend;
+using Career;
+using VLTShared;
+
+/// <summary>What a run of the game can be told from outside.</summary>
+public sealed record RunOptions
+{
+    public int Width { get; init; } = 1280;
+    public int Height { get; init; } = 720;
+    public string? Language { get; init; }
+    public int? Seed { get; init; }
+
+    /// <summary>Where settings and career are kept; none is the player's own place.</summary>
+    public string? Profile { get; init; }
+
+    /// <summary>How far the game's clock runs ahead of the machine's.</summary>
+    public TimeSpan ClockAhead { get; init; }
+
+    public static string UsualProfile => Path.Combine(
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "undercut");
+}
+
+/// <summary>The whole game, with its own backend in the same process. It needs no window.</summary>
+public sealed class GameRun : IDisposable
+{
+    private readonly EmbeddedBackend _backend;
+
+    /// <exception cref="StorageException">The profile is in use or can't be written; the message is for the player.</exception>
+    public GameRun(RunOptions options)
+    {
+        var profile = options.Profile ?? RunOptions.UsualProfile;
+        var clock = new GameClock();
+        if (options.ClockAhead != default) clock.Move(options.ClockAhead);
+        World = new World(new WorldOptions
+        {
+            Width = options.Width, Height = options.Height, DataFolder = profile, ContentFolder = ContentFolder.Root,
+            Seed = options.Seed ?? Environment.TickCount,
+        });
+        Services.Current = new Services(clock, options.Seed);
+        Localisation.Start();
+        if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
+        Services.Current.Backend = _backend = new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
+        {
+            Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.Log(text),
+        });
+
+        UIManager.Create();
+        LiveGame.Connect();
+        var app = new Node("App");
+        app.Add<MultiplayerManager>();
+        app.Add<MemoryManager>();
+        app.Add<App>();
+    }
+
+    public World World { get; }
+
+    /// <summary>Lets frames pass until a screen stands.</summary>
+    /// <param name="patience">In seconds of game time.</param>
+    public bool Until(string screen, float patience = 120) =>
+        World.Until(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen, (int)(patience * 30));
+
+    /// <summary>From the home screen straight to the grid.</summary>
+    public void RaceAtOnce(QuickRace race)
+    {
+        UIManager.instance.Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            yield return Wait.Until(() => UIManager.instance is { isChangingScreen: false, currentScreenName: nameof(UIScreenType.HomeScreen) });
+            race.Start();
+        }
+    }
+
+    public void Dispose()
+    {
+        World.Dispose();
+        _backend.Dispose();
+    }
+}

@@ -1,0 +1,98 @@
+using Career;
+
+/// <summary>
+/// Another way to prove who somebody is, beside this machine: friends' network or device account. There is none on the
+/// desktop, so nothing offers it and everything that asks is told so.
+/// </summary>
+[NotYet("Signing in with another account")]
+public class SignInService
+{
+    public static SignInService Current { get; set; } = new();
+
+    public virtual bool IsAvailable => false;
+    public virtual bool IsLoggedIn => false;
+    public virtual void Update() { }
+
+    /// <summary>Answers with a token, or with none when the player changed his mind; the last action hears of a failure.</summary>
+    public virtual void LogIn(Action<string?> onDone, Action<string> onFail) => onFail("not available");
+    public virtual void LogOut() { }
+}
+
+public sealed partial class PlayFabAccountManager
+{
+    private Action? mOnLinkedFailed, mOnLoginCancelled;
+
+    /// <summary>Whether the player has a choice between ways to log in at all.</summary>
+    public static bool HasLoginChoice => SignInService.Current.IsAvailable;
+
+    public SecureAccountType GetSecureAccountType() => SignInService.Current.IsLoggedIn ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
+    public bool IsAccountSecured() => GetSecureAccountType() != SecureAccountType.NONE;
+
+    public void LoginOrCreateFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
+        LogInThrough(inOnSuccessHandler, true, inOnFail, inOnCancel);
+
+    public void RecoverFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
+        LogInThrough(inOnSuccessHandler, false, inOnFail, inOnCancel);
+
+    public void LoginOrCreateSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
+        LogInThrough(inOnSuccessHandler, true, inOnFail, inOnCancel);
+
+    public void RecoverSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
+        LogInThrough(inOnSuccessHandler, false, inOnFail, inOnCancel);
+
+    private void LogInThrough(PlayFabLoginHandler handler, bool create, Action? fail, Action? cancel)
+    {
+        mOnLinkedFailed = fail;
+        mOnLoginCancelled = cancel ?? fail;
+        SignInService.Current.LogIn(token =>
+        {
+            if (string.IsNullOrEmpty(token))
+            {
+                End(ref mOnLoginCancelled);
+                return;
+            }
+            mLoginHandler = handler;
+            LoginWith(token, create, error =>
+            {
+                Debug.LogWarning($"Sign-in failed: {error.Message}");
+                SignInService.Current.LogOut();
+                End(ref mOnLinkedFailed);
+            });
+        }, reason =>
+        {
+            Debug.Log($"Sign-in failed: {reason}");
+            End(ref mOnLinkedFailed);
+        });
+    }
+
+    private void End(ref Action? continuation)
+    {
+        var next = continuation;
+        mLoginHandler = null;
+        mOnLinkedFailed = mOnLoginCancelled = null;
+        next?.Invoke();
+    }
+
+    [NotYet("Tying the account to another sign-in")]
+    public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) => inOnFail?.Invoke();
+
+    [NotYet("Tying the account to another sign-in")]
+    public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) => inOnFail?.Invoke();
+
+    [NotYet("Tying the account to another sign-in")]
+    public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) => inOnFail?.Invoke();
+
+    public void LogOutFacebookAccount() => LogOut();
+    public void LogOutSignInWithAppleAccount() => LogOut();
+
+    private void LogOut()
+    {
+        SignInService.Current.LogOut();
+        TallyhornManager.OnPlayerLogout();
+        Reset();
+        PlayFabUtils.Backend.ForgetSession();
+        Preferences.SetInt(ShowLoginButtons, 1);
+        Preferences.Save();
+        App.instance.RestartGame(false, false);
+    }
+}

@@ -1,0 +1,68 @@
+using Career;
+using VLTShared;
+
+/// <summary>Decides at every start whether this version of the game may play.</summary>
+public sealed class ClientVersionManager
+{
+    public const string Version_UpdateUserVersionData = "Version_UpdateUserVersionData_2024.1.0";
+    public const string Version_UpdateUserVersionDataAndCheckForReward = "Version_UpdateUserVersionDataAndCheckForReward_2024.1.0";
+
+    /// <summary>Where newer versions can be had; a setting, because every distributor has his own.</summary>
+    public static string StorePage { get; set; } = "https://undercut.example/download";
+
+    public VersionData? versionData { get; private set; }
+    public UserVersionData? userVersionData { get; private set; }
+
+    public void CheckVersion(Action inCompleteAction)
+    {
+        var versions = Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, VersionData?>>("VersionData", null!);
+        if (versions == null) throw new InvalidOperationException("[CheckClientVersion] CheckVersion - Version data not found");
+
+        var mode = UpdateClientDialogBox.Mode.NotRequired;
+        if (versions.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
+        {
+            versionData = own;
+            if (own == null || own.ForceUpdate) mode = UpdateClientDialogBox.Mode.HardUpdate;
+            else if (own.SoftUpdate) mode = UpdateClientDialogBox.Mode.SoftUpdate;
+        }
+        else mode = UpdateClientDialogBox.Mode.HardUpdate;
+
+        var hasReward = false;
+        userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
+        if (userVersionData == null)
+        {
+            userVersionData = new() { userClientVersion = PlayFabUtils.GetClientVersion() };
+            Tell(Version_UpdateUserVersionData);
+        }
+        else if (PlayFabUtils.IsVersionYounger(userVersionData.userClientVersion)) mode = UpdateClientDialogBox.Mode.HardUpdate;
+        else if (PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
+        {
+            userVersionData.userClientVersion = PlayFabUtils.GetClientVersion();
+            hasReward = UpdateUserVersionDataAndCheckForReward();
+        }
+
+        Debug.Log($"[CheckClientVersion] CheckVersion - Update Mode - {mode} - Client Version - {PlayFabUtils.GetClientFullVersion()}");
+        if (mode == UpdateClientDialogBox.Mode.NotRequired && hasReward) mode = UpdateClientDialogBox.Mode.SoftUpdateReward;
+        if (mode == UpdateClientDialogBox.Mode.NotRequired)
+        {
+            inCompleteAction();
+            return;
+        }
+        UIManager.instance.TryShowDialogWhenReady(
+            () => UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()?.Show(mode, inCompleteAction),
+            () => App.instance.RestartGame(false, true));
+    }
+
+    /// <returns>Whether the player is owed something for the update.</returns>
+    public bool UpdateUserVersionDataAndCheckForReward()
+    {
+        var until = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
+        Tell(Version_UpdateUserVersionDataAndCheckForReward);
+        return until > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(until);
+    }
+
+    private void Tell(string function) => PlayFabUtils.ExecuteCloudScript(function,
+        new RequestUserVersionDataUpdate { userVersionData = userVersionData! }, null, PlayFabUtils.OnErrorCallback);
+
+    public void OpenAppStore() => Platform.OpenPage(StorePage);
+}

@@ -1,0 +1,133 @@
+using Career;
+
+/// <summary>How a login ended.</summary>
+public sealed class PlayerLoginResponse
+{
+    public bool authSuccess;
+    public LoginReply? result;
+    public BackendError? error;
+}
+
+public enum SecureAccountType { NONE, FACEBOOK, SIGNINWITHAPPLE }
+
+/// <summary>
+/// Logs the player in and hands the login's payload to the managers that read it. The account hangs on this machine;
+/// other ways to sign in come through <see cref="SignInService"/>.
+/// </summary>
+public sealed partial class PlayFabAccountManager
+{
+    public delegate void PlayFabLoginHandler(PlayerLoginResponse inResponse);
+
+    public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS";
+
+    private PlayFabLoginHandler? mLoginHandler;
+    private LoginReply? mPlayfabLoginData;
+
+    /// <summary>The store that an experiment chose for this player; empty for the usual one.</summary>
+    public string mStoreOverride { get; private set; } = "";
+
+    public void OnStart() { }
+    public void Update() => SignInService.Current.Update();
+
+    public LoginReply? TryGetPlayfabLoginData() => mPlayfabLoginData;
+
+    // ---- Login ----
+
+    /// <exception cref="ArgumentException">Another login is still under way.</exception>
+    public void DoInitialLogin(PlayFabLoginHandler inHandler)
+    {
+        if (mLoginHandler != null) throw new ArgumentException("PlayFab Login is waiting for result from another Login Attempt");
+        mPlayfabLoginData = null;
+        mLoginHandler = inHandler;
+        Debug.Log("Logging in with DeviceID");
+        LoginWith(PlayFabUtils.GetUniqueDeviceID(), createAccount: true, OnLoginError);
+    }
+
+    private void LoginWith(string identity, bool createAccount, Action<BackendError> onError)
+    {
+        var handler = mLoginHandler;
+        PlayFabUtils.Backend.Send(new LoginRequest(identity, createAccount), reply =>
+        {
+            // A restart in between has begun a login of its own.
+            if (handler != mLoginHandler) return;
+            CacheLoginResult(reply);
+            ReturnToGame(new() { authSuccess = true, result = reply });
+        }, error =>
+        {
+            if (handler == mLoginHandler) onError(error);
+        });
+    }
+
+    private void CacheLoginResult(LoginReply result)
+    {
+        var data = MultiplayerClient.instance.data;
+        data.SetPlayerName(result.Payload.Profile.DisplayName);
+        data.SetPlayfabPlayerID(result.PlayerId);
+        data.SetPlayfabSessionID(result.SessionTicket);
+        data.SetPlayerEntityKey(result.EntityId, result.EntityType);
+        mPlayfabLoginData = result;
+        mStoreOverride = result.ExperimentVariables.GetValueOrDefault("StoreOverride", "");
+        TallyhornManager.OnPlayfabStart();
+        CrashReport.Note("PlayFabID", result.PlayerId);
+        Debug.Log($"[PlayFabAccountManager] Login - Playfab ID - {result.PlayerId}");
+    }
+
+    private void ReturnToGame(PlayerLoginResponse response)
+    {
+        var handler = mLoginHandler ?? throw new ArgumentException("OnLoginComplete - Handler is Null");
+        mLoginHandler = null;
+        handler(response);
+    }
+
+    private void OnLoginError(BackendError error)
+    {
+        PlayFabUtils.LogPlayFabError(error);
+        Reset();
+        PlayFabUtils.Backend.ForgetSession();
+        Preferences.SetInt(ShowLoginButtons, 1);
+        Preferences.Save();
+
+        // What the storage says is for the player: disk full, or damaged with a copy kept.
+        var text = error.Code is BackendErrorCode.StorageDamaged or BackendErrorCode.StorageFull ? error.Message : Localisation.Localise(Texts.LoginFailed);
+        UIManager.instance.TryShowDialogWhenReady(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
+            .Show(text, false, ReturnToLogin, ""), null, 60);
+    }
+
+    public void ReturnToLogin()
+    {
+        if (App.instance.isBootingUp) App.instance.stateManager.GetState<BootAppState>()?.GoToPlayFabLoginState();
+    }
+
+    public void ShowLoginChoice()
+    {
+        Reset();
+        Preferences.SetInt(ShowLoginButtons, 1);
+        ReturnToLogin();
+    }
+
+    /// <summary>Forgets what a login in progress would have continued with.</summary>
+    public void Reset()
+    {
+        mLoginHandler = null;
+        mPlayfabLoginData = null;
+        mOnLinkedFailed = mOnLoginCancelled = null;
+    }
+
+    /// <summary>Deals out what the login brought: to configuration, player data, statistics and cards.</summary>
+    public void LoadUserData()
+    {
+        if (mPlayfabLoginData is not { Payload: var payload }) return;
+        var game = Game.instance;
+        game.titleDataManager.LoadTitleData(payload.TitleData);
+        game.userDataManager.LoadUserData(payload.ReadOnlyData, payload.ReadOnlyDataVersion);
+        game.userStatisticsManager.LoadUserStatistics(payload.Statistics);
+        game.inventoryManager.LoadInventoryData(payload.Inventory, payload.VirtualCurrency);
+    }
+
+    // ---- Experiments ----
+
+    public string GetExperimentVariants() => string.Join(" | ", mPlayfabLoginData?.ExperimentVariants ?? []);
+
+    public string GetExperimentVariables() =>
+        string.Join(" | ", (mPlayfabLoginData?.ExperimentVariables ?? []).Select(variable => $"{variable.Key}:{variable.Value}"));
+}

@@ -1,0 +1,261 @@
+using System.Diagnostics.CodeAnalysis;
+using System.Globalization;
+using Career;
+using VLTShared;
+
+/// <summary>
+/// The one road by which the game asks the backend to change what lasts. Calls are paced, sent again when the service is
+/// only busy, and their failures end in one place.
+/// </summary>
+public static class PlayFabUtils
+{
+    public enum Priority { High, Normal, Low }
+
+    /// <summary>One call on its way. Its id stays the same when it is sent again, so that it happens once.</summary>
+    public sealed record CloudScriptCallRequest(string function, string argument, Action<FunctionReply>? callback,
+        Action<BackendError>? errorCallback, int game)
+    {
+        public string Id { get; } = Guid.NewGuid().ToString("N");
+    }
+
+    /// <summary>What the call layer of one run keeps.</summary>
+    public sealed class CallState
+    {
+        public readonly Queue<CloudScriptCallRequest> mRequestQueue = [], mRequestQueueLowPriority = [];
+        public readonly Queue<double> mRequestTimeLogs = [];
+        public string? mStoredAppVersion, mStoredAppFullVersion;
+
+        /// <summary>Counts restarts: answers that belong to an earlier game are dropped.</summary>
+        public int Game;
+
+        /// <summary>Sent and not answered yet.</summary>
+        public int Open;
+    }
+
+    public const string AZURE_VERSION_POSTFIX = "_2024.1.0", DeviceUID = "DeviceID", PFIDKC = "pfid";
+    public const float RETRY_WAIT = .5f;
+    private const double Window = 15;
+    private const int Limit = 7, LimitDuringBoot = 10;
+
+    private static CallState State => Services.Current.BackendCalls;
+
+    public static string contentUpdateKey => "ContentUpdateSeen_" + GetClientVersion();
+
+    /// <summary>The backend of this run.</summary>
+    public static IGameBackend Backend => Services.Current.Backend ?? throw new InvalidOperationException("No backend is connected.");
+
+    // ---- Server functions ----
+
+    /// <param name="function_parameter">Its record; without one the function hears version and player only.</param>
+    /// <param name="skip_queue">Sends it now, however many went out just before.</param>
+    public static void ExecuteCloudScript<T>(string function_name, T? function_parameter, Action<FunctionReply>? callback,
+        Action<BackendError>? error_callback = null, object? custom_data = null, Priority priority = Priority.Normal,
+        bool playstream_event = true, bool skip_queue = false) where T : RequestBase
+    {
+        skip_queue |= Game.IsActive() && Game.instance.titleDataManager is { } title && title.IsFeatureActive(FeatureToggle.TurnOffCloudScriptQueue);
+        var argument = function_parameter == null ? Json.Write(new RequestBase()) : Json.Write<object>(function_parameter);
+        var request = new CloudScriptCallRequest(function_name, argument, callback, error_callback, State.Game);
+        CrashReport.Note("LastFunction", function_name);
+        Debug.Log($"[AF] {function_name}");
+
+        if (skip_queue || priority == Priority.High)
+        {
+            SendCloudScriptRequestToServer(request);
+            return;
+        }
+        (priority == Priority.Low ? State.mRequestQueueLowPriority : State.mRequestQueue).Enqueue(request);
+        if (!App.IsActive() || App.instance.processPlayfabQueue) ProcessQueuedCloudScriptRequests();
+    }
+
+    public static void ExecuteCloudScript(string function_name, Action<FunctionReply>? callback = null,
+        Action<BackendError>? error_callback = null, object? custom_data = null, Priority priority = Priority.Normal,
+        bool playstream_event = true) =>
+        ExecuteCloudScript<RequestBase>(function_name, null, callback, error_callback, custom_data, priority, playstream_event);
+
+    /// <summary>Any other question to the backend. Failures go to the shared handler unless the caller takes them.</summary>
+    public static void Ask<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError>? onError = null)
+        where TReply : class
+    {
+        var game = State.Game;
+        State.Open++;
+        Backend.Send(request,
+            reply => Answered(game, () => onReply(reply)),
+            error => Answered(game, () => (onError ?? OnErrorCallback)(error)));
+    }
+
+    private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request)
+    {
+        State.mRequestTimeLogs.Enqueue(Clock.RealTime);
+        State.Open++;
+        Backend.Send(new ExecuteFunctionRequest(request.function, request.argument, request.Id),
+            reply => Answered(request.game, () => request.callback?.Invoke(reply)),
+            error => Answered(request.game, () => OnRequestError(request, error)));
+    }
+
+    private static void Answered(int game, Action answer)
+    {
+        State.Open--;
+        if (game == State.Game) answer();
+    }
+
+    private static void OnRequestError(CloudScriptCallRequest request, BackendError error)
+    {
+        var resends = !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false };
+        if (!resends || !BackendErrorCode.IsPassing(error.Code) || !App.IsActive())
+        {
+            request.errorCallback?.Invoke(error);
+            return;
+        }
+        App.instance.Run(Resend());
+        IEnumerator<Wait> Resend()
+        {
+            Debug.Log($"Queued retry request: {request.function}");
+            yield return Wait.Seconds(RETRY_WAIT);
+            if (request.game != State.Game) yield break;
+            SendCloudScriptRequestToServer(request);
+            Debug.Log($"Retrying request: {request.function}");
+        }
+    }
+
+    /// <summary>Lets out as many waiting calls as the last seconds leave room for; called every frame.</summary>
+    public static void ProcessQueuedCloudScriptRequests()
+    {
+        var state = State;
+        while (state.mRequestTimeLogs.TryPeek(out var oldest) && Clock.RealTime - oldest > Window) state.mRequestTimeLogs.Dequeue();
+        var limit = App.IsActive() && App.instance.stateManager?.currentState is BootAppState ? LimitDuringBoot : Limit;
+        var waiting = state.mRequestQueue.Count + state.mRequestQueueLowPriority.Count;
+        for (var i = 0; i < waiting; i++)
+        {
+            if (state.mRequestTimeLogs.Count < limit)
+            {
+                if (state.mRequestQueue.TryDequeue(out var next) || state.mRequestQueueLowPriority.TryDequeue(out next)) SendCloudScriptRequestToServer(next);
+            }
+            else Log.WarningOnce($"PlayFab Limit Hit: {waiting + state.mRequestTimeLogs.Count} in the last 15 seconds");
+        }
+    }
+
+    /// <summary>The game ends: what matters still leaves, the rest is dropped.</summary>
+    public static void FlushQueuedRequests()
+    {
+        State.mRequestQueueLowPriority.Clear();
+        while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
+        State.mRequestTimeLogs.Clear();
+    }
+
+    /// <summary>A new game starts: nothing that the old one asked for reaches it.</summary>
+    public static void ClearQueuedRequests()
+    {
+        State.Game++;
+        State.mRequestQueue.Clear();
+        State.mRequestQueueLowPriority.Clear();
+        State.mRequestTimeLogs.Clear();
+    }
+
+    // ---- Results ----
+
+    /// <summary>The function's result, unless it refused; a refusal has been reported by then.</summary>
+    public static bool TryDeserializeCloudScriptResult<T>(FunctionReply response, [NotNullWhen(true)] out T? outObject)
+    {
+        outObject = default;
+        if (CheckForError(response)) return false;
+        outObject = Json.Read<T>(response.FunctionResult!);
+        return outObject != null;
+    }
+
+    public static bool CheckForError(FunctionReply response)
+    {
+        var message = GetErrorMessage(response);
+        if (string.IsNullOrEmpty(message)) return false;
+        OnErrorCallback(new() { Message = message, Endpoint = response.FunctionName });
+        return true;
+    }
+
+    /// <summary>Why the function refused or broke; none when it worked.</summary>
+    public static string? GetErrorMessage(FunctionReply response)
+    {
+        if (response.FunctionResult is not { } result) return response.Error?.StackTrace is { Length: > 0 } trace ? trace : "No Function Result";
+
+        // Numbers, lists and plain truths are results as well.
+        return result.AsSpan().TrimStart() is ['{', ..] && result.Contains("errorDetails") ? Json.Read<ErrorDetails>(result).errorDetails : null;
+    }
+
+    // ---- Failures ----
+
+    public static void OnErrorCallback(BackendError error)
+    {
+        var text = LogPlayFabError(error);
+        if (error.Code == BackendErrorCode.ReceiptAlreadyUsed) return;
+        if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs)
+        {
+            dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+            if (!NoInternetConnectionDialogBox.IsOnline()) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
+            else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
+            {
+                if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(text, true, null, "");
+            }
+            Debug.LogWarning($"Playfab Error:\n{text}");
+        }
+        else if (App.IsActive()) App.instance.RestartGame(false, true);
+    }
+
+    public static string LogPlayFabError(BackendError error)
+    {
+        var text = $"Error Code {error.Code}: {error.Endpoint} {error.Message}";
+        if (error.Details is { Count: > 0 } details)
+            text += " -" + string.Concat(details.Select((entry, i) => $" Detail {i + 1}  {entry.Key} : {string.Join(", ", entry.Value)}"));
+        Debug.LogWarning(text);
+        return text;
+    }
+
+    // ---- Version and device ----
+
+    public static string GetClientFullVersion() => State.mStoredAppFullVersion ??= VersionUtility.GetVersion();
+
+    /// <summary>The first two parts and a nought: what requests and most keys of the configuration carry.</summary>
+    public static string GetClientVersion() => State.mStoredAppVersion ??=
+        GetClientFullVersion().Split('.') is { Length: > 2 } parts ? $"{parts[0]}.{parts[1]}.0" : GetClientFullVersion();
+
+    public static void SplitVersionNumber(string version_string, out int year, out float version)
+    {
+        year = 0;
+        if (float.TryParse(version_string, NumberStyles.Float, CultureInfo.InvariantCulture, out version)) return;
+        year = int.Parse(version_string.AsSpan(0, 4), CultureInfo.InvariantCulture);
+        var rest = version_string[5..].Split('.');
+        version = float.Parse(string.Join('.', rest.Take(2)), CultureInfo.InvariantCulture);
+    }
+
+    public static bool IsVersionYounger(string inVersion) => CompareToClient(inVersion) > 0;
+    public static bool IsVersionOlder(string inVersion) => CompareToClient(inVersion) < 0;
+
+    private static int CompareToClient(string other)
+    {
+        SplitVersionNumber(other, out var year, out var version);
+        SplitVersionNumber(GetClientVersion(), out var ownYear, out var ownVersion);
+        return (year, version).CompareTo((ownYear, ownVersion));
+    }
+
+    public static string SanitizeTitleDataKey(string inKey) => $"{inKey}_{GetClientVersion()}";
+    public static List<string> SanitizeTitleDataKeys(IEnumerable<string> inKeys) => [.. inKeys.Select(SanitizeTitleDataKey)];
+
+    /// <summary>Opens the account of this machine. As good as a password: it never appears in the log.</summary>
+    public static string GetUniqueDeviceID()
+    {
+        if (Preferences.GetText(DeviceUID) is { Length: > 0 } known) return known;
+        var id = Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
+        Preferences.SetText(DeviceUID, id);
+
+        // Kept at once: an account whose key is lost with a crash would be lost with it.
+        Preferences.Save();
+        return id;
+    }
+
+    public static string ToJSON<T>(T inObject) => Json.Write(inObject);
+}
+
+public sealed partial class Services
+{
+    /// <summary>The connection to everything that lasts; set before the game starts.</summary>
+    public IGameBackend? Backend { get; set; }
+
+    public PlayFabUtils.CallState BackendCalls { get; } = new();
+}

@@ -1,0 +1,27 @@
+using Career;
+
+/// <summary>The membership as the game knows it: a token among the player's items, rewards into the player's wallet.</summary>
+public sealed class PlayerMembershipAccount : IMembershipAccount
+{
+    public ItemInstance? Token => Game.instance.inventoryManager.GetVIPToken();
+
+    public void ShowWaiting(bool on)
+    {
+        if (!UIManager.InstanceExists) return;
+        if (on) TalkingToPlayfabDialogBox.ShowModal();
+        else TalkingToPlayfabDialogBox.HideModal();
+    }
+
+    public void ApplyRewards(PlayerRewardResult rewards) => Game.instance.financeManager.ParsePlayerRewardResult(rewards);
+
+    public void Execute<TReply>(string function, Action<TReply> onReply, Action onFailure) where TReply : class =>
+        PlayFabUtils.ExecuteCloudScript(function, reply =>
+        {
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onReply(result);
+            else onFailure();
+        }, error =>
+        {
+            PlayFabUtils.OnErrorCallback(error);
+            onFailure();
+        });
+}

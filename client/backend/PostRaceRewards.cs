@@ -1,0 +1,202 @@
+using Career;
+
+/// <summary>
+/// What a race brings is decided by the backend. Here a race's result goes up, the answer is kept while the pages after
+/// the race show it, and taken over when the player leaves them.
+/// </summary>
+public static class PostRaceRewards
+{
+    public enum State { None, GettingResultState, ProcessingResults, Finished }
+
+    public const string PostRace_LocalSimPlayerResult = "PostRace_LocalSimPlayerResult_2024.1.0", PostRace_GetResultState = "PostRace_GetResultState_2024.1.0",
+        PostRace_ProcessResults = "PostRace_ProcessResults_2024.1.0", PostRace_SinglePlayerResult = "PostRace_SinglePlayerResult_2024.1.0";
+
+    private const int MostTries = 30, Championship = 1, WithFriends = 3, Event = 4, Tournament = 6;
+
+    /// <summary>Belongs to one game: a new one knows nothing of what the last one waited for.</summary>
+    internal sealed class Flow(Game game)
+    {
+        public readonly Game Game = game;
+        public State State;
+        public RewardsResult? Reward;
+        public List<PostRaceDriverResult> Drivers = [];
+    }
+
+    private static Flow Current => Services.Current.PostRace is { } flow && flow.Game == Game.instance ? flow : Services.Current.PostRace = new(Game.instance);
+
+    public static State mState => Current.State;
+    public static RewardsResult? GetPostRaceRewards() => Current.Reward;
+    public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.Drivers;
+    public static bool HasMaterialRewards() => Current.Reward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
+
+    private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
+
+    private static void Notify(PopupNotificationQueue.NotificationType type) => Game.instance.popupNotificationQueue.AddNotificationToQueue(type, true);
+
+    // ---- Up ----
+
+    /// <summary>The result of a race that ran on this machine.</summary>
+    public static void SendLocalSimRaceResults() => PlayFabUtils.ExecuteCloudScript(PostRace_LocalSimPlayerResult,
+        new RequestPostRaceResults { message = PlayFabUtils.ToJSON(Game.instance.localSimManager.localSimulation.BuildRaceResults()) }, null, PlayFabUtils.OnErrorCallback);
+
+    /// <summary>The scripted first race counts with what its script says and the places that came of it.</summary>
+    public static void SendTutorialSimRaceResults()
+    {
+        var result = new SinglePlayerResultRequest { Q1 = 1, Q2 = 2, SP = 1, P = 1, Pits = 2 };
+        var session = Game.instance.sessionManager;
+        for (var i = 0; i < session.mStandings.Count; i++)
+        {
+            var vehicle = session.mStandings[i];
+            if (!vehicle.driver.IsPlayersDriver()) continue;
+            var second = vehicle.driver.teamDriverID == 1;
+            if (second) result.D2Pos = i + 1;
+            else result.D1Pos = i + 1;
+            if (session.GetVehicleWithFastestLap() == vehicle) result.FL = second ? 2 : 1;
+        }
+        PlayFabUtils.ExecuteCloudScript(PostRace_SinglePlayerResult, result, null, PlayFabUtils.OnErrorCallback);
+    }
+
+    // ---- Down ----
+
+    public static void TryAndProcessRaceResults()
+    {
+        Current.State = State.GettingResultState;
+        var flow = Current;
+        PlayFabUtils.ExecuteCloudScript(PostRace_GetResultState, reply =>
+        {
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceResultState>(reply, out var result)) OnGetPostRaceResultStateCallback((RaceResultState)result.State, result.HasImprovedParts);
+            else flow.State = State.None;
+        }, _ => flow.State = State.None);    // one try that came to nothing; the wait asks again
+    }
+
+    /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
+    public static void OnGetPostRaceResultStateCallback(RaceResultState state, bool hasImprovedParts)
+    {
+        if (!Game.IsActive()) return;
+        if (state == RaceResultState.Waiting) Current.State = State.None;
+        else if (state == RaceResultState.HasResult)
+        {
+            Current.State = State.ProcessingResults;
+            GetPostRaceStatsAndRewards();
+        }
+        else if (IsRacing) Current.State = State.Finished;
+        else if (!hasImprovedParts) Notify(PopupNotificationQueue.NotificationType.WornParts);
+    }
+
+    public static void GetPostRaceStatsAndRewards()
+    {
+        if (!Game.IsActive()) return;
+        var flow = Current;
+        flow.Reward = null;
+        PlayFabUtils.ExecuteCloudScript(PostRace_ProcessResults, reply =>
+        {
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceProcessingResult>(reply, out var result))
+            {
+                (flow.Reward, flow.Drivers) = (result.RewardsResult, result.DriverResults);
+                Game.instance.player.playerChampionshipData.raceIndex = result.RewardsResult.RaceIndex;
+                ApplyTicks(result.TicksResult);
+                if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
+            }
+            flow.State = State.Finished;
+        }, error =>
+        {
+            flow.State = State.None;
+            PlayFabUtils.OnErrorCallback(error);
+        }, priority: PlayFabUtils.Priority.High);
+    }
+
+    /// <summary>What a race costs everybody: contracts run on, parts wear, people calm down.</summary>
+    public static void ApplyTicks(PostRaceTicksResult ticks)
+    {
+        var game = Game.instance;
+        if (ticks.carParts != null) game.partsManager.SetPartsData(ticks.carParts);
+        foreach (var entry in ticks.driverContracts) game.inventoryManager.GetDriverCard(entry.ID)?.SetContractRaceCount(entry.contract);
+        game.userDataManager.UpdateDriverCooldownList(ticks.DriverContractCooldown);
+        if (ticks.DilemmaRaces is { } races) game.userDataManager.dilemmaManager.SetRacesUntilDilemma(races);
+        if (ticks.headquarters != null) game.headquarters.Setup(ticks.headquarters);
+    }
+
+    /// <summary>Asks again and again until the result is there; after half a minute it gives up.</summary>
+    public static void WaitForRaceResults(Action onRetrieved, Action onFail)
+    {
+        if (Current.State == State.Finished) onRetrieved();
+        else App.instance.Run(WaitForResults(Current, onRetrieved, onFail));
+    }
+
+    private static IEnumerator<Wait> WaitForResults(Flow flow, Action onRetrieved, Action onFail)
+    {
+        for (var tries = 0; ;)
+        {
+            if (!Game.IsActive() || Game.instance != flow.Game) yield break;
+            if (flow.State == State.Finished)
+            {
+                onRetrieved();
+                yield break;
+            }
+            if (flow.State != State.None) yield return Wait.Frame;
+            else if (tries++ < MostTries)
+            {
+                yield return Wait.Seconds(1);
+                TryAndProcessRaceResults();
+            }
+            else
+            {
+                onFail();
+                yield break;
+            }
+        }
+    }
+
+    // ---- Taking it over ----
+
+    public static void ProcessRewards()
+    {
+        if (Current.Reward is not { } reward) return;
+        var game = Game.instance;
+        game.userDataManager.sponsorData.raceComplete = true;
+        if (reward.GM != WithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
+
+        if (reward.Rewards is { } won)
+        {
+            game.inventoryManager.AddInventoryItems(won.Items);
+            game.financeManager.ParsePlayerRewardResult(won);
+            game.userDataManager.ParseNewCosmeticItems(won.CosmeticItems, true);
+            game.userDataManager.SetRankDealEndTime(reward.RD, true);
+        }
+        if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
+        foreach (var result in Current.Drivers) game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
+        if (reward.GM != Event) Count(reward);
+
+        if (reward.GM == Championship)
+        {
+            game.player.playerChampionshipData.StoreRaceResult(reward.Pts, reward.TotalPoints);
+            game.player.playerChampionshipData.SetPostRacePromotions(reward.Promoted, false);
+        }
+        else if (reward.GM == Tournament)
+            game.tournamentManager.AddRaceResults(reward.TournamentID, reward.TournamentDayIndex, new() { points = reward.TournamentPts, position = reward.TournamentPos + 1 });
+
+        if (reward.RankPoints is { } points) game.playerRank.SetEndGameRankPoints(points);
+        if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;
+        if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
+        game.player.team.RefreshTraits();
+        (Current.Reward, Current.Drivers) = (null, []);
+    }
+
+    private static void Count(RewardsResult reward)
+    {
+        var rank = Game.instance.playerRank;
+        rank.numWeeklyRaces++;
+        rank.numTotalRaces++;
+        rank.totalPlacements += reward.Pos;
+        rank.points += reward.Pts;
+        if (reward.D1P == 1 || reward.D2P == 1) rank.wins++;
+        rank.podiums += (reward.D1P is >= 1 and <= 3 ? 1 : 0) + (reward.D2P is >= 1 and <= 3 ? 1 : 0);
+        if (reward.P) rank.polePositions++;
+        rank.pitstops += reward.Pits;
+    }
+}
+
+public sealed partial class Services
+{
+    internal PostRaceRewards.Flow? PostRace { get; set; }
+}

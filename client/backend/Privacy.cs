@@ -1,0 +1,65 @@
+using Career;
+
+/// <summary>An account that is about to be deleted stays closed until the player takes the request back.</summary>
+public static class DeletionRequest
+{
+    public const string GDPR_RemoveDeletionRequest = "GDPR_RemoveDeletionRequest_2024.1.0";
+    private const string Mark = "GDPR_DELETE";
+
+    public static bool hasRequestedDelete
+    {
+        get => Services.Current.HasRequestedDelete;
+        private set => Services.Current.HasRequestedDelete = value;
+    }
+
+    public static void CheckHasRequestedDeletion()
+    {
+        hasRequestedDelete = false;
+        PlayFabUtils.Ask(new GetPlayerTagsRequest(), reply => hasRequestedDelete = reply.Names.Exists(tag => tag.Contains(Mark)));
+    }
+
+    public static void ShowDeletionBlocker() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?
+        .Show(null, null, RemoveDeletoionRequest, Texts.KeepAccount, Texts.DeletionPendingInfo, Texts.DeletionPendingTitle);
+
+    public static void RemoveDeletoionRequest()
+    {
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        PlayFabUtils.ExecuteCloudScript(GDPR_RemoveDeletionRequest, _ => waiting?.Hide(), PlayFabUtils.OnErrorCallback);
+    }
+}
+
+public static class ClientReports
+{
+    public const string Player_ReportName = "Player_ReportName_2024.1.0";
+
+    public static void ReportPlayerName(string inPlayfabID) =>
+        PlayFabUtils.ExecuteCloudScript(Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = inPlayfabID }, null);
+}
+
+public sealed partial class PlayFabAccountManager
+{
+    public const string GDPR_ExportAccount = "GDPR_ExportAccount_2024.1.0", GDPR_DeleteAccount = "GDPR_DeleteAccount_2024.1.0";
+
+    public void RequestExportData(string inEmailAddress, Action? inOnCompleteAction) => FilePrivacyRequest(GDPR_ExportAccount, inEmailAddress, inOnCompleteAction);
+    public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) => FilePrivacyRequest(GDPR_DeleteAccount, inEmailAddress, inOnCompleteAction);
+
+    /// <summary>The caller goes on only after the request was taken: he tells the player that it was.</summary>
+    private static void FilePrivacyRequest(string function, string email, Action? done)
+    {
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        PlayFabUtils.Ask(new UpdateContactEmailRequest(email), _ =>
+            PlayFabUtils.ExecuteCloudScript(function, reply =>
+            {
+                if (PlayFabUtils.CheckForError(reply)) return;
+                waiting?.Hide();
+                done?.Invoke();
+            }, PlayFabUtils.OnErrorCallback));
+    }
+}
+
+public sealed partial class Services
+{
+    internal bool HasRequestedDelete { get; set; }
+}

@@ -1,0 +1,79 @@
+using Career;
+
+/// <summary>The parts on a team's two cars.</summary>
+public abstract class CarParts
+{
+    public abstract int GetCarStat(CarStat stat, int car_index);
+}
+
+/// <summary>What an opponent has fitted is his secret.</summary>
+public sealed class CarPartsOpponent : CarParts
+{
+    public override int GetCarStat(CarStat stat, int car_index) => 0;
+}
+
+/// <summary>The player's parts, and one on each car that he is only trying on.</summary>
+public sealed class CarPartsPlayer(CarPartsData data) : CarParts
+{
+    private readonly Part?[] mPreviewParts = new Part?[Team.CAR_COUNT];
+
+    public List<Part> Car1 => data.Car1;
+    public List<Part> Car2 => data.Car2;
+
+    private List<Part> Of(int car) => car == 0 ? Car1 : Car2;
+    private static int Slot(int car) => car == 0 ? 0 : 1;
+
+    public override int GetCarStat(CarStat stat, int car_index)
+    {
+        var sum = 0;
+        var preview = mPreviewParts[Slot(car_index)];
+        foreach (var fitted in Of(car_index))
+        {
+            var part = preview?.partType == fitted.partType ? preview : fitted;
+            sum += stat switch { CarStat.Performance => part.performance, CarStat.Reliability => part.reliability, _ => 0 };
+        }
+        return sum;
+    }
+
+    public Part? GetPart(int car_index, int part_type) => car_index is 0 or 1 ? Of(car_index).ElementAtOrDefault(part_type) : null;
+    public Part? GetPart(int car_index, PartType part_type) => GetPart(car_index, (int)part_type);
+
+    public void SwapParts(int part_type)
+    {
+        if (part_type is >= 0 and < (int)PartType.Count) (Car1[part_type], Car2[part_type]) = (Car2[part_type], Car1[part_type]);
+        OnPartFitted();
+    }
+
+    public void FitPart(int car_index)
+    {
+        if (car_index is 0 or 1 && mPreviewParts[car_index] is { } part) Of(car_index)[(int)part.partType] = part;
+        OnPartFitted();
+    }
+
+    private static void OnPartFitted() => Game.instance.player.team.RefreshTraits();
+
+    public void PreviewNewPart(Part part, int car_index) => mPreviewParts[Slot(car_index)] = part;
+    public void ClearPreviewParts() => Array.Clear(mPreviewParts);
+
+    /// <summary>The race engineer works on one part at a time.</summary>
+    public void SetEngineerImprovedPart(Part part, CarStat stat)
+    {
+        ClearEngineerImprovedPart();
+        part.engineerImprovedStat = stat;
+    }
+
+    public void ClearEngineerImprovedPart()
+    {
+        foreach (var part in Car1.Concat(Car2)) part.engineerImprovedStat = CarStat.Count;
+    }
+
+    public (Part Part, int Car)? EngineerImprovedPart()
+    {
+        for (var car = 0; car < Team.CAR_COUNT; car++)
+            if (Of(car).Find(part => part.engineerImprovedStat != CarStat.Count) is { } part) return (part, car);
+        return null;
+    }
+
+    public bool HasImprovedPart() => EngineerImprovedPart() != null;
+    public bool HasPartsToImpove() => Car1.Concat(Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0);
+}

@@ -1,0 +1,166 @@
+using Career;
+
+/// <summary>
+/// The player's parts and the departments that build them. The backend decides everything: each of its answers brings
+/// the whole state, which replaces the old one.
+/// </summary>
+public sealed class PartsManager
+{
+    public const int PERF_MIN = 190, PERF_MAX = 500;
+    public const string Parts_SwapParts = "Parts_SwapParts_2024.1.0", Parts_FitPart = "Parts_FitPart_2024.1.0", Parts_RecycleNewPart = "Parts_RecycleNewPart_2024.1.0",
+        Parts_EngineerImprovePart = "Parts_EngineerImprovePart_2024.1.0", Parts_BuildPart = "Parts_BuildPart_2024.1.0", Parts_LevelUpPart = "Parts_LevelUpPart_2024.1.0",
+        Parts_RushPart = "Parts_RushPart_2024.1.0", Parts_AddBasicParts = "Parts_AddBasicParts_2024.1.0", Parts_MigrateParts = "Parts_MigrateParts_2024.1.0";
+
+    private CarPartsPlayer? mCarParts;
+    private bool mIsRecyclingNewPart;
+
+    /// <summary>After every answer that has been taken over.</summary>
+    public event Action? OnPartDataUpdated;
+
+    /// <summary>Tells what a recycled part has become, and whether it was the new one.</summary>
+    public static Action<RecycledDevItem, bool> ShowRecycled { get; set; } = (_, _) => { };
+
+    public PartsData partsData { get; private set; } = new();
+    public PartsBalanceData? balanceData { get; private set; }
+    public CarPartsPlayer carParts => mCarParts ??= new(partsData.CarParts);
+    public bool isReady { get; private set; }
+    public bool isImprovingPart { get; private set; }
+
+    private static FrontendBonuses Bonuses => Game.instance.headquarters.bonuses ?? new();
+
+    // ---- Loading ----
+
+    public void OnAssetBundlesLoaded() => balanceData = BalanceDataManager.LoadBalanceData<PartsBalanceData>("PartsBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
+
+    public void ProcessPlayerTitleData()
+    {
+        // While a screen shows it, the engineer's work counts as done.
+        Part.EngineerPreview = EngineerPreview;
+        if (Game.instance.userDataManager.HasCachedKey(UserDataManager.PARTS))
+        {
+            SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
+            isReady = true;
+        }
+        else Call(Parts_AddBasicParts, new RequestBase(), () => isReady = true, waits: false);
+    }
+
+    private static int EngineerPreview(CarStat stat)
+    {
+        if (!UIManager.InstanceExists || UIManager.instance.currentScreen?.navBarSettings is not { showImprovedPartEffect: true }) return 0;
+        var engineer = Game.IsActive() ? Game.instance.headquarters?.data?.Engineer : null;
+        return stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0;
+    }
+
+    /// <summary>Parts of an older kind are brought up to date once.</summary>
+    public void OnTitleDataLoaded()
+    {
+        if (!isReady || partsData.Version >= Game.instance.titleDataManager.balanceDataTable.partsVersion) return;
+        Call(Parts_MigrateParts, new RequestBase(), () => Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true), waits: false);
+    }
+
+    public void SetPartsData(PartsData parts_data) => (partsData, mCarParts) = (parts_data, null);
+
+    /// <returns>Whether the answer could be taken over.</returns>
+    public bool ProcessPartsReply(FunctionReply reply)
+    {
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayfabPartsResult>(reply, out var result)) return false;
+        var game = Game.instance;
+        if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
+        if (result.MN is { } money) game.financeManager.SetMoney(money, false);
+        if (result.PT is { } tokens) game.financeManager.SetTokens(tokens, false);
+        if (result.carParts != null) SetPartsData(result.carParts);
+        if (result.recycled != null) ShowRecycled(result.recycled, mIsRecyclingNewPart);
+        mIsRecyclingNewPart = false;
+        game.player.team.RefreshTraits();
+        OnPartDataUpdated?.Invoke();
+        return true;
+    }
+
+    // ---- Departments ----
+
+    public PartManagerBuilderData? GetBuilderData(PartType part) => partsData.PartBuilder.ElementAtOrDefault((int)part);
+    public BuildingPart? GetBuildingPart(PartType part) => partsData.Building.ElementAtOrDefault((int)part);
+    public int GetNumberOfStaffBuildingParts() => partsData.Building.Sum(building => building?.StaffAllocated ?? 0);
+
+    public void ClearBuiltPart(PartType part_type)
+    {
+        if ((int)part_type < partsData.Building.Count) partsData.Building[(int)part_type] = null;
+    }
+
+    public int GetPartBuildCost(PartType part_type, int base_cost, int modifier = 0) => Math.Max(0, modifier + Bonuses.GetPartCost(base_cost, (int)part_type));
+
+    public bool CanPlayerAffordAnyPartUpgrade()
+    {
+        var place = Game.instance.player.playerChampionshipData;
+        foreach (var department in partsData.PartBuilder)
+            if (balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
+                && Unlocks.IsUnlocked(next.UnlockSeries, (int)next.UnlockClass, place.currentSeriesID, (int)place.highestClass)
+                && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next)) return true;
+        return false;
+    }
+
+    /// <summary>Negative once it is finished.</summary>
+    public static TimeSpan GetBuildTimeRemaining(BuildingPart building) => ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow;
+
+    public void FinishFittingNewPart(int car_index)
+    {
+        carParts.FitPart(car_index);
+        carParts.ClearPreviewParts();
+    }
+
+    // ---- Asking the backend ----
+
+    public void SwapCarParts(PartType car_part)
+    {
+        if (car_part < PartType.Count) Call(Parts_SwapParts, new RequestSwapParts { PartId = (int)car_part }, waits: false);
+    }
+
+    public void FitNewPart(Part? part, int car_index, bool swap_parts)
+    {
+        if (part == null) return;
+        Call(Parts_FitPart, new RequestFitPart { Part = part, CarIndex = car_index, SwapParts = swap_parts }, () =>
+        {
+            if (Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built) is > 0 and var xp && Game.instance.player.team.GetCar(car_index).driver is { } driver)
+                driver.SetXP(driver.XP + xp);
+        });
+    }
+
+    public void RecycleNewPart(Part? part, bool swap_parts)
+    {
+        if (part == null) return;
+        mIsRecyclingNewPart = true;
+        Call(Parts_RecycleNewPart, new RequestFitPart { Part = part, SwapParts = swap_parts });
+    }
+
+    public void BuildPart(PartType part) => Call(Parts_BuildPart, new RequestBuildPart { PartId = (int)part });
+    public void LevelUpPart(PartType part, int number_of_levels) => Call(Parts_LevelUpPart, new RequestLevelUpPart { PartId = (int)part, NumberOfLevels = number_of_levels });
+    public void RushPart(PartType part, bool watch_ad) => Call(Parts_RushPart, new RequestRushPart { PartId = (int)part, WatchAd = watch_ad });
+
+    public void EngineerImprovePart()
+    {
+        var marked = carParts.EngineerImprovedPart();
+        isImprovingPart = true;
+        Call(Parts_EngineerImprovePart, new RequestImprovePart
+        {
+            PartId = (int)(marked?.Part.partType ?? PartType.Count), CarIndex = marked?.Car ?? 0,
+            IsPerformance = marked?.Part.engineerImprovedStat is null or CarStat.Performance,
+        });
+    }
+
+    private void Call<T>(string function, T request, Action? done = null, bool waits = true) where T : RequestBase
+    {
+        var waiting = waits && UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() : null;
+        waiting?.Show();
+        PlayFabUtils.ExecuteCloudScript(function, request, reply =>
+        {
+            waiting?.Hide();
+            isImprovingPart = false;
+            if (ProcessPartsReply(reply)) done?.Invoke();
+            else mIsRecyclingNewPart = false;
+        }, error =>
+        {
+            (isImprovingPart, mIsRecyclingNewPart) = (false, false);
+            PlayFabUtils.OnErrorCallback(error);
+        });
+    }
+}

@@ -1,0 +1,73 @@
+using System.Net;
+using Career;
+using VLTShared;
+
+public sealed class PlayerReconnectNormalData
+{
+    public bool raceFlag;
+    public int gameMode;
+    public string clusterIPAddress = "";
+}
+
+public sealed class PlayerReconnectGroupData { public string groupCode = "", gameVersion = ""; }
+
+/// <summary>A player whose game was closed in the middle of a match gets back into it at the next start.</summary>
+public sealed class MultiplayerReconnect
+{
+    public enum ReconnectStatus { None, NormalReconnect, GroupReconnect }
+
+    public const string RaceSetup_SetPlayersInRaceFlag = "RaceSetup_SetPlayersInRaceFlag_2024.1.0";
+    public const string Servers_ClearGroupDataSingle = "Servers_ClearGroupDataSingle_2024.1.0";
+    private const string playerInRaceFlag = "PlayerInRace", groupFlag = "GroupData";
+
+    private PlayerReconnectNormalData? mNormalReconnectData;
+    private PlayerReconnectGroupData? mGroupReconnectData;
+
+    public ReconnectStatus mReconnectStatus { get; private set; }
+    public PlayerReconnectNormalData? GetNormalReconnectData() => mNormalReconnectData;
+    public PlayerReconnectGroupData? GetGroupReconnectData() => mGroupReconnectData;
+
+    public void GetReconnectionStatus(Action<ReconnectStatus>? callback)
+    {
+        var data = Game.instance.userDataManager;
+        mNormalReconnectData = data.GetDataOrDefault<PlayerReconnectNormalData>(playerInRaceFlag, null!);
+        mGroupReconnectData = data.GetDataOrDefault<PlayerReconnectGroupData>(groupFlag, null!);
+        mReconnectStatus = IsGroupReconnectDataValid() ? ReconnectStatus.GroupReconnect
+            : IsNormalReconnectDataValid() ? ReconnectStatus.NormalReconnect : ReconnectStatus.None;
+        callback?.Invoke(mReconnectStatus);
+    }
+
+    public bool IsNormalReconnectDataValid() => mNormalReconnectData is { raceFlag: true, gameMode: not (int)GameModes.NotSet } race
+        && IPAddress.TryParse(race.clusterIPAddress, out _);
+
+    public bool IsGroupReconnectDataValid() => mGroupReconnectData is { gameVersion.Length: > 0 } group
+        && PlayWithFriends_CodeResolver.IsUniqueCodeValid(group.groupCode) && group.gameVersion == PlayFabUtils.GetClientVersion();
+
+    public void SetupGroupReconnectData(string code, string gameVersion) => mGroupReconnectData = new() { groupCode = code, gameVersion = gameVersion };
+
+    public bool TryTriggerNormalReconnect()
+    {
+        if (!IsNormalReconnectDataValid()) return false;
+        var data = MultiplayerClient.instance.data;
+        data.SetIsReconnectingToRace(true);
+        data.SetGameMode((GameModes)mNormalReconnectData!.gameMode);
+        Game.instance.player.team.OnPreSession();
+        Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking, GameStateManager.StateChangeType.NoScreenChange, false);
+        return true;
+    }
+
+    public bool TryTriggerGroupReconnect()
+    {
+        if (!IsGroupReconnectDataValid()) return false;
+        MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
+        Game.instance.player.team.OnPreSession();
+        Game.instance.stateManager.SetState(EGameState.MultiplayerJoinLobbyState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
+        return true;
+    }
+
+    public void ResetNormalReconnectPlayerFlag(Action? callback) => PlayFabUtils.ExecuteCloudScript(RaceSetup_SetPlayersInRaceFlag,
+        new RequestSetPlayersInRaceFlag { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }, _ => callback?.Invoke(), PlayFabUtils.OnErrorCallback);
+
+    public void ResetGroupReconnectPlayerFlag(Action? callback) => PlayFabUtils.ExecuteCloudScript(Servers_ClearGroupDataSingle,
+        new RequestClearGroupDataSingle { id = MultiplayerClient.instance.data.mPlayfabPlayerID }, _ => callback?.Invoke(), PlayFabUtils.OnErrorCallback);
+}

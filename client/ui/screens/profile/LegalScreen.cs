@@ -1,0 +1,22 @@
+/// <summary>The first thing to see: who made this, and that all of it is invented.</summary>
+public class LegalScreen : UIScreen
+{
+    public Label legalText;
+
+    protected override void Layout(Ui ui) => ui.Loading(page =>
+    {
+        navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
+        page.Ui.Add<GameName>().Middle(900, 110, 0, -60);
+        page.Ui.Body(out legalText).Middle(640, 120, 0, 60);
+        legalText.Horizontal = Align.Centre;
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        StringVariableParser.stringValue1 = Services.Current.Clock.GetLocalNow().Year.ToString();
+        legalText.Text = Localisation.Localise(Texts.LegalNotice);
+        StringVariableParser.stringValue1 = "";
+        UIManager.instance.Run(UIManager.instance.ScreenFadeOut(1.5f));
+    }
+}

@@ -1,0 +1,47 @@
+/// <summary>Something went wrong that the game can't go on from by itself.</summary>
+public class PlayfabErrorDialogBox : UIDialogBox
+{
+    public Label continueButtonLabel, playfabErrorText;
+    public Node playfabErrorNormalHeader, playfabErrorInternetHeader;
+    public Button contactUsButton;
+
+    private Action? OnConfirm;
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        sortOrder = 95;
+        dialog.Sign("warning", Ink.Bad);
+        dialog.Title(Texts.ErrorTitle).As(out playfabErrorNormalHeader);
+        dialog.Title(Texts.NoConnectionTitle).As(out playfabErrorInternetHeader);
+        dialog.Body(out playfabErrorText);
+        playfabErrorText.MaxLines = 8;
+        dialog.Buttons(buttons =>
+        {
+            contactUsButton = buttons.Second(Texts.GetInTouch).Button();
+            continueButton = buttons.Main().Label(out continueButtonLabel).Button();
+        });
+        contactUsButton.Clicked.Wire(PreferencesScreen.OnGetInTouchButton);
+    });
+
+    /// <param name="standard">Otherwise it is the connection that failed.</param>
+    /// <param name="confirm">Without one the game starts anew.</param>
+    public void Show(string text, bool standard, Action? confirm, string label)
+    {
+        OnConfirm = confirm;
+        playfabErrorNormalHeader.SetActive(standard);
+        playfabErrorInternetHeader.SetActive(!standard);
+        continueButtonLabel.Say(label.Length > 0 ? label : Texts.Restart);
+        playfabErrorText.Text = text;
+        Open();
+    }
+
+    public override void OnBackButton() { }
+
+    public override void OnContinueButton()
+    {
+        var action = OnConfirm ?? (() => App.instance.RestartGame(false, true));
+        OnConfirm = null;
+        Hide();
+        action();
+    }
+}

@@ -1,0 +1,66 @@
+using Career;
+
+/// <summary>There is a newer version of the game: one may take it, or must.</summary>
+public class UpdateClientDialogBox : UIDialogBox
+{
+    public enum Mode { NotRequired, SoftUpdate, SoftUpdateReward, HardUpdate }
+
+    public const string Version_SetSoftUpdateRewardData = "Version_SetSoftUpdateRewardData_2024.1.0";
+
+    public Label title, text;
+    public Button updateNowButton, skipButton;
+
+    private Action? mIgnoreAction;
+    private Mode mMode;
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        sortOrder = 90;
+        dialog.Title(out title);
+        dialog.Body(out text);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [skipButton = buttons.Second(Texts.NotNow).Button()];
+            updateNowButton = buttons.Main(Texts.UpdateNow).Button();
+            continueButton = buttons.Main(Texts.Continue).Button();
+        });
+        updateNowButton.Clicked.Wire(OnUpdateNow);
+    });
+
+    public void Show(Mode inMode, Action? inIgnoreAction)
+    {
+        (mMode, mIgnoreAction) = (inMode, inIgnoreAction);
+        title.Say(inMode == Mode.SoftUpdateReward ? Texts.UpdateThanks : Texts.UpdateReady);
+        text.Say(inMode switch { Mode.HardUpdate => Texts.UpdateNeeded, Mode.SoftUpdateReward => Texts.UpdateReward, _ => Texts.UpdateOffered });
+        updateNowButton.Node.SetActive(inMode is Mode.SoftUpdate or Mode.HardUpdate);
+        skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
+        continueButton!.Node.SetActive(inMode == Mode.SoftUpdateReward);
+        Open();
+    }
+
+    private void OnUpdateNow()
+    {
+        if (mMode != Mode.SoftUpdate) GoToStore();
+        else PlayFabUtils.ExecuteCloudScript(Version_SetSoftUpdateRewardData, _ => GoToStore(), PlayFabUtils.OnErrorCallback);
+    }
+
+    private static void GoToStore()
+    {
+        App.instance.clientVersionManager.OpenAppStore();
+        App.QuitGame();
+    }
+
+    /// <summary>Who must update has no way round it.</summary>
+    public override void OnBackButton()
+    {
+        if (mMode != Mode.HardUpdate) OnContinueButton();
+    }
+
+    public override void OnContinueButton()
+    {
+        var action = mIgnoreAction;
+        mIgnoreAction = null;
+        Hide();
+        action?.Invoke();
+    }
+}
