@@ -1,0 +1,21 @@
+using SkiaSharp;
+
+/// <summary>A team as a table shows it.</summary>
+public sealed class TeamData(string inName, SKColor inColor) : IComparable<TeamData>
+{
+    public string name => inName;
+    public SKColor color => inColor;
+    public int points { get; private set; }
+
+    /// <summary>Sets the points; nothing is added up here.</summary>
+    public void AddPoints(int inPoints) => points = inPoints;
+
+    public static int Compare(TeamData a, TeamData b) => a.points.CompareTo(b.points);
+    public int CompareTo(TeamData? other) => other == null ? 1 : Compare(this, other);
+}
+
+public sealed class CircuitSceneData
+{
+    public string circuitName { get; set; } = "";
+    public string sceneName { get; set; } = "";
+}

@@ -1,0 +1,88 @@
+using Career;
+
+/// <summary>
+/// The wallet: the last balances that the backend reported. Only where the outcome of an action is known already are they
+/// changed here.
+/// </summary>
+public sealed class FinanceManager
+{
+    public event Action? OnFinanceManagerUpdated;
+
+    private readonly int[] mCurrency = new int[(int)CurrencyType.Count];
+
+    public static string[] CurrencyID => Currencies.CurrencyID;
+
+    public int money => Get(CurrencyType.Money);
+    public int tokens => Get(CurrencyType.Tokens);
+    public int eventCurrency => Get(CurrencyType.EventCurrency);
+    public int tournamentTokens => Get(CurrencyType.TournamentTokens);
+    public int instantResearchTokens => Get(CurrencyType.InstantResearchTokens);
+
+    public int Get(CurrencyType type) => (uint)type < (uint)mCurrency.Length ? mCurrency[(int)type] : 0;
+
+    public void SetMoney(int amount, bool forceUpdate = false) => Set(CurrencyType.Money, amount, forceUpdate, true);
+    public void SetTokens(int amount, bool forceUpdate = false) => Set(CurrencyType.Tokens, amount, forceUpdate, true);
+    public void SetEventCurrency(int amount, bool forceUpdate = false) => Set(CurrencyType.EventCurrency, amount, forceUpdate, true);
+    public void SetTournamentTokens(int amount, bool forceUpdate = false) => Set(CurrencyType.TournamentTokens, amount, forceUpdate, true);
+    public void SetInstantResearchTokens(int amount, bool forceUpdate = false) => Set(CurrencyType.InstantResearchTokens, amount, forceUpdate, true);
+
+    public void Set(CurrencyType type, int amount, bool forceUpdate, bool sendEvent)
+    {
+        if ((uint)type >= (uint)mCurrency.Length) return;
+        var fell = amount < mCurrency[(int)type];
+        mCurrency[(int)type] = amount;
+        // What was spent is gone at once; what was gained is counted up when its moment comes.
+        if ((forceUpdate || fell) && UIManager.InstanceExists && UIManager.instance.navigationBars is { isReady: true } bars)
+            bars.RefreshNavBarCurrencyValue(type, true);
+        if (sendEvent) SendCurrencyValuesUpdatedEvent();
+    }
+
+    public void ModifyCurrency(int delta, CurrencyType type)
+    {
+        if ((uint)type >= (uint)mCurrency.Length) return;
+        mCurrency[(int)type] += delta;
+        SendCurrencyValuesUpdatedEvent();
+    }
+
+    public void SendCurrencyValuesUpdatedEvent() => OnFinanceManagerUpdated?.Invoke();
+
+    public void ParseVirturalCurrencyInventorySetup(Dictionary<string, int>? map)
+    {
+        for (var i = 0; i < mCurrency.Length; i++)
+            if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) mCurrency[i] = balance;
+    }
+
+    public void UpdateVirtualCurrency(Dictionary<string, int> map) => ParseVirturalCurrencyInventorySetup(map);
+
+    public void ParseVirturalCurrencyDeltas(Dictionary<string, int> map)
+    {
+        for (var i = 0; i < mCurrency.Length; i++) mCurrency[i] += map.GetValueOrDefault(CurrencyID[i]);
+        SendCurrencyValuesUpdatedEvent();
+    }
+
+    /// <summary>Balances, not amounts.</summary>
+    public void ParsePlayerRewardResult(PlayerRewardResult? result)
+    {
+        if (result == null) return;
+        foreach (var (type, balance) in new[]
+        {
+            (CurrencyType.Money, result.MN), (CurrencyType.Tokens, result.PT), (CurrencyType.TournamentTokens, result.TT),
+            (CurrencyType.InstantResearchTokens, result.IR),
+        })
+            if (balance is { } value) Set(type, value, false, false);
+        SendCurrencyValuesUpdatedEvent();
+    }
+
+    /// <summary>An amount that was granted; false when the reward is no currency.</summary>
+    public bool TryAddRewardResult_Finances(GlobalPlayerResult? result)
+    {
+        if (result == null || (uint)result.rewardType >= (uint)mCurrency.Length) return false;
+        ModifyCurrency(result.rewardValue, (CurrencyType)result.rewardType);
+        return true;
+    }
+
+    public static CurrencyType GetCurrencyType(string id) =>
+        Array.IndexOf(CurrencyID, id) is >= 0 and var index ? (CurrencyType)index : CurrencyType.Count;
+
+    public static bool IsCurrencyType(string id, CurrencyType type) => (uint)type < (uint)CurrencyID.Length && CurrencyID[(int)type] == id;
+}

@@ -1,0 +1,227 @@
+using Career;
+using VLTShared;
+
+/// <summary>
+/// The root of everything that is played: the managers, the player, the clock and the state machine. Boot creates it and
+/// feeds it while data arrives; a restart builds a new one.
+/// </summary>
+public sealed partial class Game
+{
+    public GameStateManager stateManager = null!;
+    public TitleDataManager titleDataManager = null!;
+    public UserDataManager userDataManager = null!;
+    public InventoryManager inventoryManager = null!;
+    public UserStatisticsManager userStatisticsManager = null!;
+    public Player player = null!;
+    public Championship championship = null!;
+    public GameTimer time = null!;
+    public WeatherManager weatherManager = null!;
+    public CircuitManager circuitManager = null!;
+    public TutorialManager tutorialManager = null!;
+    public SessionManager sessionManager = null!;
+    public VehicleManager vehicleManager = null!;
+    public FinanceManager financeManager = null!;
+    public BalanceDataManager balanceDataManager = null!;
+    public TraitManager traitManager = null!;
+    public DailyRewardManager dailyRewardManager = null!;
+    public TeamManager teamManager = null!;
+    public RaceDataManager raceDataManager = null!;
+    public PlayerRank playerRank = null!;
+    public StoreManager storeManager = null!;
+    public RetentionRewardsManager retentionRewards = null!;
+    public FacebookFriendsManager facebookFriendsManager = null!;
+    public NewsManager newsManager = null!;
+    public PopupNotificationQueue popupNotificationQueue = null!;
+    public SponsorManager sponsorManager = null!;
+    public Headquarters headquarters = null!;
+    public PartsManager partsManager = null!;
+    public SeriesManager seriesManager = null!;
+    public TweetManager tweetManager = null!;
+    public UpsellManager upsellManager = null!;
+    public CustomEngineManager customEngineManager = null!;
+    public TournamentManager tournamentManager = null!;
+    public GmaManager gmaManager = null!;
+    public DailyLoginManager dailyLoginManager = null!;
+    public SeasonPassManager seasonPassManager = null!;
+    public RaceQueueManager raceQueueManager = null!;
+    public LocalSimManager localSimManager = null!;
+    public VIPManager vipManager = null!;
+    public EventManager eventManager = null!;
+
+    private bool mIsBeingDestroyed;
+
+    public static Game instance => Services.Current.Game ?? throw new InvalidOperationException("No game has been created yet.");
+
+    /// <summary>True only while the game is taken apart.</summary>
+    public bool isBeingDestroyed => mIsBeingDestroyed;
+
+    public static bool IsActive() => Services.Exist && Services.Current.Game != null;
+
+    public static bool IsActiveAndComplete()
+    {
+        if (!IsActive())
+        {
+            Debug.LogWarning("Game instance is dead!");
+            return false;
+        }
+        var game = instance;
+        var complete = true;
+        foreach (var (part, complaint) in new (object?, string)[]
+        {
+            (game.stateManager, "State Manager is dead!"), (game.time, "time is dead!"), (game.weatherManager, "weatherManager is dead!"),
+            (game.circuitManager, "circuitManager is dead!"), (game.tutorialManager, "tutorialManager is dead!"),
+        })
+        {
+            if (part != null) continue;
+            Debug.LogWarning(complaint);
+            complete = false;
+        }
+        return complete;
+    }
+
+    public static void CreateGame()
+    {
+        if (IsActive()) instance.Destroy();
+        Services.Current.Game = new Game();
+        instance.CreateGameData();
+    }
+
+    public void CreateGameData()
+    {
+        stateManager = new();
+        player = new();
+        time = new();
+        championship = new();
+        weatherManager = new();
+        circuitManager = new();
+        tutorialManager = new();
+        sessionManager = new();
+        vehicleManager = new();
+        userDataManager = new();
+        financeManager = new();
+        balanceDataManager = new();
+        inventoryManager = new();
+        userStatisticsManager = new();
+        titleDataManager = new();
+        traitManager = new();
+        teamManager = new();
+        raceDataManager = new();
+        playerRank = new();
+        storeManager = new();
+        retentionRewards = new();
+        dailyRewardManager = new();
+        facebookFriendsManager = new();
+        newsManager = new();
+        popupNotificationQueue = new();
+        sponsorManager = new();
+        headquarters = new();
+        partsManager = new();
+        tweetManager = new();
+        raceQueueManager = new();
+        upsellManager = new();
+        customEngineManager = new();
+        tournamentManager = new();
+        gmaManager = new();
+        dailyLoginManager = new();
+        seasonPassManager = new();
+        localSimManager = new();
+        vipManager = new(new PlayerMembershipAccount());
+        eventManager = new();
+        seriesManager = new();
+        StartManagers();
+    }
+
+    public void StartManagers()
+    {
+        player.Start();
+        stateManager.Start();
+        time.Start();
+        weatherManager.Start();
+        championship.Start();
+        vehicleManager.Start();
+        raceQueueManager.Start();
+        localSimManager.Start();
+    }
+
+    // ---- What boot reports ----
+
+    public void OnTitleDataLoaded()
+    {
+        storeManager.OnTitleDataLoaded();
+        retentionRewards.OnTitleDataLoaded();
+        gmaManager.OnTitleDataLoaded();
+        seasonPassManager.OnTitleDataLoaded();
+        userDataManager.dilemmaManager.OnTitleDataLoaded();
+        partsManager.OnTitleDataLoaded();
+    }
+
+    public void OnAssetBundlesLoaded()
+    {
+        titleDataManager.OnAssetBundlesLoaded();
+        inventoryManager.OnAssetBundlesLoaded();
+        balanceDataManager.OnAssetBundlesLoaded();
+        circuitManager.OnAssetBundlesLoaded();
+        sessionManager.Start();
+        seriesManager.OnAssetBundlesLoaded();
+        player.OnAssetBundlesLoaded();
+        sponsorManager.OnAssetBundlesLoaded();
+        partsManager.OnAssetBundlesLoaded();
+        customEngineManager.LoadColourData();
+    }
+
+    public void OnPreResourcesLoaded() => traitManager.OnResourcesLoaded();
+
+    public void OnResourcesLoaded()
+    {
+        player.team.Setup(userDataManager.playerDeck, false);
+        player.playerChampionshipData.ProcessPlayfabResult();
+        headquarters.OnResourcesLoaded();
+        traitManager.OnResourcesLoaded();
+        tournamentManager.OnResourcesLoaded();
+        balanceDataManager.ProcessAllCardsForSeriesUnlocks();
+        newsManager.ShowNews(false);
+        upsellManager.Start();
+        RemovedDrivers.CheckForRemovedDrivers();
+    }
+
+    public void OnBootFinish() => tutorialManager.OnPreBoot();
+
+    // ---- Every frame ----
+
+    public void Update()
+    {
+        stateManager.Update();
+        titleDataManager.Update();
+        storeManager.OnUpdate();
+        retentionRewards.OnUpdate();
+        raceQueueManager.Update();
+        customEngineManager.Update();
+        tournamentManager.Update();
+        gmaManager.Update();
+        dailyLoginManager.Update();
+    }
+
+    public void Destroy()
+    {
+        mIsBeingDestroyed = true;
+        if (App.IsActive()) App.instance.sessionCameraManager?.ClearReferences();
+        stateManager?.Destroy();
+        championship?.Destroy();
+        weatherManager?.Destroy();
+        tutorialManager?.Destroy();
+        sessionManager?.Destroy();
+        vehicleManager?.Destroy();
+        tweetManager?.Destroy();
+        raceQueueManager?.Destroy();
+        if (Services.Current.Game == this) Services.Current.Game = null;
+        mIsBeingDestroyed = false;
+    }
+
+    public bool IsUsingNoPlayWithFriendsBots() => MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends
+        && MultiplayerClient.instance.playWithFriends.usesInvisibleBots;
+}
+
+public sealed partial class Services
+{
+    public Game? Game { get; set; }
+}

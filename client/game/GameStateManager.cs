@@ -1,0 +1,163 @@
+using System.Diagnostics;
+
+/// <summary>Leads from one state of the game to the next, in step with the screens, and runs the current one.</summary>
+public sealed class GameStateManager
+{
+    public enum StateChangeType
+    {
+        /// <summary>At the moment at which the state's first screen takes over.</summary>
+        CheckForFadedScreenChange,
+        ChangeInstantly,
+        NoScreenChange,
+        /// <summary>Shows the state's first screen and stays in the old state.</summary>
+        ScreenChangeOnly,
+    }
+
+    private const float LongestStep = 1 / 30f;
+
+    private readonly List<GameState> mGameStates = [];
+    private readonly Stopwatch mStateTimer = new();
+    private GameState? mPendingState;
+
+    public static event Action? OnStateChange { add => Services.Current.GameStateChanged += value; remove => Services.Current.GameStateChanged -= value; }
+
+    public GameState? mCurrentState { get; private set; }
+    public GameState? currentState => mCurrentState;
+    public EGameState previousState { get; private set; } = EGameState.None;
+    public bool isChangingState { get; private set; }
+
+    public void Start()
+    {
+        mGameStates.AddRange(
+        [
+            new NullState(), new FrontendState(), new MultiplayerJoinLobbyState(), new MultiplayerMatchmakingState(), new MultiplayerResourcesState(),
+            new MultiplayerSetupState(), new MultiplayerPostQualifyingState(), new MultiplayerPreRaceState(), new MultiplayerRaceState(),
+            new MultiplayerRaceEndState(), new MultiplayerPostRaceState(), new MultiplayerQuitGameState(),
+            new LocalSimMatchmakingState(), new LocalSimResourcesState(), new LocalSimSetupState(), new LocalSimPostQualifyingState(),
+            new LocalSimPreRaceState(), new LocalSimRaceState(), new LocalSimRaceEndState(), new LocalSimPostRaceState(),
+        ]);
+        mCurrentState = GetState(EGameState.Null);
+        mCurrentState!.OnEnter(false);
+    }
+
+    public GameState? GetState(EGameState inType)
+    {
+        var state = mGameStates.Find(state => state.type == inType);
+        if (state == null) Debug.LogError($"GameStateManager.GetState failed to find state with type: {inType}");
+        return state;
+    }
+
+    public T? GetState<T>() where T : GameState => mGameStates.OfType<T>().FirstOrDefault();
+
+    public bool IsInState(EGameState inType) => mCurrentState?.type == inType;
+    public bool IsInTutorialState() => mCurrentState?.type is >= EGameState.TutorialLocalSimMatchmakingState and <= EGameState.TutorialLocalSimPostRaceState;
+    public bool IsInLocalSimState() => mCurrentState?.type is >= EGameState.LocalSimMatchmakingState and <= EGameState.LocalSimPostRaceState;
+
+    public void SetState(EGameState inType, StateChangeType inStateChangeType = StateChangeType.CheckForFadedScreenChange, bool clear_back_stack = true)
+    {
+        if (mStateTimer.IsRunning)
+            Debug.Log($"GameStateManager -> state - {mCurrentState?.GetType().Name} - time -{mStateTimer.ElapsedMilliseconds}ms");
+        mStateTimer.Restart();
+
+        if (GetState(inType) is not { } target) return;
+        switch (inStateChangeType)
+        {
+            case StateChangeType.ChangeInstantly:
+                ShowFirstScreen(target, UIManager.ScreenTransition.FadeFrom, 0, true);
+                SetStateNow(target);
+                break;
+            case StateChangeType.ScreenChangeOnly: ShowFirstScreen(target, UIManager.ScreenTransition.Fade, 1.5f, clear_back_stack); break;
+            case StateChangeType.NoScreenChange: SetStateNow(target); break;
+            default: SetStateAfterScreenFade(target); break;
+        }
+    }
+
+    private static void ShowFirstScreen(GameState target, UIManager.ScreenTransition transition, float duration, bool clearStacks)
+    {
+        target.GetFirstScreenForState(out var screen, out _, out _, false);
+        if (screen == UIScreenType.None || !UIManager.InstanceExists) return;
+        UIManager.instance.ChangeScreenFull(screen, transition, duration);
+        if (clearStacks) UIManager.instance.ClearNavigationStacks();
+    }
+
+    public void SetStateAfterScreenFade(GameState inState)
+    {
+        isChangingState = true;
+        inState.GetFirstScreenForState(out var screen, out var transition, out var duration, false);
+        if (screen == UIScreenType.None || !UIManager.InstanceExists)
+        {
+            SetStateNow(inState);
+            return;
+        }
+        mPendingState = inState;
+        UIManager.instance.ChangeScreenFull(screen, transition, duration, inScreenChangingAction: () => OnScreenSwapped(inState), inDeferredCheck: true);
+    }
+
+    private void OnScreenSwapped(GameState inState)
+    {
+        if (mPendingState == inState) SetStateNow(inState);
+    }
+
+    public void SetStateNow(GameState inState)
+    {
+        mPendingState = null;
+        if (mCurrentState != null)
+        {
+            previousState = mCurrentState.type;
+            mCurrentState.OnExit(inState);
+        }
+        mCurrentState = inState;
+        CrashReport.Note("GameState", inState.GetType().Name);
+        isChangingState = false;
+        inState.OnEnter(false);
+        Services.Current.RaiseGameStateChanged();
+    }
+
+    public void Update()
+    {
+        if (mCurrentState == null) return;
+        RetryLostChange();
+        var group = mCurrentState.group;
+        mCurrentState.Update();
+        if (group != EGameStateGroup.Simulation) return;
+
+        var time = Game.instance.time;
+        var step = Math.Min(GameTimer.deltaTime, LongestStep);
+        var scale = time.GetSimulationTimeScale();
+        var count = (int)MathF.Ceiling(scale);
+        GameTimer.baseSimulationDeltaTime = step * scale / count;
+        GameTimer.frameSimulationDeltaTime = 0;
+        for (var i = 0; i < count; i++) mCurrentState.SimulationUpdate();
+    }
+
+    /// <summary>A screen that was asked for in the middle of a fade is refused. The state still has to come.</summary>
+    private void RetryLostChange()
+    {
+        if (mPendingState is not { } lost || UIManager.instance is { isChangingScreen: true } or { isScreenFadeActive: true } or { canChangeScreen: false }) return;
+        SetStateAfterScreenFade(lost);
+    }
+
+    public void ProcessMessage(MultiplayerStageMSG inMessage)
+    {
+        if (mCurrentState == null) return;
+        Debug.Log($"<color=blue>[GAMESTATE-MESSAGE]</color> - {mCurrentState.GetType().Name} - {inMessage.LogContent()}");
+        mCurrentState.ProcessMessage(inMessage);
+    }
+
+    public void OnContinueButton() => mCurrentState?.OnContinueButton();
+
+    public void Destroy() => Services.Current.ForgetGameStateListeners();
+}
+
+public sealed partial class Services
+{
+    internal event Action? GameStateChanged;
+
+    internal void RaiseGameStateChanged()
+    {
+        GameStateChanged?.Invoke();
+        UIGame.RaiseStateChanged();
+    }
+
+    internal void ForgetGameStateListeners() => GameStateChanged = null;
+}

@@ -1,0 +1,55 @@
+using Engine;
+
+/// <summary>The client's clock: one capped step for all that moves, and how fast races run.</summary>
+public sealed class GameTimer
+{
+    public enum Speed { Slow, Medium, Fast, Realtime }
+
+    private const float Cap = 1 / 15f;
+
+    private float mDeltaTime, mFrameSimulationDeltaTime;
+    private Speed mSpeed = Speed.Medium;
+    private float[] mSpeedMultipliers = [];
+
+    public static float maxDeltaTimeRecip => Cap;
+
+    /// <summary>The length of one sub-step of a race; the state machine sets it every frame.</summary>
+    public static float baseSimulationDeltaTime { get => Services.Current.RaceStep ?? 1 / 15f; set => Services.Current.RaceStep = value; }
+
+    public static float deltaTime => Clock.SmoothDelta;
+    public static float simulationDeltaTime => baseSimulationDeltaTime;
+
+    public static float frameSimulationDeltaTime
+    {
+        get => Game.IsActive() ? Game.instance.time.mFrameSimulationDeltaTime : 0;
+        set
+        {
+            if (Game.IsActive()) Game.instance.time.mFrameSimulationDeltaTime = value;
+        }
+    }
+
+    public Speed speed => mSpeed;
+
+    public void Start()
+    {
+        SetupSpeedMultipliers();
+        SetSpeed(Speed.Slow);
+    }
+
+    public void SetupSpeedMultipliers() => mSpeedMultipliers = [3, 6, 8];
+
+    public void SetSpeed(Speed inSpeed)
+    {
+        mSpeed = inSpeed;
+        if (App.IsActive()) App.instance.sessionCameraManager?.cameraController?.OnRaceSpeedChanged(inSpeed);
+    }
+
+    public float GetSimulationTimeScale() => GetSimulationTimeScale(mSpeed);
+    public float GetSimulationTimeScale(Speed inSpeed) => mSpeedMultipliers[(int)inSpeed];
+
+    public void SimulationUpdate()
+    {
+        mDeltaTime = baseSimulationDeltaTime;
+        mFrameSimulationDeltaTime += mDeltaTime;
+    }
+}

@@ -1,0 +1,233 @@
+using Career;
+using Engine;
+using NotificationType = PopupNotificationQueue.NotificationType;
+
+/// <summary>The player's place on the ladder. The server owns it; results and promotions are noted here at once.</summary>
+public sealed class PlayerChampionship
+{
+    public const string Championship_JoinChampionship = "Championship_JoinChampionship_2024.1.0",
+        Championship_GoRacing = "Championship_GoRacing_2024.1.0",
+        Championship_GetJoinChampionshipInterview = "Championship_GetJoinChampionshipInterview_2024.1.0",
+        Championship_JoinInitialSeries = "Championship_JoinInitialSeries_2024.1.0",
+        Championship_JoinPostTutorialChampionship = "Championship_JoinPostTutorialChampionship_2024.1.0";
+    public const string NEED_TO_SHOW_END_GAME = "ShowEndGame", HAS_SHOWN_END_GAME = "HasShownEndGame";
+
+    private PlayerChampionshipData? mChampionshipData;
+    private PlayfabPlayerChampionshipResult? mPlayfabResult;
+    private Action? mCallback;
+    private ChampionshipData? mCurrentChampionship;
+    private PointsDistribution? mCurrentPointsDistribution;
+    private List<int>? mCurrentPerRacePayment, mCurrentExhibitionRacePayment;
+    private DilemmaToRun? mJoinChampionshipInterview;
+
+    private static Game Run => Game.instance;
+
+    public bool isReady { get; private set; }
+    public PlayerChampionshipData? data => mChampionshipData;
+    public ChampionshipData? currentChampionship => mCurrentChampionship;
+    public int currentChampionshipID => mCurrentChampionship?.ID ?? -1;
+    public int currentSeriesID => mChampionshipData?.Series ?? -1;
+    public SeriesData? currentSeries => mChampionshipData == null ? null : Run.seriesManager?.GetSeriesData(mChampionshipData.Series);
+    public bool currentSeriesOnlineEnabled => currentSeries?.OnlineEnabled ?? false;
+    public PointsDistribution? currentPointsDistribution => mCurrentPointsDistribution;
+    public List<int>? perRacePayment => mCurrentPerRacePayment;
+    public List<int>? exhibitionRacePayment => mCurrentExhibitionRacePayment;
+
+    /// <summary>The race that the player has entered, or −1.</summary>
+    public int raceIndex { get; set; } = -1;
+
+    public bool shouldShowSeriesSelect => mChampionshipData is { } place && (!place.HasJoinedSeries || place.Promoted);
+    public bool wasPromoted => mChampionshipData?.Promoted ?? false;
+    public bool wasTierPromoted => mChampionshipData is { HasJoinedSeries: false, Series: not 0 };
+
+    public ChampionshipData.ChampionshipClass highestClass => mChampionshipData switch
+    {
+        { HasJoinedSeries: true } place when mCurrentChampionship != null => mCurrentChampionship.Class - (place.Promoted ? 1 : 0),
+        _ => currentSeries?.LowestClass ?? ChampionshipData.ChampionshipClass.Count,
+    };
+
+    // ---- From and to the server ----
+
+    public void ProcessPlayerTitleData()
+    {
+        mChampionshipData = Run.userDataManager.GetDataOrDefault<PlayerChampionshipData?>("ChampionshipData", null);
+        if (mChampionshipData == null)
+        {
+            JoinInitialSeries();
+            return;
+        }
+        RefreshCachedChampionshipData();
+        if (mChampionshipData.Championship != mChampionshipData.ChampInterview)
+            PlayFabUtils.ExecuteCloudScript(Championship_GetJoinChampionshipInterview, OnPlayerChampionshipCallback, PlayFabUtils.OnErrorCallback);
+        isReady = true;
+    }
+
+    public void JoinInitialSeries() => PlayFabUtils.ExecuteCloudScript(Championship_JoinInitialSeries, reply =>
+    {
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayfabPlayerChampionshipResult>(reply, out mPlayfabResult)) return;
+        ProcessPlayfabResult();
+        isReady = true;
+    }, PlayFabUtils.OnErrorCallback);
+
+    public void JoinChampionship(ChampionshipData? championship, Action? callback)
+    {
+        if (championship == null) return;
+        mCallback = callback;
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayFabUtils.ExecuteCloudScript(Championship_JoinChampionship, new RequestJoinChampionship { ChampionshipID = championship.ID },
+            OnPlayerChampionshipCallback, PlayFabUtils.OnErrorCallback);
+    }
+
+    private void OnPlayerChampionshipCallback(FunctionReply reply)
+    {
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayfabPlayerChampionshipResult>(reply, out mPlayfabResult)) return;
+        if (mPlayfabResult.RankPoints is { } points) Run.playerRank.SetEndGameRankPoints(points);
+        ProcessPlayfabResult();
+        TalkingToPlayfabDialogBox.HideModal();
+        var callback = mCallback;
+        mCallback = null;
+        callback?.Invoke();
+    }
+
+    public void ProcessPlayfabResult()
+    {
+        if (mPlayfabResult is not { } result)
+        {
+            RefreshCachedChampionshipData();
+            return;
+        }
+        Run.inventoryManager.AddInventoryItems(result.Items);
+        // Every answer brings the parts; if one did not, the player would stand there without any.
+        if (result.CarParts != null) Run.partsManager.SetPartsData(result.CarParts);
+
+        var hadJoined = mChampionshipData?.HasJoinedSeries ?? false;
+        if (result.Data != null) mChampionshipData = result.Data;
+        mJoinChampionshipInterview = result.Interview;
+        RefreshCachedChampionshipData();
+        if (result.CustomEngine != null) Run.customEngineManager.SetCustomEngine(result.CustomEngine);
+        if (result.IR is { } research) Run.financeManager.SetInstantResearchTokens(research, false);
+        mPlayfabResult = null;
+
+        if (mChampionshipData is { } place && place.HasJoinedSeries != hadJoined) AnnounceUnlocks(place.Series);
+        if (mJoinChampionshipInterview != null) Queue(NotificationType.JoinChampionshipInterview);
+        Run.titleDataManager.CalculateT7NextRefreshTime();
+    }
+
+    private static void Queue(NotificationType type) => Run.popupNotificationQueue.AddNotificationToQueue(type, true);
+
+    private static void AnnounceUnlocks(int series)
+    {
+        var balance = Run.titleDataManager.balanceDataTable;
+        if (series >= balance.engineDevUnlockRank && Run.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
+            Queue(NotificationType.OnEngineUnlocked);
+        if (series == balance.sponsorsUnlockTier)
+        {
+            Queue(NotificationType.OnSponsorsUnlocked);
+            Queue(NotificationType.RWFAvailable);
+        }
+        if (series == balance.GetTierForPartDev(PartType.Suspension) || series == balance.GetTierForPartDev(PartType.Gearbox))
+            Queue(NotificationType.OnPartUnlocked);
+    }
+
+    /// <summary>Tells the server that a race starts. It may be told twice.</summary>
+    public void GoRacing() => PlayFabUtils.ExecuteCloudScript(Championship_GoRacing, new RequestGoRacing
+    {
+        ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
+    }, null, PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
+
+    public void LeaveTutorialChampionship(Action<FunctionReply> callback)
+    {
+        Run.financeManager.ModifyCurrency(-(currentChampionship?.RaceEntryFee ?? 0), CurrencyType.Money);
+        PlayFabUtils.ExecuteCloudScript(Championship_JoinPostTutorialChampionship, callback, PlayFabUtils.OnErrorCallback);
+    }
+
+    public void ShowJoinChampionshipInterview()
+    {
+        if (mJoinChampionshipInterview is not { } interview || !Run.userDataManager.dilemmaManager.ShowInterview(interview, OnInterviewDone))
+            Run.popupNotificationQueue.ShowNextNotification();
+    }
+
+    private void OnInterviewDone()
+    {
+        if (mChampionshipData != null) mChampionshipData.ChampInterview = mChampionshipData.Championship;
+        Run.popupNotificationQueue.ShowNextNotification();
+    }
+
+    private void RefreshCachedChampionshipData()
+    {
+        if (mChampionshipData == null || !Game.IsActive() || Run.seriesManager is not { } ladder) return;
+        mCurrentChampionship = ladder.GetChampionship(mChampionshipData.Championship);
+        if (mCurrentChampionship != null)
+        {
+            mCurrentPointsDistribution = ladder.GetPointsDistribution(mCurrentChampionship.PointsDist);
+            mCurrentPerRacePayment = ladder.GetPerRacePayments(mCurrentChampionship);
+        }
+        if (currentSeries is { } series) mCurrentExhibitionRacePayment = ladder.GetPerRacePayments(series);
+    }
+
+    // ---- After a race ----
+
+    public void StoreRaceResult(int racePoints, int championshipPoints)
+    {
+        if (mChampionshipData == null || raceIndex == -1 || mCurrentChampionship == null) return;
+        var key = mCurrentChampionship.IDString;
+        mChampionshipData.ChampionshipPoints[key] = championshipPoints;
+        if (!mChampionshipData.Results.TryGetValue(key, out var results)) mChampionshipData.Results[key] = results = [];
+        if (raceIndex < results.Count) results[raceIndex] = Math.Max(results[raceIndex], racePoints);
+        else results.Add(racePoints);
+    }
+
+    public void SetPostRacePromotions(bool wasPromoted, bool forcePromotion)
+    {
+        if (!wasPromoted || mChampionshipData == null || mCurrentChampionship == null) return;
+        if (!forcePromotion && GetTotalChampionshipPoints(mCurrentChampionship) < mCurrentChampionship.PointsForPromotion) return;
+        mChampionshipData.Promoted = true;
+        if (mCurrentChampionship.Class >= ChampionshipData.ChampionshipClass.B)
+        {
+            Queue(NotificationType.ChampionshipPromotion);
+            return;
+        }
+        mChampionshipData.Series++;
+        mChampionshipData.HasJoinedSeries = false;
+        Queue(NotificationType.SeriesPromotion);
+        Queue(NotificationType.RankUpBundle);
+    }
+
+    public void SetEndgameChampionship(int championshipId)
+    {
+        if (currentSeries is not { EndGame: true } || mChampionshipData == null) return;
+        mChampionshipData.Championship = championshipId;
+        mChampionshipData.Results.Clear();
+        RefreshCachedChampionshipData();
+    }
+
+    // ---- Questions ----
+
+    public bool IsChampionshipLocked(int series, ChampionshipData.ChampionshipClass inClass)
+    {
+        if (mChampionshipData is not { } place || series != place.Series) return true;
+        if (place.HasJoinedSeries) return mCurrentChampionship == null || inClass != highestClass;
+        return inClass != currentSeries?.LowestClass;
+    }
+
+    /// <summary>Every race that was driven and the next one are open.</summary>
+    public bool IsRaceLockedInCurrentChampionship(int index)
+    {
+        if (mChampionshipData == null || mCurrentChampionship == null) return true;
+        return (GetChampionshipResultsList(mCurrentChampionship)?.Count ?? 0) < index;
+    }
+
+    public List<int>? GetChampionshipResultsList(ChampionshipData championship) => mChampionshipData?.Results.GetValueOrDefault(championship.IDString);
+    public int GetTotalChampionshipPoints(ChampionshipData championship) => mChampionshipData?.ChampionshipPoints.GetValueOrDefault(championship.IDString) ?? 0;
+    public int GetBestResultForRace(ChampionshipData championship, int index) => GetChampionshipResultsList(championship)?.ElementAtOrDefault(index) ?? 0;
+    public int GetBestResultForCurrentRace() => mCurrentChampionship == null ? 0 : GetBestResultForRace(mCurrentChampionship, raceIndex);
+    public int GetPointsForPosition(int position) => mCurrentPointsDistribution?.PointsFor(position) ?? 0;
+    public int GetLowestPointsPosition() => mCurrentPointsDistribution?.Points.Count ?? 20;
+
+    public Circuit? GetCurrentRace() => mCurrentChampionship?.Races.ElementAtOrDefault(raceIndex) is { } race
+        ? Run.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
+
+    public bool IsCurrentChampionship(int id) => currentChampionshipID == id;
+    public bool IsCurrentSeries(int id) => currentSeriesID == id;
+    public bool IsNewGame() => mChampionshipData is { Series: 0 } && mCurrentChampionship == null;
+}

@@ -1,0 +1,49 @@
+using Career;
+using Engine;
+
+/// <summary>What profiles are made of: six catalogues of looks, found by kind and id.</summary>
+public sealed class PlayerProfileManager
+{
+    private static readonly (string Type, string Asset)[] Catalogues =
+    [
+        ("logo", "PlayerLogos"), ("logobackground", "PlayerLogoBackgrounds"), ("livery", "Liveries"), ("cardbacking", "CardThemesImages"),
+        ("banner", "PlayerBanners"), ("motto", "PlayerMottos"),
+    ];
+
+    private readonly GenericCosmeticAsset?[] mCatalogues = new GenericCosmeticAsset?[(int)CosmeticType.Count];
+
+    public void OnStart() => LoadAsset();
+
+    public void LoadAsset()
+    {
+        for (var i = 0; i < mCatalogues.Length; i++)
+            mCatalogues[i] = AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(Catalogues[i].Asset, AssetBundleNames.CARD_IMAGES);
+    }
+
+    public GenericCosmeticAsset? GetAsset(CosmeticType type) => (uint)type < (uint)mCatalogues.Length
+        ? mCatalogues[(int)type] : throw new ArgumentOutOfRangeException(nameof(type), $"Enum value not implemented: {type}");
+
+    private CosmeticContainer? Find(CosmeticType type, string id) => GetAsset(type)?.Items.Find(item => item.ID == id);
+
+    public GameEnums.Rarity GetRarity(CosmeticType type, string id)
+    {
+        if (Find(type, id) is { } item) return item.rarity;
+        Debug.LogWarning($"Could not find entry for ID: {id}");
+        return GameEnums.Rarity.Count;
+    }
+
+    public int GetItemCount(CosmeticType type) => GetAsset(type)?.Items.Count ?? 0;
+    public string GetRandomItemID(CosmeticType type, Random random) => GetAsset(type) is { Items: { Count: > 0 } items } ? items[random.Next(items.Count)].ID : "";
+    public string GetDataForItem(CosmeticType type, string id) => Find(type, id)?.data ?? "";
+
+    public string GetLiveryCosmeticIDFromData(int liveryId) => GetAsset(CosmeticType.livery)?.Items.Find(item => item.data == liveryId.ToString())?.ID ?? "";
+    public int GetLiveryIDFromCosmeticID(string cosmeticId) => int.TryParse(GetDataForItem(CosmeticType.livery, cosmeticId), out var livery) ? livery : -1;
+
+    public static CosmeticType GetCosmeticType(Career.CosmeticItem item) =>
+        Array.FindIndex(Catalogues, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0 and var type ? (CosmeticType)type : CosmeticType.Count;
+
+    // Computer teams could borrow faces from a social network. There is none, so they show their logos.
+    public Sprite? AssignProfileImage(Random random) => null;
+    public Sprite? AssignProfileImage(string spriteName) => null;
+    public void ReturnAllProfileImages() { }
+}

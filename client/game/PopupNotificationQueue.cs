@@ -1,0 +1,121 @@
+using Engine;
+
+/// <summary>
+/// What the player has to be told, one thing at a time and the weightiest first. Only how many of each kind wait is kept
+/// here; whoever wants to tell something shows it when its turn comes.
+/// </summary>
+public sealed class PopupNotificationQueue
+{
+    public enum NotificationType
+    {
+        InDriverHireState, DeveloperGift, FacebookReward, RaceRefund, EventReward, DriversRemoved, Dilemma, OfferNewHomeScreen, News,
+        UpdateEngineReset, UpdateStrategyReset, UpdateEngineAndStrategyReset, PartsMigrated, SeasonRewards, RaceResults, ChampionshipPromotion,
+        SeriesPromotion, WornParts, OnVehicleUnlocked, PartBuilt, TournamentReward, GMAPublicBan, GMAT7Ban, GMAT7BanLimit, ShowEningeUpgrade,
+        RankUp, OnPartUnlocked, OnEngineUnlocked, OnSponsorsUnlocked, OnTier2NotificationPrompt, JoinChampionshipInterview, ProjectFinished,
+        CustomEngineUpgradeFinished, OpenAppBundle, RankUpBundle, PostRaceBundle, RWFAvailable, DailyLogin, Count,
+    }
+
+    private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
+    private readonly Dictionary<NotificationType, Func<bool>> mShown = [];
+    private NotificationType mNextNotification = NotificationType.Count;
+
+    private static Game Run => Game.instance;
+    private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
+
+    public PopupNotificationQueue()
+    {
+        OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
+        OnShow(NotificationType.Dilemma, () => Run.userDataManager.dilemmaManager.ShowDilemma());
+        OnShow(NotificationType.UpdateEngineReset, () => Notice("KRD_Frontend_10008963", "KRD_Frontend_10008966"));
+        OnShow(NotificationType.UpdateStrategyReset, () => Notice("KRD_Frontend_10008962", "KRD_Frontend_10008965"));
+        OnShow(NotificationType.UpdateEngineAndStrategyReset, () => Notice("KRD_Frontend_10008964", "KRD_Frontend_10008967"));
+        OnShow(NotificationType.PartsMigrated, () => Notice("KRD_Frontend_10009380", "KRD_Frontend_10009379"));
+        OnShow(NotificationType.JoinChampionshipInterview, () => Run.player.playerChampionshipData.ShowJoinChampionshipInterview());
+        OnShow(NotificationType.OnVehicleUnlocked, UIScreenType.CarUnlockedScreen);
+        OnShow(NotificationType.RankUp, UIScreenType.LeagueIntroScreen);
+        OnShow(NotificationType.ChampionshipPromotion, UIScreenType.ChampionshipPromotionScreen);
+        OnShow(NotificationType.SeriesPromotion, UIScreenType.ChampionshipPromotionScreen);
+        mShown[NotificationType.RaceResults] = () =>
+        {
+            if (PostRaceRewards.GetPostRaceRewards() == null) return false;
+            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", ShowRaceResults, "KRD_Frontend_10007665",
+                "KRD_Frontend_10008602", "KRD_Frontend_10008603");
+            return true;
+        };
+        mShown[NotificationType.WornParts] = () => Run.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
+            && Run.partsManager.CanPlayerAffordAnyPartUpgrade() && Open(UIScreenType.PartsDecayScreen);
+    }
+
+    /// <summary>Whoever has something to tell says how. What nobody shows is passed over.</summary>
+    public void OnShow(NotificationType type, Action show) => mShown[type] = () =>
+    {
+        show();
+        return true;
+    };
+
+    private void OnShow(NotificationType type, UIScreenType screen) => mShown[type] = () => Open(screen);
+
+    private static bool Open(UIScreenType screen)
+    {
+        if (!UIScenes.HasClass(screen)) return false;
+        UI?.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 0.5f);
+        return true;
+    }
+
+    public bool HasUnshownNotifications => mNextNotification != NotificationType.Count;
+    public bool IsNotificationInQueue(NotificationType type) => mNotificationQueue[(int)type] > 0;
+
+    public static bool CanQueueNotification(NotificationType type) => !Run.tutorialManager.isInFirstCoreLoop
+        || type is NotificationType.ChampionshipPromotion or NotificationType.JoinChampionshipInterview;
+
+    public void AddNotificationToQueue(NotificationType type, bool showIfAble)
+    {
+        if (!CanQueueNotification(type)) return;
+        mNotificationQueue[(int)type]++;
+        if (!showIfAble || type >= mNextNotification) return;
+        mNextNotification = type;
+        if (UI is { isReady: true } ui && ui.currentScreenName == nameof(UIScreenType.HomeScreen) && !ui.isChangingScreen && !ui.dialogBoxManager.IsDialogOpen())
+            ShowNextNotification();
+    }
+
+    public void RemoveNotification(NotificationType type)
+    {
+        mNotificationQueue[(int)type] = 0;
+        FindNext();
+    }
+
+    private void FindNext() => mNextNotification = Array.FindIndex(mNotificationQueue, count => count > 0) is >= 0 and var next
+        ? (NotificationType)next : NotificationType.Count;
+
+    public void ShowNextNotification()
+    {
+        if (HasUnshownNotifications) ShowNotification();
+    }
+
+    public void ShowSpecificNotification(NotificationType type)
+    {
+        if (!IsNotificationInQueue(type)) return;
+        mNextNotification = type;
+        ShowNotification();
+    }
+
+    private void ShowNotification()
+    {
+        var type = mNextNotification;
+        mNotificationQueue[(int)type]--;
+        FindNext();
+        if (CanQueueNotification(type)) DoNotification(type);
+        else ShowNextNotification();
+    }
+
+    public void DoNotification(NotificationType type)
+    {
+        if (type is NotificationType.OfferNewHomeScreen or NotificationType.OnTier2NotificationPrompt) return;
+        if (mShown.GetValueOrDefault(type)?.Invoke() != true) ShowNextNotification();
+    }
+
+    private void Notice(string title, string text) => UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", ShowNextNotification,
+        "KRD_Frontend_10000736", text, title);
+
+    public static void ShowRaceResults() => Open(UIScreenType.PostRaceRewardsScreen);
+}

@@ -1,0 +1,292 @@
+using Career;
+using Engine;
+using VLTShared;
+
+/// <summary>
+/// Races start when their slot on the clock comes. Whoever has paid waits here; five seconds before the slot the countdown
+/// shows, then the game leads to the race.
+/// </summary>
+public sealed class RaceQueueManager
+{
+    public enum TournamentNotifyState { NotSet, Set, Notifying }
+
+    public const string Championship_PayForRace = "Championship_PayForRace_2024.1.0",
+        Championship_RefundRaceFees = "Championship_RefundRaceFees_2024.1.0",
+        Championship_HasRaceFeesToRefund = "Championship_HasRaceFeesToRefund_2024.1.0";
+
+    private static readonly TimeSpan ShowsCountdownBefore = TimeSpan.FromSeconds(5);
+
+    public event Action? OnNextRaceUpdated, OnNextExhibitionUpdated, OnNextEventRaceUpdated, OnNextMastersTournamentUpdated, OnMastersTournamentAutoJoined;
+    public event Action<TournamentNotifyState>? OnMastersTournamentNotifyStateChanged;
+
+    private bool mIsShowingCountdownDialog, mHasEventData = true;
+    private DateTime mNextChampionshipTime, mNextExhibitionTime, mNextEventRaceTime, mNextMastersTournamentTime;
+    private DateTime mShowCountdownTime, mRaceTime, mNotifyRaceTime;
+    private Action? mOnRaceFeePaidAction;
+
+    private static Game Run => Game.instance;
+    private static DateTime Now => Services.Current.Clock.UtcNow;
+    private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
+    private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
+    private static UINavigationBars? Bars => UI?.navigationBars is { isReady: true } bars ? bars : null;
+
+    public bool isInQueue { get; private set; }
+    public int nextRaceIndex { get; private set; }
+    public int nextEventRaceIndex { get; private set; }
+    public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
+    public TournamentNotifyState notifyState { get; private set; }
+    public bool isNotifySet => notifyState == TournamentNotifyState.Set;
+    public bool isNotifyActive => notifyState != TournamentNotifyState.NotSet;
+    public bool isNotifyTimeOld => Now > NotifyEnds;
+    public bool isNotifyTimeUpcoming => Now < mNotifyRaceTime;
+    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotifyEnds;
+    public DateTime GetTournamentNotifyTime() => mNotifyRaceTime;
+
+    private DateTime NotifyEnds => mNotifyRaceTime.AddSeconds(Run.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
+
+    public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
+    public void Destroy() { }
+
+    // ---- Slots ----
+
+    public TimeSpan GetCalendarCountdownSeconds() => mNextChampionshipTime - Now;
+    public TimeSpan GetExhibitionCountdownSeconds() => mNextExhibitionTime - Now;
+    public TimeSpan GetRaceEventCountdownSeconds() => mNextEventRaceTime - Now;
+    public TimeSpan GetMastersTournamentCountdownSeconds() => mNextMastersTournamentTime - Now;
+
+    public TimeSpan GetTimeToRace() => Mode switch
+    {
+        GameModes.Championship => GetCalendarCountdownSeconds(),
+        GameModes.Event => GetRaceEventCountdownSeconds(),
+        GameModes.Tournament => GetMastersTournamentCountdownSeconds(),
+        _ => GetExhibitionCountdownSeconds(),
+    };
+
+    /// <summary>Slots are counted from the server's midnight.</summary>
+    private static DateTime NextSlot(int seconds, out int slot)
+    {
+        var server = ServerTime.GetCurrentServerTime();
+        seconds = Math.Max(1, seconds);
+        slot = (int)((server - server.Date).TotalSeconds / seconds);
+        return ServerTime.GetCorrectedLocalTimeOffset(server.Date.AddSeconds((double)seconds * (slot + 1)));
+    }
+
+    private void UpdateChampionshipData()
+    {
+        if (Run.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
+        mNextChampionshipTime = NextSlot(championship.WaitTime, out var slot);
+        nextRaceIndex = slot % championship.Races.Count;
+    }
+
+    private void UpdateSeriesData()
+    {
+        if (Run.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = NextSlot(series.WaitTime, out _);
+    }
+
+    private void UpdateEventData()
+    {
+        mHasEventData = Run.eventManager.IsEventRunning() && Run.eventManager.GetEventChampionshipData() is { raceCount: > 0 };
+        if (!mHasEventData) return;
+        var data = Run.eventManager.GetEventChampionshipData()!;
+        mNextEventRaceTime = NextSlot(data.waitTime, out var slot);
+        nextEventRaceIndex = slot % data.raceCount;
+    }
+
+    private void UpdateMastersTournamentData()
+    {
+        var balance = Run.titleDataManager.balanceDataTable;
+        var wait = Math.Max(1, balance.tournamentWaitTime);
+        mNextMastersTournamentTime = NextSlot(wait, out _);
+
+        // Nobody shall race across the day's change.
+        var tick = ServerTime.GetCorrectedLocalTimeOffset(TitleDataManager.GetNextDailyTickTime());
+        var opens = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
+        if (Now <= opens)
+            while (mNextMastersTournamentTime <= opens) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(wait);
+        else
+            while (mNextMastersTournamentTime >= tick.AddSeconds(-balance.tournamentCrossoverBeforeTime)
+                && mNextMastersTournamentTime < tick.AddSeconds(balance.tournamentCrossoverAfterTime))
+                mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(wait);
+    }
+
+    public void Update()
+    {
+        if (!Run.stateManager.IsInState(EGameState.Frontend)) return;
+        if (isInQueue && !mIsShowingCountdownDialog && Now >= mShowCountdownTime)
+        {
+            mIsShowingCountdownDialog = true;
+            UI?.dialogBoxManager.HideAll(false);
+            UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
+            return;
+        }
+        if (Now >= mNextChampionshipTime) Pass(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+        if (Now >= mNextExhibitionTime) Pass(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
+        if (!mHasEventData) mHasEventData = Run.eventManager.GetEventChampionshipData() != null;
+        else if (Now >= mNextEventRaceTime) Pass(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+        if (Now >= mNextMastersTournamentTime)
+            Pass(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
+
+        if (!isNotifyActive) return;
+        if (isNotifyTimeOld) SetTournamentNotifyState(TournamentNotifyState.NotSet);
+        else if (isNotifySet && mNotifyRaceTime < Now) SetTournamentNotifyState(TournamentNotifyState.Notifying);
+    }
+
+    private void Pass(GameModes mode, Action update, Action? listeners, string note)
+    {
+        if (isInQueue && Mode == mode) GoToRace();
+        update();
+        Debug.Log($"{note} - next race {nextRaceIndex}");
+        listeners?.Invoke();
+    }
+
+    // ---- In and out of the queue ----
+
+    public void AddToQueue()
+    {
+        isInQueue = true;
+        Bars?.frontendTopBar.ShowRaceCountdown();
+        DateTime? slot = Mode switch
+        {
+            GameModes.Championship => mNextChampionshipTime,
+            GameModes.Exhibition => mNextExhibitionTime,
+            GameModes.Event => mNextEventRaceTime,
+            GameModes.Tournament => mNextMastersTournamentTime,
+            _ => null,
+        };
+        if (slot is { } time) (mRaceTime, mShowCountdownTime) = (time, time - ShowsCountdownBefore);
+        SetTournamentNotifyTime(DateTime.MinValue);
+    }
+
+    public void RemoveFromQueue(bool isQuitting)
+    {
+        (isInQueue, mIsShowingCountdownDialog) = (false, false);
+        if (UI is not { } ui || isQuitting) return;
+        Bars?.frontendTopBar.HideRaceCountdown();
+        if (ui.dialogBoxManager is not { isReady: true } dialogs) return;
+        dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
+        if (Mode == GameModes.Tournament || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) GetRaceRefund();
+        else notice.Show(null, "", GetRaceRefund, "KRD_Frontend_10009419", "KRD_Frontend_10009049", "KRD_Frontend_10009050");
+    }
+
+    public void CheckIfPlayerShouldBeRemovedFromQueue()
+    {
+        if (isInQueue && Now > mRaceTime && Run.stateManager.IsInState(EGameState.Frontend)) RemoveFromQueue(false);
+    }
+
+    public void GoToRace()
+    {
+        App.instance.carRenderManager?.CleanupTextureCache(null);
+        App.instance.memoryManager?.ResetWarningCount();
+        var next = EGameState.MultiplayerMatchmaking;
+        var place = Run.player.playerChampionshipData;
+        if (Mode == GameModes.Championship && !place.currentSeriesOnlineEnabled && place.GetCurrentRace() is { } circuit)
+        {
+            MultiplayerGame.LoadDataForCircuit(circuit, place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
+            MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
+            place.GoRacing();
+            Run.teamManager.ClearTeams();
+            next = EGameState.LocalSimMatchmakingState;
+        }
+        Run.stateManager.SetState(next);
+        UI?.dialogBoxManager.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
+        Bars?.frontendTopBar.HideRaceCountdown();
+        (isInQueue, mIsShowingCountdownDialog) = (false, false);
+    }
+
+    // ---- Fees ----
+
+    public void PayForRace(GameModes gameMode, Action? onPaid)
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        mOnRaceFeePaidAction = onPaid;
+        PlayFabUtils.ExecuteCloudScript(Championship_PayForRace, new RequestPayForRace { GameMode = (int)gameMode }, OnPayForRaceCallback,
+            PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
+        if (gameMode == GameModes.Exhibition) Run.userDataManager.exhibitionData.Index = Run.titleDataManager.GetDailyIndex();
+    }
+
+    private void OnPayForRaceCallback(FunctionReply reply)
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PayForRaceResult>(reply, out var result)) return;
+        Take(result);
+        if (result.UsingBannedStrats)
+        {
+            Run.gmaManager.ShowBannedStrategyEquipped();
+            return;
+        }
+        var paid = mOnRaceFeePaidAction;
+        mOnRaceFeePaidAction = null;
+        paid?.Invoke();
+        if (result.HadRefund)
+            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GetRaceRefund, "KRD_Frontend_10009419",
+                "KRD_Frontend_10009727", "KRD_Frontend_10009050");
+    }
+
+    private static void Take(PayForRaceResult result)
+    {
+        Run.financeManager.ParsePlayerRewardResult(result);
+        Bars?.RefrashNavBarCurrencyValues(true);
+        if (result.ExhibitionIndex != null) Run.userDataManager.exhibitionData = result.ExhibitionIndex;
+    }
+
+    public void GetRaceRefund()
+    {
+        if (isInQueue) return;
+        TalkingToPlayfabDialogBox.ShowModal();
+        mOnRaceFeePaidAction = null;
+        PlayFabUtils.ExecuteCloudScript(Championship_RefundRaceFees, OnGetRaceRefundCallback, PlayFabUtils.OnErrorCallback);
+    }
+
+    private void OnGetRaceRefundCallback(FunctionReply reply)
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PayForRaceResult>(reply, out var result)) return;
+        Take(result);
+        var waiting = mOnRaceFeePaidAction;
+        mOnRaceFeePaidAction = null;
+        if (waiting != null) waiting();
+        else if (UI?.IsScreenOpen(UIScreenType.HomeScreen) == true) Run.popupNotificationQueue.ShowNextNotification();
+    }
+
+    public void CheckForRaceRefund() => PlayFabUtils.ExecuteCloudScript(Championship_HasRaceFeesToRefund, reply =>
+    {
+        if (reply.FunctionResult?.Trim() == "true")
+            Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+    }, PlayFabUtils.OnErrorCallback);
+
+    // ---- Tournaments call their players ----
+
+    public void SetTournamentNotifyTime(DateTime time)
+    {
+        mNotifyRaceTime = time;
+        SetTournamentNotifyState(time == DateTime.MinValue || isNotifyTimeOld ? TournamentNotifyState.NotSet : TournamentNotifyState.Set);
+    }
+
+    public void SetTournamentNotifyState(TournamentNotifyState state)
+    {
+        if (state == notifyState) return;
+        notifyState = state;
+        if (state == TournamentNotifyState.Notifying && Run.player.team != null && Team.IsReadyToRace()) PayForRace(GameModes.Tournament, OnPaidForTournamentRace);
+        if (state == TournamentNotifyState.Set)
+        {
+            MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);
+            Bars?.frontendTopBar.ShowRaceCountdownNotReady();
+        }
+        OnMastersTournamentNotifyStateChanged?.Invoke(state);
+    }
+
+    private void OnPaidForTournamentRace()
+    {
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);
+        Run.player.playerChampionshipData.GoRacing();
+        Run.teamManager.ClearTeams();
+        AddToQueue();
+        if (UI is { } ui)
+        {
+            if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen)) ui.OnBackButton();
+            else if (ui.currentScreenName is nameof(UIScreenType.StoreScreen) or nameof(UIScreenType.MastersStoreScreen) or nameof(UIScreenType.LiveryStoreScreen))
+                ui.RefreshCurrentPage();
+        }
+        OnMastersTournamentAutoJoined?.Invoke();
+    }
+}

@@ -1,0 +1,125 @@
+using Career;
+using Engine;
+using ChampionshipClass = Career.ChampionshipData.ChampionshipClass;
+
+/// <summary>The career ladder: series, their championships, and what they pay.</summary>
+public sealed class SeriesManager
+{
+    private SeriesAndChampionshipDataAsset? mData;
+    private int mFinalSeriesId = int.MinValue;
+
+    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<DriverBalanceData>>> DriversUnlockedByClass = [];
+    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<StrategyBalanceData>>> StrategiesUnlockedByClass = [];
+
+    public IReadOnlyList<SeriesData> series => mData?.Series ?? [];
+
+    public void OnAssetBundlesLoaded()
+    {
+        mData = BalanceDataManager.LoadBalanceData<SeriesAndChampionshipDataAsset>("SeriesAndChampionshipData", AssetBundleNames.CARD_BALANCE_DATA);
+        mFinalSeriesId = series.Count == 0 ? int.MinValue : series.Max(entry => entry.ID);
+    }
+
+    public SeriesData? GetSeriesData(int id) => mData?.Series.Find(entry => entry.ID == id);
+    public int GetNumberOfSeries() => series.Count;
+    public int GetFinalSeriesId() => mFinalSeriesId;
+    public ChampionshipData? GetChampionship(int id) => mData?.Championships.Find(entry => entry.ID == id);
+
+    public void GetChampionshipsInSeries(List<ChampionshipData> list, IEnumerable<int> ids)
+    {
+        foreach (var id in ids)
+            if (GetChampionship(id) is { } championship) list.Add(championship);
+    }
+
+    public PointsDistribution? GetPointsDistribution(GameEnums.PointsDistribution type) =>
+        mData?.PointsDistribution.Find(entry => entry.DistributionType == type);
+
+    /// <summary>What a team scores that comes in first and second.</summary>
+    public int GetMaxAvailablePointsForChampionship(ChampionshipData? championship) =>
+        championship != null && GetPointsDistribution(championship.PointsDist) is { } points ? points.PointsFor(1) + points.PointsFor(2) : 0;
+
+    private List<int>? GetPay(string id) => mData?.PerRacePayments.Find(entry => entry.Id == id)?.Pay;
+
+    public List<int>? GetPerRacePayments(ChampionshipData championship) => GetPay(championship.PerRacePaymentID);
+    public List<int>? GetPerRacePayments(SeriesData series) => GetPay(series.ExPerRacePayment);
+
+    /// <param name="position">Counted from 1.</param>
+    public int GetPerRacePaymentForPosition(SeriesData series, int position) => GetPerRacePayments(series)?.ElementAtOrDefault(position - 1) ?? 0;
+
+    public SeriesAwards? GetSeriesAwards(int id) => mData?.SeriesAwards.Find(entry => entry.Id == id);
+
+    public void AddDriverUnlockedByClass(DriverBalanceData driver) => Add(DriversUnlockedByClass, driver);
+    public void AddStrategyUnlockedByClass(StrategyBalanceData strategy) => Add(StrategiesUnlockedByClass, strategy);
+
+    private void Add<T>(Dictionary<int, Dictionary<ChampionshipClass, List<T>>> map, T card) where T : BalanceData
+    {
+        if (GetSeriesData(card.UnlockSeries) == null) return;
+        if (!map.TryGetValue(card.UnlockSeries, out var classes)) map[card.UnlockSeries] = classes = [];
+        var unlockClass = (ChampionshipClass)card.UnlockClass;
+        if (!classes.TryGetValue(unlockClass, out var cards)) classes[unlockClass] = cards = [];
+        cards.Add(card);
+    }
+}
+
+/// <summary>What only the game knows of the ladder's records: pictures, and which cards each class opens.</summary>
+public static class LadderExtensions
+{
+    private static SeriesManager Ladder => Game.instance.seriesManager;
+    private static AtlasManager Atlases => App.IsActive() ? App.instance.atlasManager : new AtlasManager();
+
+    extension(SeriesData series)
+    {
+        public Sprite? GetTrophySprite() => Atlases.GetSprite(AtlasManager.Atlas.Trophies, series.TrophyID);
+
+        public List<DriverBalanceData>? GetDriversUnlockedAtClass(ChampionshipClass inClass) =>
+            Ladder.DriversUnlockedByClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(inClass);
+
+        public List<StrategyBalanceData>? GetStrategiesUnlockedAtClass(ChampionshipClass inClass) =>
+            Ladder.StrategiesUnlockedByClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(inClass);
+
+        public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass inClass) => series.GetDriversUnlockedAtClass(inClass)?.Count ?? 0;
+        public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass inClass) => series.GetStrategiesUnlockedAtClass(inClass)?.Count ?? 0;
+        public List<DriverBalanceData> GetAllDriversUnlocked() => [.. Ladder.DriversUnlockedByClass.GetValueOrDefault(series.ID, []).Values.SelectMany(cards => cards)];
+        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => [.. Ladder.StrategiesUnlockedByClass.GetValueOrDefault(series.ID, []).Values.SelectMany(cards => cards)];
+
+        /// <summary>The series' liveries that fit a championship's cars.</summary>
+        public List<int> GetChampionshipLiveries(ChampionshipData championship) => [.. series.Liveries.Where(livery =>
+            CarRenderManager.instance.GetLiveryProperties(livery) is { } entry && ChampionshipLooks.Filter(championship)?.HasVehicleID(entry.VehicleID) != false)];
+
+        public List<int> GetChampionshipLiveriesForBotsExcludingFormulaE(ChampionshipData championship) =>
+            [.. series.GetChampionshipLiveries(championship).Where(livery => CarRenderManager.instance.GetLiveryProperties(livery)!.VehicleID
+                is not (SeriesData.FormulaE or SeriesData.FormulaE19 or SeriesData.FormulaE21 or SeriesData.FormulaE22))];
+    }
+
+    extension(ChampionshipData championship)
+    {
+        public Sprite? GetLogoSprite() => Atlases.GetSprite(AtlasManager.Atlas.Logos, championship.Logo);
+        public Sprite? GetClassMedalSprite() => ClassMedal(championship.Class);
+    }
+
+    public static Sprite? ClassMedal(ChampionshipClass inClass) => Atlases.GetSprite(AtlasManager.Atlas.Frontend2, inClass switch
+    {
+        ChampionshipClass.A => "Medals-Medal_Gold",
+        ChampionshipClass.B => "Medals-Medal_Silver",
+        ChampionshipClass.C => "Medals-Medal_Bronze",
+        _ => "Medals-Medal_Black",
+    });
+
+    extension(ChampionshipRulesetData rules)
+    {
+        public List<Sim.RaceRules.RuleType> ParseRuleFlags()
+        {
+            var flags = new List<Sim.RaceRules.RuleType>();
+            if (rules.refueling) flags.Add(Sim.RaceRules.RuleType.Refuelling);
+            if (rules.pitting) flags.Add(Sim.RaceRules.RuleType.Pitting);
+            if (rules.elminationRaces) flags.Add(Sim.RaceRules.RuleType.Elimination);
+            if (rules.safetyCar != -1) flags.Add((Sim.RaceRules.RuleType)rules.safetyCar);
+            flags.Add((Sim.RaceRules.RuleType)rules.fuelTankSize);
+            flags.Add((Sim.RaceRules.RuleType)rules.qualifying);
+            flags.Add((Sim.RaceRules.RuleType)rules.pitlaneSpeed);
+            flags.Add((Sim.RaceRules.RuleType)rules.compoundSet);
+            return flags;
+        }
+
+        public bool UsesQualifyingPower() => rules.qualifying != (int)Sim.RaceRules.RuleType.Qualifying_Random;
+    }
+}

@@ -1,0 +1,43 @@
+public enum GameStateMessageType
+{
+    None, MatchMaking_OnStatusChange, Groups_OnStatusChange, LoadResources_OnStatusChange, Setup_OnStatusChange, RaceEnd_OnStatusChange, Count,
+}
+
+/// <summary>News of a match against others for the state that leads it.</summary>
+public class MultiplayerStageMSG
+{
+    public virtual GameStateMessageType messageType => GameStateMessageType.None;
+    public virtual string LogContent() => "";
+}
+
+public class MultiplayerStageMSG_Status<TStatus>(TStatus inStatus) : MultiplayerStageMSG where TStatus : struct, Enum
+{
+    public readonly TStatus status = inStatus;
+    public override string LogContent() => $"New Status - {status}";
+}
+
+public enum MPManagerQueueStatus { notInQueue, joiningQueue, inQueue, cancellingQueue, inMatch }
+public enum MPManagerResourcesStatus { none, loading, loaded, inSetup }
+public enum MPManagerSetupStatus { none, inSetup, qualifying, inRace }
+public enum RaceEndStatus { None, WaitingForResults, InPostRace }
+
+public sealed class MultiplayerStageMSG_Queue_OnStatusChange(MPManagerQueueStatus status) : MultiplayerStageMSG_Status<MPManagerQueueStatus>(status)
+{
+    public override GameStateMessageType messageType => GameStateMessageType.MatchMaking_OnStatusChange;
+}
+
+public sealed class MultiplayerStageMSG_Resources_OnStatusChange(MPManagerResourcesStatus status)
+    : MultiplayerStageMSG_Status<MPManagerResourcesStatus>(status)
+{
+    public override GameStateMessageType messageType => GameStateMessageType.LoadResources_OnStatusChange;
+}
+
+public sealed class MultiplayerStateMSG_Setup_OnStatusChange(MPManagerSetupStatus status) : MultiplayerStageMSG_Status<MPManagerSetupStatus>(status)
+{
+    public override GameStateMessageType messageType => GameStateMessageType.Setup_OnStatusChange;
+}
+
+public sealed class MultiplayerStateMSG_RaceEnd_OnStatusChange(RaceEndStatus status) : MultiplayerStageMSG_Status<RaceEndStatus>(status)
+{
+    public override GameStateMessageType messageType => GameStateMessageType.RaceEnd_OnStatusChange;
+}
