@@ -39,7 +39,7 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void A_race_beyond_the_next_new_one_is_locked()
     {
-        Player.data.Results[Player.currentChampionship!.IDString] = [12];
+        Player.data!.Results[Player.currentChampionship!.IDString] = [12];
         Go(UIScreenType.CalendarScreen);
         var screen = (CalendarScreen)Manager.currentScreen!;
         var next = Game.instance.raceQueueManager.nextRaceIndex;

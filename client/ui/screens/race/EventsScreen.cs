@@ -61,7 +61,7 @@ public class EventsScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (!Event.IsEventRunning || Event.GetCircuit() is not { } circuit)
+        if (!Event.IsEventRunning() || Event.GetCircuit() is not { } circuit)
         {
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
             return;
@@ -109,7 +109,7 @@ public class EventsScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (!Event.IsEventRunning) return;
+        if (!Event.IsEventRunning()) return;
         var left = Queue.GetRaceEventCountdownSeconds();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
@@ -177,7 +177,7 @@ public class EventsSelectTeamScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (!Event.IsEventRunning)
+        if (!Event.IsEventRunning())
         {
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
             return;

@@ -39,7 +39,7 @@ public class RaceEventsScreen : UIScreen
         eventObject.SetActive(title.IsFeatureActive(FeatureToggle.ShowEvent));
         championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, NextCircuit(), true);
         exhibitionRace.Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, true);
-        var running = Game.instance.eventManager.IsEventRunning;
+        var running = Game.instance.eventManager.IsEventRunning();
         eventRace.Setup("star", Texts.Event, running ? Texts.Event : Texts.NoEvent, Game.instance.eventManager.GetCircuit(), running);
     }
 
@@ -53,7 +53,7 @@ public class RaceEventsScreen : UIScreen
 
     public void OnEventRaceButton()
     {
-        if (Game.instance.eventManager.IsEventRunning) UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
+        if (Game.instance.eventManager.IsEventRunning()) UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
     }
 
     /// <summary>A driver with a skill beyond the limit has to be trained anew first.</summary>

@@ -364,7 +364,7 @@ public class SeriesItemButton : UIElement
     }
 }
 
-internal static class LadderExtensions
+internal static class PlaceExtensions
 {
     /// <summary>Before that every class of the tier only beckons.</summary>
     public static bool HasJoined(this PlayerChampionship place) => place.data is { HasJoinedSeries: true };
