@@ -44,10 +44,18 @@ public static class RacePictures
 
     private static RaceStage Open(Circuit.ECircuit venue, int layout, string body, string moment)
     {
-        var race = new HeadlessRace(new RaceSetup((VLTShared.Circuit.ECircuit)venue, layout) { Laps = 3 }, new FieldOfTeams(), seed: 4);
-        var wait = moment switch { "grid" => 0f, "start" => 5, "pits" => 150, _ => 24 };
+        var race = new HeadlessRace(new RaceSetup(venue, layout) { Laps = 3 }, new FieldOfTeams(), seed: 4);
+        var wait = moment switch { "grid" => 0f, "start" => 5, "pits" => 150, _ => 12 };
+        var view = new SimulatedRaceView(race);
+        var grid = view.Cars.Select(car => new Vector3(car.Place.x, 0, car.Place.z)).ToArray();
         while (race.Seconds < wait) race.RunFrame();
-        var stage = RaceStage.Open(new SimulatedRaceView(race), venue, layout, body, moment == "grid" ? null : race.RunFrame);
+        // The leaders have just come through the first real corner.
+        var track = new TrackProfile(CircuitBuilder.Venue(venue), layout);
+        var corner = Enumerable.Range(50, track.Count - 50).FirstOrDefault(i => MathF.Abs(track.Curve[i]) > 0.009f) + 6;
+        if (moment is "" or "rain" or "dusk" or "near")
+            while (race.Seconds < 90 && view.Standings[2].LapProgress * track.Count < corner + 2) race.RunFrame();
+        var stage = RaceStage.Open(view, venue, layout, body, moment == "grid" ? null : race.RunFrame);
+        stage.Circuit.MarkGrid(grid);
         if (moment == "rain") stage.Weather = 1;
         Look(stage, moment);
         return stage;
@@ -81,11 +89,12 @@ public static class RacePictures
                 (from, to) = (track.Along(300, 40, 45), track.Along(520, 0));
                 break;
             default:
-                // The corner that most cars are about to leave; else whoever leads.
-                var ahead = stage.HeadingOf(leader);
-                var right = new Vector3(ahead.Z, 0, -ahead.X);
-                from = stage.PlaceOf(leader) + ahead * (moment == "near" ? 9 : 13) + right * 5.5f + new Vector3(0, moment == "near" ? 2.4f : 4.2f, 0);
-                to = stage.PlaceOf(leader) - ahead * 9 + new Vector3(0, 0.5f, 0);
+                // From the inside of the corner, back along the row of cars.
+                track.Distance(new(stage.PlaceOf(leader).X, stage.PlaceOf(leader).Z), out var at);
+                var inside = MathF.Sign(track.Curve[track.Wrap(at - 6)]);
+                var near = moment == "near";
+                from = track.At(at + (near ? 2 : 4), inside * (near ? 4 : 6.2f), near ? 1.9f : 3.4f);
+                to = track.At(at - 9, inside * -1.5f, 0.6f);
                 break;
         }
         (place.Position, camera.Focus) = (from, moment is "above" ? to : Vector3.Lerp(from, to, 0.6f));
@@ -103,15 +112,16 @@ public static class RacePictures
         for (var i = 0; i < venues.Length; i++)
         {
             var root = new Node("Venue", null);
-            var model = CircuitModel.Build(root, CircuitBuilder.Venue((VLTShared.Circuit.ECircuit)venues[i]), 0, $"{venues[i]}", []);
+            var model = CircuitModel.Build(root, CircuitBuilder.Venue(venues[i]), 0, $"{venues[i]}", []);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);
             Scenes.Active.Atmosphere = CircuitModel.LightOf(model.Venue, 0, 0);
             var track = model.Track;
-            var away = -track.Venue.Pits.Sign;
-            camera.Node.Transform.Position = track.Along(-130, away * 34, 30);
-            camera.Node.Transform.LookAt(track.Along(190, -away * 30));
-            camera.Focus = track.Along(-60, 0);
+            // Towards the slowest corner, from above the road that leads to it.
+            var corner = Enumerable.Range(0, track.Count).MaxBy(at => MathF.Abs(track.Curve[at]) * (track.PitLaneAt(at) == null ? 1 : 0.2f));
+            camera.Node.Transform.Position = track.At(corner - 34, 0, 26);
+            camera.Node.Transform.LookAt(track.At(corner + 4, 0, 4));
+            camera.Focus = track.At(corner - 20, 0);
             window.Step(1 / 30f);
             window.Step(1 / 30f);
             using var picture = camera.Target.Read();
@@ -169,15 +179,20 @@ public static class RacePictures
             stage.Weather = weather;
             var loaded = watch.ElapsedMilliseconds;
             var times = new List<double>();
+            var cpu = Process.GetCurrentProcess().TotalProcessorTime;
+            var (logic, scene, show) = (0.0, 0.0, 0.0);
             for (var frame = 0; frame < 600; frame++)
             {
                 Follow(stage, frame);
                 watch.Restart();
                 window.Step(1 / 30f);
-                if (frame > 5) times.Add(watch.Elapsed.TotalMilliseconds);
+                if (frame <= 5) continue;
+                times.Add(watch.Elapsed.TotalMilliseconds);
+                (logic, scene, show) = (logic + window.LogicTime, scene + window.SceneTime, show + window.InterfaceTime);
             }
+            var processor = (Process.GetCurrentProcess().TotalProcessorTime - cpu).TotalMilliseconds / 600;
             times.Sort();
-            Console.WriteLine($"{name}: loaded in {loaded} ms; frame {times[times.Count / 2]:0.0} ms, 95 of 100 below {times[times.Count * 95 / 100]:0.0} ms, slowest {times[^1]:0.0} ms; {GC.GetTotalMemory(true) >> 20} MB managed, {Environment.WorkingSet >> 20} MB in all");
+            Console.WriteLine($"{name}: loaded in {loaded} ms; frame {times[times.Count / 2]:0.0} ms, 95 of 100 below {times[times.Count * 95 / 100]:0.0} ms, slowest {times[^1]:0.0} ms (logic {logic / times.Count:0.0}, scene {scene / times.Count:0.0}, interface {show / times.Count:0.0}; {processor:0} ms of all cores); {GC.GetTotalMemory(true) >> 20} MB managed, {Environment.WorkingSet >> 20} MB in all");
             worst = Math.Max(worst, times[times.Count * 95 / 100]);
             stage.Node.Destroy();
             window.Step(1 / 30f);

@@ -32,6 +32,7 @@ public sealed unsafe class Mesh : IDisposable
     private readonly Vertex[] _vertices;
     private readonly int[] _indices;
     private uint _vao, _vertexBuffer, _indexBuffer;
+    private ISceneRenderer? _owner;
 
     internal Mesh(string name, Vertex[] vertices, int[] indices)
     {
@@ -64,7 +65,8 @@ public sealed unsafe class Mesh : IDisposable
     {
         get
         {
-            if (_vao == 0 && _vertices.Length > 0) Upload();
+            // Shapes that are shared outlive a window; each window has its own copy.
+            if ((_vao == 0 || _owner != World.Current.Renderer) && _vertices.Length > 0) Upload();
             return _vao;
         }
     }
@@ -73,6 +75,7 @@ public sealed unsafe class Mesh : IDisposable
 
     private void Upload()
     {
+        _owner = World.Current.Renderer;
         _vao = Rlgl.LoadVertexArray();
         Rlgl.EnableVertexArray(_vao);
         fixed (Vertex* vertices = _vertices)
@@ -138,7 +141,7 @@ public sealed unsafe class Mesh : IDisposable
 
     public void Dispose()
     {
-        if (_vao == 0 || !World.Exists || World.Current.Renderer == null) return;
+        if (_vao == 0 || !World.Exists || World.Current.Renderer == null || World.Current.Renderer != _owner) return;
         Rlgl.UnloadVertexArray(_vao);
         Rlgl.UnloadVertexBuffer(_vertexBuffer);
         Rlgl.UnloadVertexBuffer(_indexBuffer);

@@ -375,6 +375,8 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
     private void Collect(World world, Camera camera)
     {
         _items.Clear();
+        // Numbers only sort; materials of scenes that are gone must not be kept for them.
+        if (_materials.Count > 4000) _materials.Clear();
         var clock = world.Clock;
         foreach (var renderer in world.Stage.Renderers)
         {

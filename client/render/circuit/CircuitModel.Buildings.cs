@@ -192,6 +192,8 @@ public sealed partial class CircuitModel
         Add("PitMarks", marks, paint);
         var people = Many("Crew", crew, Person(false), Plain(5), false, false);
         people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+        // Helmets, gloves and boots are the same for all.
+        Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], Kit(), Plain(5), false, false).Levels = [new(Kit(), Plain(5), 5)];
 
         static Vector4 Tint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
     }
@@ -267,10 +269,21 @@ public sealed partial class CircuitModel
             b.Lathe(new(0, 0.85f, 0), [new(0.17f, 0), new(0.16f, 0.18f), new(0.21f, 0.5f), new(0.08f, 0.62f)], 8);
             foreach (var x in new[] { -0.26f, 0.26f }) b.Lathe(new(x, 0.82f, 0.05f), [new(0.05f, 0), new(0.065f, 0.3f), new(0.06f, 0.58f)], 5);
         }
-        b.Color = new SKColor(236, 238, 242);
-        b.Lathe(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.135f, 0.13f), new(0.1f, 0.24f), new(0, 0.28f)], far ? 4 : 8);
         b.Smooth(70);
         return b.Build("person");
+    }
+
+    private static Mesh Kit()
+    {
+        var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
+        b.Lathe(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.Color = new SKColor(24, 26, 32);
+        b.Box(new(0, 1.62f, 0.1f), new(0.19f, 0.07f, 0.1f));
+        b.Box(new(0, 1.1f, 0), new(0.36f, 0.07f, 0.25f));
+        foreach (var x in new[] { -0.12f, 0.12f }) b.Box(new(x, 0.05f, 0.04f), new(0.12f, 0.1f, 0.28f));
+        foreach (var x in new[] { -0.26f, 0.26f }) b.Box(new(x, 0.8f, 0.06f), new(0.1f, 0.13f, 0.11f));
+        b.Smooth(45);
+        return b.Build("kit");
     }
 
     // ---- Houses ----

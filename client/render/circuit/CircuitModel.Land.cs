@@ -57,8 +57,8 @@ public sealed partial class CircuitModel
                 if (snow && height > 130) builder.Color = new SKColor(150, 148, 146).WithAlpha((byte)(255 * (1 - Fade(130, 210, height))));
                 if (snow && height > 250) builder.Color = new SKColor(236, 240, 248, 0);
                 // Fields in other colours lie between the woods.
-                else if (_scenery.Kind is Scenery.Setting.Countryside && height > 6 && Waves(at, 210) > 0.62f)
-                    builder.Color = new SKColor(150, 140, 74, 130);
+                else if (_scenery.Kind is Scenery.Setting.Countryside)
+                    builder.Color = new SKColor(156, 146, 80).WithAlpha((byte)(255 - 150 * Fade(0.5f, 0.72f, Waves(at, 210)) * Fade(4, 14, height)));
                 builder.Point(new(at.X, height, at.Y));
             }
         for (var z = 0; z < half * 2; z++)
@@ -78,7 +78,7 @@ public sealed partial class CircuitModel
             Scenery.GroundKind.DryGrass => (new Vector3(.085f, .105f, .030f), new Vector3(.215f, .215f, .075f), new Vector3(.50f, .42f, .30f)),
             Scenery.GroundKind.Sand => (new(.34f, .235f, .125f), new(.56f, .42f, .25f), new(.60f, .48f, .32f)),
             Scenery.GroundKind.Rock => (new(.105f, .088f, .070f), new(.27f, .22f, .17f), new(.42f, .37f, .31f)),
-            Scenery.GroundKind.Concrete => (new(.17f, .175f, .18f), new(.30f, .30f, .295f), new(.46f, .42f, .35f)),
+            Scenery.GroundKind.Concrete => (new(.105f, .11f, .11f), new(.185f, .185f, .18f), new(.42f, .38f, .31f)),
             _ => (new(.052f, .098f, .020f), new(.142f, .185f, .044f), new(.50f, .42f, .30f)),
         };
         ground.Set("_Dark", dark);
@@ -126,7 +126,11 @@ public sealed partial class CircuitModel
                 {
                     var right = Vector2.Dot(at - Track.Middle[i], Track.Right[i]);
                     var side = right < 0 ? 0 : 1;
-                    var (off, wall, run) = (MathF.Abs(right), Track.Wall[side][i], Track.RunOff[side][i]);
+                    // Between two pieces, or the edges of the gravel would be steps.
+                    var on = Vector2.Dot(at - Track.Middle[i], Track.Forward[i]) / Track.Spacing;
+                    var next = Track.Wrap(on < 0 ? i - 1 : i + 1);
+                    on = Math.Min(MathF.Abs(on), 1);
+                    var (off, wall, run) = (MathF.Abs(right), float.Lerp(Track.Wall[side][i], Track.Wall[side][next], on), float.Lerp(Track.RunOff[side][i], Track.RunOff[side][next], on));
                     asphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - off;
                     if (streets) asphalt = wall + 1 - off;
                     else if (run > 0.05f && wall > 15)
@@ -187,18 +191,23 @@ public sealed partial class CircuitModel
         var wanted = (int)(7000 * _scenery.TreeCover);
         for (var tries = 0; tries < wanted * 6 && planted.Count < wanted; tries++)
         {
-            var at = Centre + new Vector2((_random.NextSingle() * 2 - 1) * reach.X, (_random.NextSingle() * 2 - 1) * reach.Y);
+            // Most stand where the road leads past them.
+            var beside = _random.Next(Track.Count);
+            var way = 13 + MathF.Pow(_random.NextSingle(), 1.7f) * 120;
+            var spot = Track.At(beside, _random.Next(2) == 0 ? way : -way);
+            var at = _random.NextSingle() < 0.12f
+                ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * reach.X, (_random.NextSingle() * 2 - 1) * reach.Y) : new(spot.X, spot.Z);
             var clear = Clearance(at);
-            if (clear < 7 || IsWater(at)) continue;
+            if (clear < 5.5f || IsWater(at)) continue;
             // They stand in groups, with room between.
             var grove = Waves(at, 62) * 0.6f + Waves(at, 170) * 0.5f;
-            if (grove < 0.5f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.3f || !IsFree(at, 4)) continue;
+            if (grove < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsFree(at, 3)) continue;
             var kind = _scenery.Trees[(int)(Waves(at, 47) * 7 + _random.NextSingle() * 1.3f) % _scenery.Trees.Length];
             var size = 0.75f + _random.NextSingle() * 0.6f;
             var shade = 0.72f + _random.NextSingle() * 0.5f;
             if (!_trees.TryGetValue(kind, out var list)) _trees[kind] = list = [];
             list.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, HeightAt(at), at.Y),
-                new(shade * (0.9f + _random.NextSingle() * 0.35f), shade, shade * 0.85f, 1)));
+                new(shade * (0.72f + _random.NextSingle() * 0.3f), shade * 0.95f, shade * 0.85f, 1)));
             planted.Add((at, kind is Scenery.TreeKind.Column or Scenery.TreeKind.Palm ? 2.2f : 4.2f * size));
         }
         return planted;
@@ -221,28 +230,28 @@ public sealed partial class CircuitModel
         var woods = new List<Instance>();
         var reach = Track.High - Track.Low + new Vector2(1500);
         var fir = _scenery.Trees.Contains(Scenery.TreeKind.Fir);
-        for (var tries = 0; tries < 2600 && woods.Count < 700 * _scenery.Woods + 60; tries++)
+        for (var tries = 0; tries < 9000 && woods.Count < 2400 * _scenery.Woods + 120; tries++)
         {
             var at = Centre + new Vector2((_random.NextSingle() - 0.5f) * 1.3f * reach.X, (_random.NextSingle() - 0.5f) * 1.3f * reach.Y);
-            if (Track.FarDistance(at) < 175 || IsWater(at) || Waves(at, 230) < 0.72f - _scenery.Woods * 0.45f) continue;
+            if (Track.FarDistance(at) < 175 || IsWater(at) || Waves(at, 230) < 0.66f - _scenery.Woods * 0.4f) continue;
             var height = HeightAt(at);
             if (height > 210) continue;
             var shade = 0.7f + _random.NextSingle() * 0.35f;
             woods.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
                 * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(at.X, height - 2, at.Y), new(shade, shade, shade, 1)));
         }
-        if (woods.Count > 0) Many("Woods", woods, Wood(fir), Plain(22), false, false);
+        if (woods.Count > 0) Many("Woods", woods, Wood(fir, 12), Plain(22), false, false).Levels =
+            [new(Wood(fir, 12), Plain(22), 300), new(Wood(fir, 6), Plain(22), 90), new(Wood(fir, 3), Plain(22), 6)];
     }
 
-    private static Mesh Wood(bool fir)
+    private static Mesh Wood(bool fir, int cells)
     {
-        const int cells = 12;
         var random = new Random(5);
         var b = new MeshBuilder { Color = fir ? new SKColor(72, 96, 58) : new SKColor(112, 138, 60) };
         for (var z = 0; z <= cells; z++)
             for (var x = 0; x <= cells; x++)
             {
-                var at = new Vector2(x - cells / 2f, z - cells / 2f) * 5.6f + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
+                var at = new Vector2(x - cells / 2f, z - cells / 2f) * (67f / cells) + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
                 var rim = 1 - Fade(22, 34, at.Length());
                 var crown = (x + z) % 2 == 0 ? 1 : fir ? 0.55f : 0.72f;
                 b.Occlusion = rim < 0.1f ? 0.3f : (x + z) % 2 == 0 ? 1 : 0.5f;
@@ -296,7 +305,7 @@ public sealed partial class CircuitModel
                 break;
             default:
                 if (level < 2) b.Lathe(default, [new(0.3f, 0), new(0.2f, 3)], 5);
-                b.Color = new SKColor(0xFF7F9A3C);
+                b.Color = new SKColor(0xFF789A42);
                 var rings = level switch { 0 => 6, 1 => 4, _ => 2 };
                 var profile = new Vector2[rings + 1];
                 for (var i = 0; i <= rings; i++)

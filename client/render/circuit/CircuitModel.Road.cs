@@ -83,7 +83,7 @@ public sealed partial class CircuitModel
         builder.Quad(first, first + 1, first + 2, first + 3);
     }
 
-    /// <summary>Finish line and the twenty places, at the same distances at which cars line up.</summary>
+    /// <summary>The finish line.</summary>
     private void BuildGrid(Material paint)
     {
         var marks = new MeshBuilder { Color = White };
@@ -95,20 +95,28 @@ public sealed partial class CircuitModel
                 marks.Color = (i + row) % 2 == 0 ? White : new SKColor(22, 24, 30);
                 marks.Mark(Track.Along(row * 0.8f, -7.2f + i * 0.8f, 0.013f), right * 0.4f, ahead * 0.4f, 0.12f);
             }
-        marks.Color = White;
-        var pole = Venue.PoleSide == Side.Left ? -1 : 1;
-        for (var place = 0; place < 20; place++)
-        {
-            var along = -8 - place * 8f;
-            var across = place % 2 == 0 ? pole * 3.4f : -pole * 3.4f;
-            var (forward, side) = (Track.Shape.Forward(along), 0f);
-            var f = new Vector3(forward.X, 0, forward.Y);
-            var r = new Vector3(forward.Y, 0, -forward.X);
-            marks.Mark(Track.Along(along + 3.1f, across + side, 0.013f), r * 1.45f, f * 0.09f);
-            foreach (var edge in (ReadOnlySpan<float>)[-1.36f, 1.36f]) marks.Mark(Track.Along(along + 2.5f, across + edge, 0.013f), r * 0.09f, f * 0.65f);
-        }
         Add("Grid", marks, paint);
     }
+
+    /// <summary>Paints the places from which the cars start.</summary>
+    public void MarkGrid(IEnumerable<Vector3> places)
+    {
+        _grid?.Destroy();
+        var marks = new MeshBuilder { Color = White };
+        foreach (var place in places)
+        {
+            Track.Distance(new(place.X, place.Z), out var nearest);
+            if (nearest < 0) continue;
+            var f = Track.Ahead(nearest);
+            var (r, at) = (new Vector3(f.Z, 0, -f.X), place with { Y = 0.013f });
+            marks.Mark(at + f * 3.2f, r * 1.45f, f * 0.09f);
+            foreach (var edge in (ReadOnlySpan<float>)[-1.36f, 1.36f]) marks.Mark(at + f * 2.6f + r * edge, r * 0.09f, f * 0.65f);
+        }
+        if (marks.Count == 0) return;
+        _grid = Add("GridBoxes", marks, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 1 }).Node;
+    }
+
+    private Node? _grid;
 
     // ---- Walls ----
 

@@ -35,6 +35,7 @@ public sealed partial class CircuitModel
     public static CircuitModel Build(Node root, Venue venue, int layout, string name, (string Name, SKColor Colour)[] teams)
     {
         var model = new CircuitModel(root, venue, layout, name, teams);
+        root.Add<CircuitResources>();
         model.BuildRoad();
         model.SetTeams(teams);
         model.BuildWalls();
@@ -51,6 +52,7 @@ public sealed partial class CircuitModel
     public void SetTeams((string Name, SKColor Colour)[] teams)
     {
         _teams = teams;
+        if (_pits != null) CircuitResources.Free(_pits);
         _pits?.Destroy();
         _parent = _pits = new Node("Pits", Root);
         BuildPits();
@@ -161,6 +163,28 @@ public sealed partial class CircuitModel
         if (keyword != null) material.Keyword(keyword, true);
         material.Set("_MainTex", texture);
         return material;
+    }
+}
+
+/// <summary>Gives back what a circuit took on the graphics card, so that no race leaves anything behind.</summary>
+public sealed class CircuitResources : Component
+{
+    protected override void OnRemove() => Free(Node);
+
+    public static void Free(Node node)
+    {
+        foreach (var one in node.Below<MeshRenderer>())
+        {
+            one.Mesh?.Dispose();
+            one.Material?.GetTexture("_MainTex")?.Dispose();
+            one.Material?.GetTexture("_GroundMap")?.Dispose();
+        }
+        foreach (var many in node.Below<InstancedRenderer>())
+            foreach (var level in many.Levels)
+            {
+                level.Mesh.Dispose();
+                level.Material.GetTexture("_MainTex")?.Dispose();
+            }
     }
 }
 
