@@ -35,14 +35,14 @@ public static class RacePictures
         else
         {
             var parts = name.Split(':');
-            var stage = Open(Enum.Parse<Circuit.ECircuit>(parts[1]), 0, parts.Length > 3 ? parts[3] : "GrandPrix", parts.ElementAtOrDefault(2) ?? "");
+            var stage = Open(Enum.Parse<VLTShared.Circuit.ECircuit>(parts[1]), 0, parts.Length > 3 ? parts[3] : "GrandPrix", parts.ElementAtOrDefault(2) ?? "");
             for (var i = 0; i < 3; i++) window.Step(1 / 30f);
             window.SavePng(file);
             stage.Node.Destroy();
         }
     }
 
-    private static RaceStage Open(Circuit.ECircuit venue, int layout, string body, string moment)
+    private static RaceStage Open(VLTShared.Circuit.ECircuit venue, int layout, string body, string moment)
     {
         var race = new HeadlessRace(new RaceSetup(venue, layout) { Laps = 3 }, new FieldOfTeams(), seed: 4);
         var wait = moment switch { "grid" => 0f, "start" => 5, "pits" => 150, _ => 12 };
@@ -106,7 +106,7 @@ public static class RacePictures
     private static void Circuits(GameWindow window, string file)
     {
         const int columns = 6, width = 426, height = 240;
-        var venues = Enum.GetValues<Circuit.ECircuit>().Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
+        var venues = Enum.GetValues<VLTShared.Circuit.ECircuit>().Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
         using var sheet = new SKBitmap(columns * width, (venues.Length + columns - 1) / columns * height);
         using var canvas = new SKCanvas(sheet);
         for (var i = 0; i < venues.Length; i++)
@@ -175,7 +175,7 @@ public static class RacePictures
         foreach (var (name, weather) in new[] { ("dry", 0f), ("rain", 1f) })
         {
             var watch = Stopwatch.StartNew();
-            var stage = Open(Circuit.ECircuit.Tondela, 0, "GrandPrix", "");
+            var stage = Open(VLTShared.Circuit.ECircuit.Tondela, 0, "GrandPrix", "");
             stage.Weather = weather;
             var loaded = watch.ElapsedMilliseconds;
             var times = new List<double>();

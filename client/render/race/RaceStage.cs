@@ -26,7 +26,7 @@ public sealed class RaceStage : Component
     public Vector3 PlaceOf(int car) => _places[car].Transform.Position;
     public Vector3 HeadingOf(int car) => _headings[car];
 
-    public static RaceStage Open(IRaceView race, Circuit.ECircuit venue, int layout, string body, Action? runRace = null)
+    public static RaceStage Open(IRaceView race, VLTShared.Circuit.ECircuit venue, int layout, string body, Action? runRace = null)
     {
         var root = new Node("RaceStage", null, active: false);
         var stage = root.Add<RaceStage>();
