@@ -57,18 +57,24 @@ public sealed class GameRun : IDisposable
     /// <summary>Lets frames pass until a screen stands.</summary>
     /// <param name="patience">In seconds of game time.</param>
     public bool Until(string screen, float patience = 120) =>
-        World.Until(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen, (int)(patience * 30));
+        World.Until(() => Stands(screen), (int)(patience * 30));
 
-    /// <summary>From the home screen straight to the grid.</summary>
+    /// <summary>From the home screen straight to the grid, on the tyres that the crew recommends.</summary>
     public void RaceAtOnce(QuickRace race)
     {
         UIManager.instance.Run(Steps());
         IEnumerator<Wait> Steps()
         {
-            yield return Wait.Until(() => UIManager.instance is { isChangingScreen: false, currentScreenName: nameof(UIScreenType.HomeScreen) });
+            yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)));
             race.Start();
+            yield return Wait.Until(() => Stands(nameof(UIScreenType.CircuitOverviewScreen)));
+            Game.instance.stateManager.OnContinueButton();
+            yield return Wait.Until(() => Stands(nameof(UIScreenType.TyreSelectScreen)));
+            Game.instance.stateManager.OnContinueButton();
         }
     }
+
+    private static bool Stands(string screen) => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == screen;
 
     public void Dispose()
     {

@@ -9,6 +9,9 @@ public abstract class LocalSimState : GameState
     protected static Game Run => Game.instance;
     protected static LocalSimManager Host => Run.localSimManager;
 
+    /// <summary>A quick race keeps nobody waiting for the sake of it.</summary>
+    protected static float Pace => Host.quickRace == null ? 1 : 4;
+
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
@@ -56,7 +59,7 @@ public sealed class LocalSimMatchmakingState : LocalSimState
     public override void Update()
     {
         base.Update();
-        mStateTime += Clock.Delta;
+        mStateTime += Clock.Delta * Pace;
         if (IsOver(Wait)) GoToLoadResources();
     }
 
@@ -89,7 +92,7 @@ public sealed class LocalSimResourcesState : LocalSimState
     {
         base.Update();
         if (GiveUpWithoutTeams()) return;
-        mStateTime += Clock.Delta;
+        mStateTime += Clock.Delta * Pace;
         if (mStateTime > GivesUpAfter) Debug.LogWarning("The teams of the race did not arrive.");
         if (IsOver(mTimeForNextState, Host.areTeamsPrepared)) Run.stateManager.SetState(EGameState.LocalSimSetupState);
         else if (IsOver(GivesUpAfter))
@@ -107,7 +110,7 @@ public sealed class LocalSimSetupState : LocalSimState
 
     private QualifyingVehicleData[] mQualifyingData = [];
     private QualifyingVehicle[] mVehicles = [];
-    private bool mGeneratingQualificationData;
+    private bool mGeneratingQualificationData, mHasChosenTyres;
 
     public float mTyreSelectTime { get; private set; } = 20;
 
@@ -125,7 +128,7 @@ public sealed class LocalSimSetupState : LocalSimState
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        mGeneratingQualificationData = false;
+        mGeneratingQualificationData = mHasChosenTyres = false;
         mTyreSelectTime = 30;
         CreateQualifyingVisuals();
         Host.FetchTeamRaceStats();
@@ -165,7 +168,7 @@ public sealed class LocalSimSetupState : LocalSimState
         base.Update();
         if (GiveUpWithoutTeams()) return;
         for (var i = 0; i < mVehicles.Length; i++) mVehicles[i].OnUpdate(i + 1);
-        mStateTime += Clock.Delta;
+        mStateTime += Clock.Delta * (mHasChosenTyres ? Pace : 1);
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
 
         var remaining = mTyreSelectTime - mStateTime;
@@ -200,6 +203,7 @@ public sealed class LocalSimSetupState : LocalSimState
         var remaining = mTyreSelectTime - mStateTime;
         if (ui.currentScreenName != nameof(UIScreenType.TyreSelectScreen) || remaining < 1) return;
         SubmitTyres();
+        mHasChosenTyres = true;
         ui.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, remaining <= 2 ? 0.5f : 1.5f);
         Host.GenerateQualifyingData();
     }

@@ -51,7 +51,7 @@ public static class CommandLine
                 {
                     var watch = System.Diagnostics.Stopwatch.StartNew();
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather));
-                    var stands = run.Until(screen);
+                    var stands = run.Until(screen, race == null ? 60 : 900);
                     Console.WriteLine(stands
                         ? string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s of game time, {watch.Elapsed.TotalSeconds:0.0} s of work")
                         : $"{screen} does not open; there is {UIManager.instance.currentScreenName}.");

@@ -45,12 +45,12 @@ public sealed partial class UIManager
     {
         if (inScreenType == UIScreenType.None)
         {
-            Debug.LogError($"Prevented ChangeScreen from {mCurrentScreenLabel} to None");
+            Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to None");
             return;
         }
         if (mHasDeferredCommand)
         {
-            if (inDeferredCheck) Debug.LogError($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
+            if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
             return;
         }
         if (GetScreen(inScreenType) != null)

@@ -1,0 +1,83 @@
+using Compound = VLTShared.TyreSet.Compound;
+
+namespace Tests;
+
+public class LocalRaceTests
+{
+    [Fact]
+    public void The_game_shows_the_race_as_the_simulation_drives_it()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
+
+        run.ToPodium(() =>
+        {
+            Assert.Equal((int)RaceRun.Truth.sessionManager.flag, (int)RaceRun.View.Flag);
+            foreach (var car in RaceRun.Truth.vehicleManager.vehicles)
+                Assert.Equal(car.timer.lap, RaceRun.View.Cars[car.id].Lap);
+        });
+
+        foreach (var car in RaceRun.Truth.vehicleManager.vehicles)
+        {
+            var shown = RaceRun.View.Cars[car.id];
+            Assert.Equal(car.standingsPosition, shown.Position);
+            Assert.Equal(car.setup.tyreSet.GetCompound(), shown.Tyres);
+            Assert.Equal(car.timer.GetFastestLapTime(), shown.FastestLapTime);
+        }
+        Assert.Equal(Enumerable.Range(1, 20), RaceRun.View.Standings.Select(car => car.Position));
+        Assert.Equal(RaceRun.Truth.sessionManager.fastestLap!.time, RaceRun.View.FastestLapTime);
+    }
+
+    [Fact]
+    public void A_pit_order_fits_the_tyres_that_were_asked_for()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 4, Weather: QuickRaceWeather.Dry));
+        var car = RaceRun.View.Cars.First(car => car.IsPlayers);
+        run.Until(() => car.Lap == 1);
+
+        // A call that is taken back changes nothing.
+        car.Orders!.Pit(Compound.Medium, false, null);
+        Assert.True(car.IsGoingToPit);
+        car.Orders.CancelPit();
+        run.Until(() => !car.IsGoingToPit);
+
+        car.Orders.Pit(Compound.Hard, true, null);
+        Assert.InRange(car.Orders.PitTime, 1, 30);
+        run.Until(() => car.Stops == 1);
+        Assert.Equal(Compound.Hard, car.Tyres);
+        Assert.InRange(car.TyreCondition, 0.8f, 1);
+    }
+
+    [Fact]
+    public void A_second_race_knows_nothing_of_the_first()
+    {
+        using var run = new RaceRun();
+        var told = new List<string>();
+        for (var race = 0; race < 2; race++)
+        {
+            run.Race(new(4 + race, Laps: 2, Weather: QuickRaceWeather.Dry));
+            Assert.Equal(0, RaceRun.View.FastestLapTime);
+            Assert.All(RaceRun.View.Cars, car => Assert.Equal((0, 0), (car.Lap, car.Stops)));
+            told.Clear();
+            RaceRun.Session.commentaryManager.OnNewCommentaryEntry += Tell;
+            run.ToPodium();
+            RaceRun.Session.commentaryManager.OnNewCommentaryEntry -= Tell;
+            Assert.Single(told, line => line.StartsWith("SessionEnds") && line.Contains(RaceRun.View.Standings[0].LastName));
+            Assert.DoesNotContain(told, line => line.Contains('{') || line.Contains("KRD_"));
+            run.Home();
+        }
+
+        void Tell(string text, CommentaryManager.Source source) => told.Add($"{source}: {text}");
+    }
+
+    [Fact]
+    public void Whoever_asks_for_rain_gets_a_wet_track_and_starts_on_the_right_tyres()
+    {
+        using var run = new RaceRun();
+        run.Race(new(3, Laps: 3, Weather: QuickRaceWeather.Rain));
+        Assert.InRange(RaceRun.View.TrackWater, 0.2f, 1);
+        Assert.All(RaceRun.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
+    }
+}

@@ -1,0 +1,34 @@
+using VLTShared;
+
+namespace Tests;
+
+public class RaceRecordTests
+{
+    /// <summary>Values travel as numbers between what runs a race and what shows it.</summary>
+    [Theory]
+    [InlineData(typeof(global::SessionManager.Flag), typeof(VLTShared.SessionManager.Flag))]
+    [InlineData(typeof(global::PathController.PathType), typeof(VLTShared.PathController.PathType))]
+    [InlineData(typeof(global::SessionTimer.SectorStatus), typeof(VLTShared.SessionTimer.SectorStatus))]
+    public void The_game_and_the_simulation_number_alike(Type shown, Type real) =>
+        Assert.Equal(Enum.GetNames(real).Zip(Enum.GetValuesAsUnderlyingType(real).Cast<int>()), Enum.GetNames(shown).Zip(Enum.GetValuesAsUnderlyingType(shown).Cast<int>()));
+
+    [Theory]
+    [InlineData(30, "0:Soft 12:Medium", "Soft 1+12, Medium 13+18")]
+    [InlineData(25, "0:Soft", "Soft 1+25")]
+    [InlineData(30, "0:Soft 10:Count 20:Medium", "Soft 1+10, Medium 21+10")]
+    public void Stints_follow_from_the_stops(short laps, string stops, string stints)
+    {
+        var manager = new RaceDataManager();
+        var message = new MSG_Update_RaceHistory();
+        message.vehicleRaceHistory[0] = new()
+        {
+            vehicleID = 7, lapsCompleted = laps,
+            tyreHistory = [.. stops.Split(' ').Select(stop => stop.Split(':')).Select(stop => new TyreHistoryEntry
+            {
+                lapNumber = short.Parse(stop[0]), newTyreCompound = (short)Enum.Parse<VLTShared.TyreSet.Compound>(stop[1]),
+            })],
+        };
+        manager.OnTyreHistory(message);
+        Assert.Equal(stints, string.Join(", ", manager.GetTyreStints(7).Select(stint => $"{stint.tyreCompound} {stint.startingLap}+{stint.lapCount}")));
+    }
+}

@@ -1,0 +1,63 @@
+using Engine;
+
+namespace Tests;
+
+/// <summary>The whole game on a fresh account, taken to a race on this machine. A logged error fails the test.</summary>
+public sealed class RaceRun : IDisposable
+{
+    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-race-").FullName;
+    private readonly GameRun _run;
+    private readonly List<string> _errors = [];
+
+    public RaceRun(int seed = 5)
+    {
+        _run = new(new() { Profile = _profile, Seed = seed, Language = "English" });
+        Log.Received += line =>
+        {
+            if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
+        };
+        Assert.True(_run.Until("HomeScreen"), Where);
+    }
+
+    public static Game Game => Game.instance;
+    public static SessionManager Session => Game.sessionManager;
+    public static IRaceView View => Session.view;
+
+    /// <summary>The race as the simulation has it.</summary>
+    public static VLTShared.RaceManager Truth => Game.localSimManager.localSimulation.raceManager;
+
+    private static string Where => $"The game stands at {UIManager.instance.currentScreenName}, {Game.instance.stateManager.currentState?.type}.";
+
+    /// <summary>To the moment at which the lights go out.</summary>
+    public void Race(QuickRace race)
+    {
+        _run.RaceAtOnce(race);
+        Until(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
+    }
+
+    public void Until(Func<bool> holds, int frames = 20_000)
+    {
+        Assert.True(_run.World.Until(holds, frames), Where);
+        Assert.Empty(_errors);
+    }
+
+    /// <summary>Runs the race to its end and looks at it after every frame.</summary>
+    public void ToPodium(Action? eachFrame = null) => Until(() =>
+    {
+        if (Game.stateManager.IsInState(EGameState.LocalSimRaceState)) eachFrame?.Invoke();
+        return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState);
+    }, 60_000);
+
+    public void Home()
+    {
+        Game.stateManager.OnContinueButton();
+        Assert.True(_run.Until("HomeScreen"), Where);
+        Assert.Empty(_errors);
+    }
+
+    public void Dispose()
+    {
+        _run.Dispose();
+        Directory.Delete(_profile, recursive: true);
+    }
+}
