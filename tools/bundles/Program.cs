@@ -1,0 +1,90 @@
+using System.IO.Compression;
+using System.Security.Cryptography;
+using System.Text.Json;
+
+// Packs the folders of content/bundles into the files that the game opens and the content service offers.
+
+const string Manifest = "AssetBundles";
+
+switch (args)
+{
+    case ["pack", var content, var output]:
+        Pack(content, output);
+        return 0;
+    case ["publish", var content, var published, var bundle]:
+        Publish(content, published, bundle);
+        return 0;
+    default:
+        Console.Error.WriteLine("""
+            bundletool pack CONTENT OUTPUT                 what ships with the game
+            bundletool publish CONTENT PUBLISHED BUNDLE    one bundle in its next version, for games that are out already
+            """);
+        return 2;
+}
+
+static void Pack(string content, string output)
+{
+    Directory.CreateDirectory(output);
+    var versions = Read<Dictionary<string, uint>>(content, "AssetBundleVersions");
+    var entries = new Dictionary<string, object>();
+    foreach (var (name, segment, count) in Segments(content))
+    {
+        if (!versions.ContainsKey(name)) throw new InvalidDataException($"content/titledata/AssetBundleVersions.json does not list {name}.");
+        entries[name] = Entry(Zip(Path.Combine(output, name), Path.Combine(content, "bundles", name[..name.LastIndexOf('_')]), segment, count));
+    }
+    WriteManifest(Path.Combine(output, Manifest), entries);
+    File.WriteAllText(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.Serialize(versions));
+}
+
+static void Publish(string content, string published, string bundle)
+{
+    var older = File.Exists(Path.Combine(published, "titledata", "AssetBundleVersions.json")) ? published : content;
+    var versions = Read<Dictionary<string, uint>>(older, "AssetBundleVersions");
+    var entries = new Dictionary<string, object>();
+    foreach (var (name, segment, count) in Segments(content))
+    {
+        var isNew = name.StartsWith(bundle + "_", StringComparison.Ordinal);
+        if (isNew) versions[name]++;
+        var folder = Directory.CreateDirectory(isNew ? Path.Combine(published, $"V{versions[name]}") : Path.Combine(Path.GetTempPath(), "undercut-publish"));
+        entries[name] = Entry(Zip(Path.Combine(folder.FullName, name), Path.Combine(content, "bundles", name[..name.LastIndexOf('_')]), segment, count));
+    }
+    versions[Manifest]++;
+    WriteManifest(Path.Combine(Directory.CreateDirectory(Path.Combine(published, $"V{versions[Manifest]}")).FullName, Manifest), entries);
+    Directory.CreateDirectory(Path.Combine(published, "titledata"));
+    File.WriteAllText(Path.Combine(published, "titledata", "AssetBundleVersions.json"), JsonSerializer.Serialize(versions));
+}
+
+static T Read<T>(string content, string key) => JsonSerializer.Deserialize<T>(File.ReadAllText(Path.Combine(content, "titledata", $"{key}.json")))!;
+
+static IEnumerable<(string Name, int Segment, int Count)> Segments(string content) =>
+    Read<Dictionary<string, int>>(content, "AssetBundleSegmentCount")
+        .SelectMany(bundle => Enumerable.Range(1, bundle.Value).Select(n => ($"{bundle.Key}_{n}", n, bundle.Value)));
+
+static object Entry(byte[] file) => new { Dependencies = Array.Empty<string>(), SHA256 = Convert.ToHexString(SHA256.HashData(file)) };
+
+// The same content gives the same bytes, so that hashes only change with it.
+static byte[] Zip(string target, string folder, int segment, int count)
+{
+    var files = Directory.Exists(folder) ? Directory.GetFiles(folder, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal).ToArray() : [];
+    return Write(target, files.Where((_, i) => i % count == segment - 1)
+        .Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file))));
+}
+
+static void WriteManifest(string target, Dictionary<string, object> entries) =>
+    Write(target, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))]);
+
+static byte[] Write(string target, IEnumerable<(string Name, byte[] Bytes)> files)
+{
+    using var memory = new MemoryStream();
+    using (var zip = new ZipArchive(memory, ZipArchiveMode.Create, leaveOpen: true))
+        foreach (var (name, bytes) in files)
+        {
+            var entry = zip.CreateEntry(name, CompressionLevel.Fastest);
+            entry.LastWriteTime = new DateTimeOffset(2000, 1, 1, 0, 0, 0, TimeSpan.Zero);
+            using var stream = entry.Open();
+            stream.Write(bytes);
+        }
+    var packed = memory.ToArray();
+    File.WriteAllBytes(target, packed);
+    return packed;
+}
