@@ -90,7 +90,6 @@ public sealed class BootAppState : AppState
         SetAssetBundlesState(AssetBundlesState.WaitLogin);
         SetAssetsLoadState(AssetsLoadState.LoadBootScreens);
         UIManager.instance.SetBackgroundColor(UIConstants.bootUpColor);
-        UIManager.instance.background.Node.SetActive(false);
     }
 
     private static void ResetAllData()
@@ -414,7 +413,6 @@ public sealed class BootAppState : AppState
         if (!App.instance.isRestarting && Clock.Time - mTimeOnEnter <= LegalNoticeSeconds) return;
         if (!ui.IsScreenSetLoaded(UIScreenSet.Type.Login, false) || ui.isChangingScreen || ui.currentScreen is LoginScreen) return;
         ui.SetBackgroundColor(SkiaSharp.SKColors.Black);
-        ui.background.Node.SetActive(true);
         ui.ChangeScreen(UIScreenType.LoginScreen);
         mLoginScreenShown = Clock.Time;
     }

@@ -16,6 +16,9 @@ public sealed record RunOptions
     /// <summary>How far the game's clock runs ahead of the machine's.</summary>
     public TimeSpan ClockAhead { get; init; }
 
+    /// <summary>What came out after the game: see <see cref="BackendOptions.PublishedFolder"/>.</summary>
+    public string? Published { get; init; }
+
     public static string UsualProfile => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "undercut");
 }
@@ -42,6 +45,7 @@ public sealed class GameRun : IDisposable
         Services.Current.Backend = _backend = new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
         {
             Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.Log(text),
+            PublishedFolder = options.Published,
         });
 
         UIManager.Create();

@@ -8,15 +8,19 @@ public static class CommandLine
         ./play --gallery                    every component in every state, live
         ./play --shot NAME FILE.png         one screen or dialog with sample data
         ./play --contact-sheet FILE.png     every screen and dialog
-        ./play --film SCRIPT DIR            clicks, waits and expectations; a picture per step
+        ./play --film SCRIPT DIR            clicks, waits and expectations on pages with sample data; a picture per step
+        ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes
 
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
+        --trace-boot               tells what each part of the start waits for
+        --published DIR            bundles and configuration that came out after the game (tools/bundles)
         """;
 
     public static int Run(string[] args)
     {
         var (width, height, language, seed, profile) = (1280, 720, (string?)null, (int?)null, (string?)null);
         var ahead = TimeSpan.Zero;
+        var published = (string?)null;
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var command = new List<string>();
         for (var i = 0; i < args.Length; i++)
@@ -28,6 +32,8 @@ public static class CommandLine
                 case "--seed": seed = int.Parse(args[++i]); break;
                 case "--profile": profile = args[++i]; break;
                 case "--clock": ahead = ReadTime(args[++i]); break;
+                case "--trace-boot": BootTrace.Enabled = true; break;
+                case "--published": published = Path.GetFullPath(args[++i]); break;
                 case "--race": race = args[++i]; break;
                 case "--laps": laps = Math.Clamp(int.Parse(args[++i]), 1, QuickRace.MostLaps); break;
                 case "--weather": weather = Enum.Parse<QuickRaceWeather>(args[++i], true); break;
@@ -35,7 +41,7 @@ public static class CommandLine
             }
         }
         InterfaceRun Start() => new(width, height, language, seed ?? 1, profile);
-        GameRun StartGame() => new(new() { Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead });
+        GameRun StartGame() => new(new() { Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead, Published = published });
 
         switch (command)
         {
@@ -53,7 +59,7 @@ public static class CommandLine
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather));
                     var stands = run.Until(screen, race == null ? 60 : 900);
                     Console.WriteLine(stands
-                        ? string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s of game time, {watch.Elapsed.TotalSeconds:0.0} s of work")
+                        ? string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s, {Clock.Time - App.instance.stateManager.GetState<BootAppState>()!.ShownWaits:0.0} s beside what is meant to be read; {watch.Elapsed.TotalSeconds:0.0} s of work")
                         : $"{screen} does not open; there is {UIManager.instance.currentScreenName}.");
                     return stands ? 0 : 1;
                 }
@@ -81,6 +87,13 @@ public static class CommandLine
                 using (var run = Start())
                 {
                     var failures = new Film(run, folder).Play(script);
+                    failures.ForEach(Console.Error.WriteLine);
+                    return failures.Count == 0 ? 0 : 1;
+                }
+            case ["--film-game", var script, var folder]:
+                using (var run = StartGame())
+                {
+                    var failures = new Film(run.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder).Play(script);
                     failures.ForEach(Console.Error.WriteLine);
                     return failures.Count == 0 ? 0 : 1;
                 }

@@ -5,8 +5,10 @@
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
 /// <c>expect fits</c> (every text has room), <c>shot name</c>. # starts a remark.
 /// </summary>
-public sealed class Film(InterfaceRun run, string folder)
+public sealed class Film(World world, Action<string> open, string folder)
 {
+    public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
+
     private const int Patience = 300;
     private int _step;
 
@@ -21,7 +23,7 @@ public sealed class Film(InterfaceRun run, string folder)
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
             var failure = Do(step);
-            run.World.SavePng(Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png"));
+            world.SavePng(Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png"));
             if (failure == null) continue;
             failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
             break;
@@ -34,10 +36,9 @@ public sealed class Film(InterfaceRun run, string folder)
     private string? Do(string step)
     {
         var (verb, rest) = step.IndexOf(' ') is > 0 and var space ? (step[..space], step[(space + 1)..].Trim()) : (step, "");
-        var world = run.World;
         switch (verb)
         {
-            case "open": run.Open(rest); return null;
+            case "open": open(rest); return null;
             case "click": return Click(rest);
             case "type": world.Type(Unquote(rest)); world.Frames(2); return null;
             case "key": world.TapKey(Enum.Parse<Key>(rest, true)); world.Frames(12); return null;
@@ -51,6 +52,14 @@ public sealed class Film(InterfaceRun run, string folder)
             case "expect" when rest == "fits": return ContactSheet.Complaints("").FirstOrDefault();
             case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
             case "shot": return null;
+            case "away":
+                world.Pause(true);
+                world.Frames(3);
+                Services.Current.Clock.Move(TimeSpan.FromMinutes(float.Parse(rest)));
+                world.Pause(false);
+                world.Frames(3);
+                return null;
+            case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }
     }
@@ -58,10 +67,10 @@ public sealed class Film(InterfaceRun run, string folder)
     private string? Click(string what)
     {
         Node? target = null;
-        if (!run.World.Until(() => (target = Find(what)) != null && run.World.CanClick(target), 60))
+        if (!world.Until(() => (target = Find(what)) != null && world.CanClick(target), 60))
             return target == null ? $"not there; there is {Seen()}" : "something stands in front of it, or it cannot be pressed";
-        run.World.Click(target!);
-        run.World.Frames(14);
+        world.Click(target!);
+        world.Frames(14);
         return null;
     }
 

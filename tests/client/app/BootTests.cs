@@ -1,0 +1,143 @@
+using Engine;
+
+namespace Tests;
+
+/// <summary>The whole game with its backend, started on a profile of its own. A logged error fails the test.</summary>
+public sealed class StartedGame : IDisposable
+{
+    private readonly List<string> _errors = [];
+    public readonly GameRun Run;
+
+    public StartedGame(string profile, RunOptions? options = null)
+    {
+        Run = new((options ?? new()) with { Profile = profile, Seed = 3, Language = "English" });
+        Log.Received += line =>
+        {
+            if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
+        };
+    }
+
+    public World World => Run.World;
+    public static string Screen => UIManager.instance.currentScreenName;
+
+    public StartedGame AtHome()
+    {
+        Assert.True(Run.Until("HomeScreen", 30), $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
+        Assert.Empty(_errors);
+        return this;
+    }
+
+    public void Away(double minutes)
+    {
+        World.Pause(true);
+        World.Frames(3);
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
+        World.Pause(false);
+        World.Frames(40);
+    }
+
+    /// <summary>What has to be the same after a restart.</summary>
+    public static string Belongings => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
+        UIGame.Current.Balance(Career.CurrencyType.Money), UIGame.Current.Balance(Career.CurrencyType.Tokens),
+        string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()));
+
+    public void Dispose() => Run.Dispose();
+}
+
+public sealed class BootTests : IDisposable
+{
+    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-boot-").FullName;
+
+    public void Dispose() => Directory.Delete(_profile, recursive: true);
+
+    [Fact]
+    public void A_closed_game_starts_again_with_everything_it_had()
+    {
+        string before;
+        using (new StartedGame(_profile).AtHome()) before = StartedGame.Belongings;
+        using (new StartedGame(_profile).AtHome()) Assert.Equal(before, StartedGame.Belongings);
+    }
+
+    [Fact]
+    public void A_start_that_was_broken_off_anywhere_is_made_good_by_the_next()
+    {
+        string? id = null;
+        for (var frames = 1; frames < 150; frames += 13)
+        {
+            using var broken = new StartedGame(_profile);
+            broken.World.Frames(frames);
+            if (frames < 5) continue;
+            id ??= MultiplayerClient.instance.data.mPlayfabPlayerID;
+            Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
+        }
+        using var whole = new StartedGame(_profile).AtHome();
+        Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
+    }
+
+    [Fact]
+    public void Ten_restarts_leave_nothing_behind()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        var before = StartedGame.Belongings;
+        Restart();
+        var memory = Used();
+        for (var i = 0; i < 10; i++) Restart();
+        Assert.Equal(before, StartedGame.Belongings);
+        Assert.InRange(Used(), 0, memory + 12_000_000);
+
+        void Restart()
+        {
+            App.instance.RestartGame(false, true);
+            Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.Screen);
+            game.AtHome();
+        }
+
+        static long Used()
+        {
+            for (var i = 0; i < 3; i++)
+            {
+                GC.Collect();
+                GC.WaitForPendingFinalizers();
+            }
+            return GC.GetTotalMemory(true);
+        }
+    }
+
+    [Theory]
+    [InlineData(4.9, false)]
+    [InlineData(5.0, true)]
+    public void Only_a_long_absence_starts_the_game_anew(double minutes, bool restarts)
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        game.Away(minutes);
+        Assert.Equal(restarts, StartedGame.Screen != "HomeScreen");
+        game.AtHome();
+    }
+
+    [Fact]
+    public void An_absence_in_the_middle_of_the_start_does_no_harm()
+    {
+        using var game = new StartedGame(_profile);
+        for (var i = 0; i < 4; i++)
+        {
+            game.World.Frames(25);
+            game.Away(1);
+        }
+        game.AtHome();
+    }
+
+    [Fact]
+    public void An_error_shows_one_dialog_whose_only_way_on_is_out()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        Log.Error("Something broke.");
+        Log.Error("Something else broke because of it.");
+        game.World.Frames(20);
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
+        Assert.True(dialog.IsActive());
+        Assert.Equal("Something broke.", dialog.playfabErrorText.Text);
+        game.World.Click(dialog.continueButton!);
+        game.World.Frames(3);
+        Assert.True(game.World.Quitting);
+    }
+}

@@ -1,0 +1,55 @@
+using System.Diagnostics;
+using VLTShared;
+
+namespace Tests;
+
+public sealed class BundleTests : IDisposable
+{
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-bundles-").FullName;
+
+    public void Dispose() => Directory.Delete(_folder, recursive: true);
+
+    [Fact]
+    public void A_bundle_that_came_out_later_is_downloaded_once_and_kept()
+    {
+        var published = Path.Combine(_folder, "published");
+        Publish(published, "cardimages");
+        var profile = Path.Combine(_folder, "profile");
+        using (new StartedGame(profile, new() { Published = published }).AtHome())
+            Assert.NotNull(AssetBundleManager.instance.GetAsset<string>("PlayerMottos", AssetBundleNames.CARD_IMAGES));
+        Assert.Equal(["AssetBundles.V2", "cardimages_1.V2"], Kept(profile));
+
+        // The next start needs the service no more.
+        foreach (var file in Directory.EnumerateFiles(Path.Combine(published, "V2"))) File.Delete(file);
+        using (new StartedGame(profile, new() { Published = published }).AtHome()) Assert.Equal(2, Kept(profile).Length);
+    }
+
+    [Fact]
+    public void A_bundle_that_is_not_the_published_one_is_not_opened()
+    {
+        var file = Path.Combine(_folder, "cardimages_1");
+        File.Copy(ShippedBundles.File("cardimages_1"), file);
+        var digest = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(File.ReadAllBytes(file)));
+        AssetBundle.OfFile(file, digest).Dispose();
+        using (var end = File.OpenWrite(file)) { end.Seek(-5, SeekOrigin.End); end.WriteByte(1); }
+        Assert.Throws<InvalidDataException>(() => AssetBundle.OfFile(file, digest));
+    }
+
+    [Theory]
+    [InlineData("../preferences")]
+    [InlineData("")]
+    public async Task Names_from_outside_become_no_paths(string name) =>
+        await Assert.ThrowsAsync<InvalidDataException>(() => BundleCache.Fetch(_folder, name, 1, "file:///etc/hostname", "", new(), default));
+
+    private static string[] Kept(string profile) =>
+        [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileName(file)).Order(StringComparer.Ordinal)];
+
+    private static void Publish(string published, string bundle)
+    {
+        var content = ContentFolder.Root;
+        var tool = Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First();
+        using var run = Process.Start("dotnet", [tool, "publish", content, published, bundle]);
+        run.WaitForExit();
+        Assert.Equal(0, run.ExitCode);
+    }
+}
