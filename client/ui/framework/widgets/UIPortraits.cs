@@ -70,6 +70,13 @@ public class UICharacterPortraitBody : UIElement
     public static Func<int, StaffColours?> TeamColours { get; set; } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
 
+    /// <summary>The badge of the player's team, in the colours that he chose.</summary>
+    public static LogoLook PlayersLogo()
+    {
+        var colours = global::TeamColours.instance.yourTeam;
+        return TeamLooks.Of("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
+    }
+
     private static StaffColours Of(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
 
     protected override void Layout(Ui ui) => ui.Put("Portrait", out picture).Fill();
