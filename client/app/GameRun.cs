@@ -54,6 +54,14 @@ public sealed class GameRun : IDisposable
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();
         app.Add<App>();
+        if (_backend.Server.Notice is { } notice) UIManager.instance.Run(Tell(notice.Message));
+    }
+
+    /// <summary>What happened to the storage is told once, when the player has arrived.</summary>
+    private static IEnumerator<Wait> Tell(string message)
+    {
+        yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)));
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, message, Texts.StorageNoticeTitle);
     }
 
     public World World { get; }
@@ -64,13 +72,15 @@ public sealed class GameRun : IDisposable
         World.Until(() => Stands(screen), (int)(patience * 30));
 
     /// <summary>From the home screen straight to the grid, on the tyres that the crew recommends.</summary>
-    public void RaceAtOnce(QuickRace race)
+    /// <param name="alone">Presses through the pages before the race too.</param>
+    public void RaceAtOnce(QuickRace race, bool alone = true)
     {
         UIManager.instance.Run(Steps());
         IEnumerator<Wait> Steps()
         {
             yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)));
             race.Start();
+            if (!alone) yield break;
             yield return Wait.Until(() => Stands(nameof(UIScreenType.CircuitOverviewScreen)));
             Game.instance.stateManager.OnContinueButton();
             yield return Wait.Until(() => Stands(nameof(UIScreenType.TyreSelectScreen)));

@@ -44,6 +44,26 @@ public sealed class LiveGame : UIGame
 
     public override void Continue() => Running?.stateManager?.OnContinueButton();
 
+    // ---- What is heard and seen behind the pages ----
+
+    public override void PlaySound(string name) => AudioManager.instance[name].Play();
+    public override void StopSound(string name) => AudioManager.instance[name].Stop();
+    public override bool IsPlayingSound(string name) => AudioManager.instance[name].isPlaying;
+
+    private static CameraManager? Cameras => App.IsActive() ? App.instance.sessionCameraManager : null;
+
+    public override void ShowCircuit(string? cameraUsage)
+    {
+        Running?.sessionManager?.SetCircuitActive(cameraUsage != null);
+        Cameras?.SetCameraEnabled(cameraUsage != null, cameraUsage == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraUsage));
+    }
+
+    public override void SetCameras(bool session, bool cars)
+    {
+        if (Cameras?.cameraController?.GetCamera() is { } camera) camera.Enabled = session;
+        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } display }) display.ToggleAllCameras(cars);
+    }
+
     public override string PlayerName => Player.mPlayerName;
     public override string TeamName => Running?.player?.teamName ?? "";
     public override string PlayerId => Player.mPlayfabPlayerID;

@@ -93,7 +93,9 @@ public static class CommandLine
             case ["--film-game", var script, var folder]:
                 using (var run = StartGame())
                 {
-                    var failures = new Film(run.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder).Play(script);
+                    if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather), alone: false);
+                    using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
+                    var failures = new Film(run.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder, window).Play(script);
                     failures.ForEach(Console.Error.WriteLine);
                     return failures.Count == 0 ? 0 : 1;
                 }

@@ -5,7 +5,8 @@
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
 /// <c>expect fits</c> (every text has room), <c>shot name</c>. # starts a remark.
 /// </summary>
-public sealed class Film(World world, Action<string> open, string folder)
+/// <param name="window">Draws the race too; without one there is only the interface.</param>
+public sealed class Film(World world, Action<string> open, string folder, GameWindow? window = null)
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
 
@@ -23,12 +24,23 @@ public sealed class Film(World world, Action<string> open, string folder)
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
             var failure = Do(step);
-            world.SavePng(Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png"));
+            SavePicture(Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png"));
             if (failure == null) continue;
             failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
             break;
         }
         return failures;
+    }
+
+    private void SavePicture(string file)
+    {
+        if (window == null)
+        {
+            world.SavePng(file);
+            return;
+        }
+        window.Step(1 / 30f);
+        window.SavePng(file);
     }
 
     private static string FileName(string step) => string.Concat(step.Take(40).Select(c => char.IsLetterOrDigit(c) ? c : '-')).Trim('-');

@@ -139,12 +139,9 @@ public sealed partial class SessionManager
     public void SetCircuit(CircuitScene inCircuitSceneScript, Scene? inCircuitScene)
     {
         (mCircuit, mCircuitScene) = (inCircuitSceneScript, inCircuitScene);
-        OnCircuitSceneLoaded(inCircuitSceneScript);
+        if (App.IsActive()) App.instance.sessionCameraManager?.OnCircuitSceneLoaded();
         SetCircuitActive(false);
     }
-
-    /// <summary>For the camera, which takes its settings from the circuit.</summary>
-    partial void OnCircuitSceneLoaded(CircuitScene circuitScene);
 
     public void SetCircuitActive(bool inActive)
     {

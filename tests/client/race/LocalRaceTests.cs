@@ -80,4 +80,28 @@ public class LocalRaceTests
         Assert.InRange(RaceRun.View.TrackWater, 0.2f, 1);
         Assert.All(RaceRun.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
     }
+
+    [Fact]
+    public void A_race_of_the_career_is_judged_and_paid_by_the_backend()
+    {
+        using var run = new RaceRun();
+        run.CareerRace();
+        var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
+        var grid = RaceRun.Game.teamManager.GetTeam()!.GetQualifyingData()!;
+        Assert.Equal(Enumerable.Range(1, 20), RaceRun.Truth.vehicleManager.vehicles.ToArray().Select(car => car.stats.qualifyingPosition).Order());
+        Assert.Equal(grid.car1QualifyingPosition, RaceRun.Truth.vehicleManager.GetVehicle(0)!.stats.qualifyingPosition);
+        Assert.InRange(RaceRun.Session.target.position, 1, 20);
+
+        run.ToPodium();
+        var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
+        var known = false;
+        PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));
+        run.Until(() => known);
+        var reward = PostRaceRewards.GetPostRaceRewards()!;
+        Assert.Equal((own[0], own[1]), (reward.D1P, reward.D2P));
+
+        run.Home();
+        Assert.Equal(money + reward.RewardsDelta!.MN, RaceRun.Game.financeManager.Get(Career.CurrencyType.Money));
+        Assert.NotNull(RaceRun.Game.player.playerChampionshipData.GetChampionshipResultsList(RaceRun.Game.player.playerChampionshipData.currentChampionship!));
+    }
 }

@@ -8,6 +8,7 @@ public sealed class RaceRun : IDisposable
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-race-").FullName;
     private readonly GameRun _run;
     private readonly List<string> _errors = [];
+    private static string _lastWarning = "";
 
     public RaceRun(int seed = 5)
     {
@@ -15,6 +16,7 @@ public sealed class RaceRun : IDisposable
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
+            if (line.Level >= LogLevel.Warning) _lastWarning = line.Text;
         };
         Assert.True(_run.Until("HomeScreen"), Where);
     }
@@ -26,12 +28,29 @@ public sealed class RaceRun : IDisposable
     /// <summary>The race as the simulation has it.</summary>
     public static VLTShared.RaceManager Truth => Game.localSimManager.localSimulation.raceManager;
 
-    private static string Where => $"The game stands at {UIManager.instance.currentScreenName}, {Game.instance.stateManager.currentState?.type}.";
+    private static string Where => $"The game stands at {UIManager.instance.currentScreenName}, {Game.instance.stateManager.currentState?.type}. {_lastWarning}";
 
     /// <summary>To the moment at which the lights go out.</summary>
     public void Race(QuickRace race)
     {
         _run.RaceAtOnce(race);
+        Until(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
+    }
+
+    /// <summary>Pays for the next race of the career and goes there.</summary>
+    public void CareerRace()
+    {
+        var paid = false;
+        MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
+        Game.player.playerChampionshipData.raceIndex = 0;
+        Game.raceQueueManager.PayForRace(VLTShared.GameModes.Championship, () => paid = true);
+        Until(() => paid);
+        Game.raceQueueManager.GoToRace();
+        foreach (var screen in new[] { "CircuitOverviewScreen", "TyreSelectScreen" })
+        {
+            Assert.True(_run.Until(screen), Where);
+            Game.stateManager.OnContinueButton();
+        }
         Until(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
     }
 

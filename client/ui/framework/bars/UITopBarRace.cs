@@ -6,6 +6,7 @@ public sealed class UITopBarPreRace : UITopBar
     public Flag trackFlag;
     [NotBuilt("The running clock says it already.")] public Slider? timeSlider;
     public Node preparingGrid;
+    private ForecastPlate _forecast;
     private bool mShowTimers;
     private int mTimerValue, mLastShowSecond = int.MaxValue;
 
@@ -28,7 +29,8 @@ public sealed class UITopBarPreRace : UITopBar
     protected override void LayRight(Ui row)
     {
         base.LayRight(row);
-        row.IconButton(out _, "rain", 40).Hidden().As(out var weather);
+        row.Row(plate => _forecast = new(plate), 10).Pad(14, 0, 14, 0).Tall(40).On(Surface.Tile).Hidden().As(out var weather);
+        row.Space(24);
         weatherObjects = [weather];
         row.Words(out _, Texts.CarsToGrid).Hidden().As(out preparingGrid);
         row.Clock(out timeText).Hidden().As(out var timer);
@@ -57,6 +59,7 @@ public sealed class UITopBarPreRace : UITopBar
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
+        if (settings.showWeatherButton && Game.IsActive()) _forecast.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
     }
 

@@ -1,0 +1,99 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>Where the race is, seen from the air, and what the sponsor wants there.</summary>
+public class CircuitOverviewScreen : UIScreen
+{
+    private const float Stays = 5;
+
+    public Button nextScreenButton;
+    public Node bonusObjective;
+    public Flag locationFlag;
+    public Label eventNameText, bonusObjectiveLabel, layoutText, tip;
+    public CircuitSign outline;
+    private float mScreenTimer;
+    private bool mTutorialControlled;
+
+    protected override void Layout(Ui ui)
+    {
+        backgroundType = UIBackground.Type.TrackTour;
+        ui.RaceOverlay(page =>
+        {
+            navBarSettings = PreRace.Bars(timer: true, title: false);
+            page.Ui.Box(place =>
+            {
+                place.Put("Circuit", out outline).AlongLeft(240, 24, 20, 20);
+                outline.Next = true;
+                place.Column(words =>
+                {
+                    words.Row(head =>
+                    {
+                        head.Flag(out locationFlag, 36);
+                        head.Words(out layoutText);
+                    }, 12).Tall(28);
+                    words.Title(out eventNameText).Shrinks(24);
+                    words.Body(out tip);
+                }, 8).Fill(288, 24, 24, 16);
+            }, "Place").Foot(24, 24, 780, 190).On(Surface.Panel);
+            page.Ui.Row(row =>
+            {
+                row.Icon("contract", 28, Ink.Amber);
+                row.Column(words =>
+                {
+                    words.Small(Texts.SponsorsTarget);
+                    words.Heading(out bonusObjectiveLabel);
+                }, 0).Grow();
+            }, 16).Pad(20, 12, 20, 12).FootRight(24, 100, 320, 76).On(Surface.Panel).As(out bonusObjective);
+            page.Main(out nextScreenButton, Texts.StartingTyres);
+        });
+    }
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        nextScreenButton.Clicked.Add(() => OnContinueButton());
+    }
+
+    public override void OnEnter()
+    {
+        var (mode, tutorial) = (MultiplayerClient.instance.data.mGameMode, Game.instance.tutorialManager);
+        mTutorialControlled = tutorial is { tutorialsActive: true, sessionTutorialId: 0 };
+        navBarSettings.showTopBar = !mTutorialControlled;
+        bonusObjective.SetActive(mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
+        base.OnEnter();
+        AudioManager.instance.sessionIntro.Play();
+        if (mTutorialControlled) return;
+        SetupUI();
+        dontAddToBackStack = true;
+        mScreenTimer = Stays;
+    }
+
+    public void SetupUI()
+    {
+        var details = Game.instance.sessionManager.eventDetails;
+        var circuit = details.circuit;
+        locationFlag.SetNationality(Countries.ByIndex(circuit.Country));
+        eventNameText.Say(circuit.Name);
+        layoutText.Say(Texts.LapCount, details.lapCount);
+        tip.Say(circuit.Tip);
+        outline.Outline = CircuitLooks.OutlineOf(circuit);
+        bonusObjectiveLabel.Text = GameUtility.FormatForPositionOrAbove(Game.instance.sessionManager.target.position);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!mTutorialControlled)
+        {
+            if (mScreenTimer >= 0) Bars?.preRaceTopBar.SetTimerValue(mScreenTimer);
+            else OnContinueButton();
+        }
+        mScreenTimer -= Clock.Delta;
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (UIManager.instance is { isChangingScreen: false } ui) ui.ChangeScreenFull(UIScreenType.TyreSelectScreen, UIManager.ScreenTransition.None, 0);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+}

@@ -1,0 +1,169 @@
+using Career;
+
+/// <summary>The starting grid: pole at the top left, everybody else half a car behind the one before.</summary>
+public class GridScreen : UIScreen
+{
+    private const int Cars = 20;
+    private const float Step = 26.5f, EntryWidth = 300;
+
+    public UIGridScreenGridEntry[] gridEntry;
+    public UIGridScreenDriverResult[] driverResult;
+    private readonly int[] mPlayerDriverIndex = [-1, -1];
+
+    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    {
+        screenName = Texts.StartingGrid;
+        navBarSettings = PreRace.Bars(timer: true);
+        evening = SkyArt.Evening.Grid;
+        page.Ui.Box(grid => gridEntry = grid.Many<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600);
+        for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.TopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
+        driverResult = page.Ui.Many<UIGridScreenDriverResult>(2);
+        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(268, 92 + i * 284, EntryWidth * 2 + 64, 24);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        CarRenderManager.instance.Enable();
+        SetupTeams();
+        Run(DriveBy());
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        CarRenderManager.instance.Disable();
+    }
+
+    private static IEnumerator<Wait> DriveBy()
+    {
+        yield return Wait.Seconds(.3f);
+        AudioManager.instance.PlayCarsDriveBy();
+        yield return Wait.Seconds(.5f);
+        AudioManager.instance.PlayCarsDriveBy();
+    }
+
+    public void SetupTeams()
+    {
+        // Hidden teams stand behind all others, so that the places in view run without a gap.
+        var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
+            .OrderBy(entry => TeamSigns.IsHidden(entry.team)).ToArray();
+        var power = TeamSigns.Rules?.UsesQualifyingPower() ?? true;
+        for (var i = 0; i < Cars; i++)
+        {
+            gridEntry[i].SetActive(i < entries.Length);
+            if (i < entries.Length) gridEntry[i].Setup(entries[i], i + 1, power);
+        }
+
+        Array.Fill(mPlayerDriverIndex, -1);
+        var found = 0;
+        for (var i = 0; i < entries.Length && found < 2; i++)
+            if (entries[i].team.isPlayersTeam) mPlayerDriverIndex[found++] = i;
+        for (var i = 0; i < 2; i++)
+        {
+            driverResult[i].SetActive(i < found);
+            if (i < found) driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, power);
+        }
+    }
+
+    /// <summary>What the car has on its wheels as it rolls to its place.</summary>
+    internal static int TyreOf(QualifyingResultsEntry entry) =>
+        entry.team.simTeamData?.GetSimulationDriver(entry.carID) is { } driver && Game.instance.vehicleManager.GetVehicle(driver) is { } car
+            ? (int)car.vehicleData.tyreSet.GetCompound() : (int)VLTShared.TyreSet.Compound.Soft;
+
+    internal static int PowerOf(QualifyingResultsEntry entry) => entry.carID == 0 ? entry.team.Q1 : entry.team.Q2;
+}
+
+/// <summary>A place on the grid, painted on the tarmac in front of the car.</summary>
+public class UIGridScreenGridEntry : UIElement
+{
+    public HeadPicture portrait;
+    public LogoSign teamLogo;
+    public StripeLook teamColorSlash;
+    public TyreSign tyreImage;
+    public Label positionLabel, driverLastNameLabel, teamNameLabel, qualifyingPowerLabel;
+    public Node standardBackings, highlightedBackings;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(name: "Back").Fill().On(Surface.Row).As(out standardBackings);
+        ui.Put("Own", out PlateLook own).Fill().As(out highlightedBackings);
+        own.Color = Theme.Bone;
+        ui.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).At(4, 11, 40, 26);
+        ui.Put("Colour", out teamColorSlash).At(46, 12, 8, 24);
+        ui.Put("Head", out portrait).At(62, 4, 40, 40);
+        ui.Text(out driverLastNameLabel, "", Cut.NameM).At(112, 4, 112, 22).Shrinks(15);
+        ui.Text(out teamNameLabel, "", Cut.Small, Ink.Soft).At(112, 26, 112, 18).Shrinks(11);
+        ui.Put("Logo", out teamLogo).Right(70, 12, 24, 24);
+        ui.Text(out qualifyingPowerLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(38, 15, 28, 18);
+        ui.Put("Tyre", out tyreImage).Right(8, 11, 26, 26);
+        driverLastNameLabel.Plain = teamNameLabel.Plain = true;
+    }
+
+    public void Setup(QualifyingResultsEntry entry, int position, bool usesPower)
+    {
+        this.SetActive(!TeamSigns.IsHidden(entry.team));
+        var own = entry.team.isPlayersTeam;
+        standardBackings.SetActive(!own);
+        highlightedBackings.SetActive(own);
+        positionLabel.Text = $"{position}";
+        driverLastNameLabel.Text = entry.driver?.lastName ?? "";
+        teamNameLabel.Text = entry.team.teamName;
+        qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
+        qualifyingPowerLabel.SetActive(usesPower);
+        positionLabel.Color = driverLastNameLabel.Color = own ? Theme.OnBone : Theme.Bone;
+        teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.OnBone2 : Theme.Bone2;
+        teamColorSlash.Color = TeamSigns.ColourOf(entry.team).carColor;
+        teamLogo.Look = TeamSigns.LogoOf(entry.team);
+        portrait.Show(entry.team, entry.driver);
+        tyreImage.Compound = GridScreen.TyreOf(entry);
+    }
+}
+
+/// <summary>One of the player's cars and where it starts.</summary>
+public class UIGridScreenDriverResult : UIElement
+{
+    public Label positionLabel, driverFirstNameLabel, driverLastNameLabel, qualifyingPowerLabel, qualifyingRevealText;
+    public Node qualifyingParent;
+    public HeadPicture portrait;
+    public TyreSign tyreIcon;
+    public CarPicture carRender;
+    public Flag flag;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Car", out carRender).Fill(190, 92, 16, 16);
+        ui.Text(out positionLabel, "", Cut.Board with { Lean = Theme.Lean }).Foot(24, 64, 200, 84);
+        ui.Put("Head", out portrait).At(20, 20, 60, 60);
+        ui.Row(name =>
+        {
+            name.Flag(out flag, 22);
+            name.Words(out driverFirstNameLabel);
+        }, 8).At(96, 18, 300, 23);
+        ui.Heading(out driverLastNameLabel).At(96, 44, 300, 30);
+        ui.Put("Tyre", out tyreIcon).Right(20, 26, 40, 40);
+        ui.Column(power =>
+        {
+            power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
+            power.Text(out qualifyingPowerLabel, "", Cut.NameL, align: Align.End);
+        }, 0).Right(76, 24, 150, 46).As(out qualifyingParent);
+        ui.Small(out qualifyingRevealText).Foot(24, 24, 180, 36);
+        driverFirstNameLabel.Plain = driverLastNameLabel.Plain = true;
+    }
+
+    public void Setup(QualifyingResultsEntry entry, int position, bool usesPower)
+    {
+        portrait.Show(entry.team, entry.driver);
+        flag.SetNationality(entry.driver == null ? "" : DriverFaces.Of(entry.driver).Country);
+        driverFirstNameLabel.Text = entry.driver?.firstName ?? "";
+        driverLastNameLabel.Text = entry.driver?.lastName ?? "";
+        positionLabel.Text = GameUtility.OrdinalString(position);
+        qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
+        qualifyingParent.SetActive(usesPower);
+        qualifyingRevealText.Say(usesPower ? Texts.GridByQualifying : Texts.GridByDraw);
+        tyreIcon.Compound = GridScreen.TyreOf(entry);
+        (carRender.Livery, carRender.Number) = (TeamSigns.LiveryOf(entry.team), entry.carID + 1);
+    }
+}

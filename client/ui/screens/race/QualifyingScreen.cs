@@ -1,0 +1,178 @@
+using System.Numerics;
+using Career;
+
+/// <summary>The cars set their times: each is named where it drives, and a bar says how long it still takes.</summary>
+public class QualifyingScreen : UIScreen
+{
+    private const int OtherCars = 18, OtherTeams = 9;
+
+    public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
+    public Bar qualifyingSlider;
+    public UIQualifyingTeam[] qualifyingTeams;
+    public Node qualifyingTeamsObject, qualifyingText, practiceBar;
+
+    protected override void Layout(Ui ui)
+    {
+        backgroundType = UIBackground.Type.None;
+        ui.RaceOverlay(page =>
+        {
+            screenName = Texts.Qualifying;
+            navBarSettings = PreRace.Bars(timer: true);
+            page.Ui.Box(map =>
+            {
+                driverTargetInfo = map.Many<UIQualifyingDriverTargetInfo>(OtherCars);
+                playerDriverInfo = map.Many<UIQualifyingDriverTargetInfo>(2);
+            }, "Cars").Fill();
+            page.Ui.Column(teams =>
+            {
+                teams.Small(Texts.CarsOut).Tall(24);
+                qualifyingTeams = teams.Many<UIQualifyingTeam>(OtherTeams);
+            }, 4).Pad(16, 12, 16, 14).Fit().Right(24, 96, 240, 400).On(Surface.Panel).As(out qualifyingTeamsObject);
+            page.Ui.Box(foot =>
+            {
+                foot.Words(Texts.SettingTimes, Ink.Bone).At(20, 14, 600, 23);
+                foot.Words(out var power, Texts.GridByQualifying).Right(20, 14, 500, 23).As(out qualifyingText);
+                power.Horizontal = Align.End;
+                foot.Words(out var draw, Texts.GridByDraw).Right(20, 14, 500, 23).As(out practiceBar);
+                draw.Horizontal = Align.End;
+                foot.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
+                qualifyingSlider.Color = Theme.Amber;
+            }, "Progress").AlongFoot(72, 24, 24, 24).On(Surface.Panel);
+        });
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        UIGame.Current.ShowCircuit(nameof(SessionCameraController.Usage.Qualify));
+        AudioManager.instance.PlayCarsAmbience();
+        ShowTeams();
+        if (TeamSigns.Rules is { } rules)
+        {
+            qualifyingText.SetActive(rules.UsesQualifyingPower());
+            practiceBar.SetActive(!rules.UsesQualifyingPower());
+        }
+        if (Game.instance.stateManager.currentState is LocalSimSetupState setup) ShowCars(setup);
+    }
+
+    private void ShowTeams()
+    {
+        var others = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam).Take(OtherTeams).ToArray();
+        for (var i = 0; i < OtherTeams; i++)
+        {
+            qualifyingTeams[i].SetActive(i < others.Length);
+            if (i < others.Length) qualifyingTeams[i].Setup(others[i]);
+        }
+        qualifyingTeamsObject.SetActive(others.Any(team => !TeamSigns.IsHidden(team)));
+    }
+
+    private void ShowCars(LocalSimSetupState setup)
+    {
+        setup.ShowQualifyingCars();
+        var (free, data) = (0, setup.GetQualifyingData());
+        foreach (var (vehicle, car) in setup.GetVehicles().Zip(data))
+        {
+            if (car.team.isPlayersTeam) playerDriverInfo[car.carID].Setup(vehicle);
+            else if (free < driverTargetInfo.Length) driverTargetInfo[free++].Setup(vehicle);
+        }
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (Game.IsActive() && Game.instance.stateManager.currentState is LocalSimSetupState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        AudioManager.instance.StopCarsAmbience();
+    }
+}
+
+/// <summary>A driver's name over his car; the player's own are larger and say on which tyre.</summary>
+public class UIQualifyingDriverTargetInfo : UIElement
+{
+    private static readonly Vector2 Size = new(150, 28);
+
+    public LogoSign teamLogo;
+    public Label driverNameLabel;
+    public TyreSign tyreIcon;
+    private PlateLook _plate;
+    private QualifyingVehicle? mVehicle;
+
+    public bool IsUsed() => mVehicle != null;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = Size;
+        ui.Put("Back", out _plate).Fill();
+        ui.Put("Logo", out teamLogo).At(8, 3, 22, 22);
+        ui.Text(out driverNameLabel, "", Cut.NameS).Fill(36, 0, 30);
+        ui.Put("Tyre", out tyreIcon).Right(6, 4, 20, 20);
+        driverNameLabel.Plain = true;
+        this.SetActive(false);
+    }
+
+    public void Setup(QualifyingVehicle inVehicle)
+    {
+        mVehicle = inVehicle;
+        var own = inVehicle.team.isPlayersTeam;
+        var results = Game.instance.sessionManager.eventResultsManager;
+        teamLogo.Look = TeamSigns.LogoOf(inVehicle.team);
+        driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
+        _plate.Color = own ? TeamSigns.ColourOf(inVehicle.team).primaryColor : Theme.Ink2.Alpha(.85f);
+        driverNameLabel.Color = own && _plate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
+        tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
+        tyreIcon.SetActive(own);
+        this.SetActive(!TeamSigns.IsHidden(inVehicle.team));
+        Follow();
+    }
+
+    protected override void OnLateFrame() => Follow();
+
+    private void Follow()
+    {
+        if (mVehicle == null || !mVehicle.IsAlive() || !App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } view) return;
+        var at = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
+        var canvas = Node.GetAbove<Canvas>()?.Size ?? new(1280, 720);
+        Node.Rect.TopLeft(at.X * canvas.X - Size.X / 2, (1 - at.Y) * canvas.Y - Size.Y - 10, Size.X, Size.Y);
+    }
+}
+
+public class UIQualifyingTeam : UIElement
+{
+    public Label teamName;
+    public StripeLook teamColour;
+    public LogoSign teamLogo;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 32;
+        ui.Put("Colour", out teamColour).At(0, 6, 8, 20);
+        ui.Put("Logo", out teamLogo).At(16, 2, 28, 28);
+        ui.Name(out teamName).Fill(54).Shrinks(14);
+        teamName.Plain = true;
+    }
+
+    public void Setup(Team team)
+    {
+        this.SetActive(!TeamSigns.IsHidden(team));
+        teamName.Text = team.teamName;
+        teamColour.Color = TeamSigns.ColourOf(team).carColor;
+        teamLogo.Look = TeamSigns.LogoOf(team);
+    }
+}
+
+/// <summary>A leaning stripe in a team's colour.</summary>
+public sealed class StripeLook : Graphic
+{
+    public StripeLook() => CatchesTouches = false;
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        using var stripe = Shapes.LeanBox(rect);
+        canvas.Fill(stripe, Color);
+    }
+}

@@ -1,0 +1,42 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>How the teams of a race are told apart: by badge and colour.</summary>
+public static class TeamSigns
+{
+    private static readonly string[] Fields = [.. LogoArt.Fields], Charges = [.. LogoArt.Charges], Divisions = ["lean", "half", "band"];
+
+    public static TeamColor ColourOf(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
+        : team.simTeamData?.GetTeamColor() ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
+
+    /// <summary>Teams that nobody has drawn a badge for get one by their name, always the same.</summary>
+    public static LogoLook LogoOf(Team team)
+    {
+        if (team.isPlayersTeam) return UICharacterPortraitBody.PlayersLogo();
+        if (TeamLooks.Names.Contains(team.teamName)) return TeamLooks.Of(team.teamName);
+        var (number, colour) = (team.teamName.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF, ColourOf(team));
+        return new(Fields[number % Fields.Length], Charges[number / 7 % Charges.Length], Divisions[number / 3 % 3], colour.primaryColor, colour.secondaryColor, colour.tertiaryColor);
+    }
+
+    public static LiveryLook LiveryOf(Team team)
+    {
+        var colour = ColourOf(team);
+        return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Ink1);
+    }
+
+    /// <summary>Lobbies may race without the computer's teams; these are then nowhere to be seen.</summary>
+    public static bool IsHidden(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
+
+    /// <summary>The rules of the race in hand; null for a race without rules of its own.</summary>
+    public static ChampionshipRulesetData? Rules => MultiplayerGame.instance.circuitDetails is { } match ? Game.instance.titleDataManager.GetRules(match.rulesetID) : null;
+}
+
+/// <summary>A driver of a race: his face on the colour of his team.</summary>
+public static class RaceFaces
+{
+    public static void Show(this HeadPicture head, Team team, DriverInventoryItem? driver)
+    {
+        head.SetActive(driver != null);
+        if (driver != null) (head.Look, head.Team) = (DriverFaces.Of(driver).Portrait, TeamSigns.ColourOf(team).primaryColor);
+    }
+}
