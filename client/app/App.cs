@@ -79,6 +79,9 @@ public sealed class App : Component
         adverts = new();
         carRenderManager = new();
         GraphicsQualitySettings.Start();
+        PreferencesScreen.Backend = new LivePreferences();
+        AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
+        AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         notifications = new();
         pushNotifications = new();
         facebookHelper = new();

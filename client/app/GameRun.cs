@@ -32,6 +32,8 @@ public sealed class GameRun : IDisposable
     public GameRun(RunOptions options)
     {
         var profile = options.Profile ?? RunOptions.UsualProfile;
+        if (!OperatingSystem.IsWindows() && !Directory.Exists(profile))
+            Directory.CreateDirectory(profile, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
         var clock = new GameClock();
         if (options.ClockAhead != default) clock.Move(options.ClockAhead);
         World = new World(new WorldOptions

@@ -241,15 +241,38 @@ public static class PlayFabUtils
     public static string GetUniqueDeviceID()
     {
         if (Preferences.GetText(DeviceUID) is { Length: > 0 } known) return known;
-        var id = Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
+        var id = DeviceKey.Read() ?? DeviceKey.Make();
         Preferences.SetText(DeviceUID, id);
-
-        // Kept at once: an account whose key is lost with a crash would be lost with it.
         Preferences.Save();
         return id;
     }
 
     public static string ToJSON<T>(T inObject) => Json.Write(inObject);
+}
+
+/// <summary>
+/// The key of this machine's account, in a file of its own: settings that are lost or damaged must not take the career
+/// with them.
+/// </summary>
+internal static class DeviceKey
+{
+    private static string? File => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
+
+    public static string? Read() =>
+        File is { } file && System.IO.File.Exists(file) && System.IO.File.ReadAllText(file).Trim() is { Length: 32 } key ? key : null;
+
+    /// <summary>Written before the account is made with it.</summary>
+    public static string Make()
+    {
+        var key = Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
+        if (File is not { } file) return key;
+        var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
+        if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        using var stream = new FileStream(file, options);
+        stream.Write(System.Text.Encoding.ASCII.GetBytes(key));
+        stream.Flush(flushToDisk: true);
+        return key;
+    }
 }
 
 public sealed partial class Services

@@ -9,6 +9,12 @@ public static class SampleDialogs
             case GenericConfirmationDialogBox question:
                 question.Show(null, Texts.KeepRacing, () => { }, Texts.Retire, "You lose the 45,000 entry fee and score no points at Porto Vale.", Texts.RetireBothTitle);
                 break;
+            case PlayfabErrorDialogBox error: error.Show("Something went wrong (code 204417).", true, () => { }, ""); break;
+            case ServerMaintenanceDialogBox server: server.Show(MatchMakingError.InQueue_TimeOut, ServerMaintenanceDialogBox.ButtonMode.Reboot); break;
+            case UpdateClientDialogBox update: update.Show(UpdateClientDialogBox.Mode.SoftUpdate, null); break;
+            case LanguageSelectDialogBox language: language.Show(null); break;
+            case HighActivityDialogBox busy: busy.Show(); break;
+            case ConnectionStatusDialogBox connection: connection.Show(); break;
             case TalkingToPlayfabDialogBox waiting: waiting.Show(); break;
             case NoInternetConnectionDialogBox offline:
                 NoInternetConnectionDialogBox.IsOnline = () => false;

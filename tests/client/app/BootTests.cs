@@ -59,6 +59,16 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void Damaged_settings_cost_no_career()
+    {
+        string before;
+        using (new StartedGame(_profile).AtHome()) before = StartedGame.Belongings;
+        File.Delete(Path.Combine(_profile, "preferences.json.old"));
+        File.WriteAllText(Path.Combine(_profile, "preferences.json"), "{ broken");
+        using (new StartedGame(_profile).AtHome()) Assert.Equal(before, StartedGame.Belongings);
+    }
+
+    [Fact]
     public void A_start_that_was_broken_off_anywhere_is_made_good_by_the_next()
     {
         string? id = null;

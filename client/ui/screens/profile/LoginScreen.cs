@@ -44,6 +44,7 @@ public class LoginScreen : UIScreen
         base.OnFrame();
         if (mBootState == null) return;
         mChangeLoadingTextTimer += Clock.Delta;
+        if (ShowDownload()) return;
         if (mChangeLoadingTextTimer >= loadingTextChangeIntervalSec) TrySetRandomLoadingText();
         ShowProgress();
     }
@@ -62,6 +63,18 @@ public class LoginScreen : UIScreen
         progressFloat.Update();
         progressBar.Value = progressFloat.value;
         progressLabel.Text = $"{(int)(progressFloat.value * 100)}%";
+    }
+
+    /// <summary>While newer content comes in, the bar tells how much of it is there.</summary>
+    private bool ShowDownload()
+    {
+        if (mBootState!.assetBundlesState != BootAppState.AssetBundlesState.Downloading) return false;
+        AssetBundleManager.instance.GetDownloadProgress(out var total, out var done);
+        if (total == 0) return false;
+        titleText.Text = string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{Localisation.Localise(Texts.Downloading)} {total / 1e6:0.##} MB");
+        progressBar.Value = done;
+        progressLabel.Text = $"{(int)(done * 100)}%";
+        return true;
     }
 
     /// <summary>None comes again before all have been shown.</summary>

@@ -1,0 +1,44 @@
+using Career;
+
+/// <summary>The settings page's way to sound, picture, account and backend of the running game.</summary>
+public sealed class LivePreferences : PreferencesBackend
+{
+    public const string ResetProgressFunction = "ResetProgress_2024.1.0";
+
+    private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
+
+    public override bool HasHaptics => Gamepad.Connected;
+    public override string Version => PlayFabUtils.GetClientFullVersion();
+    public override bool IsAccountSecured => App.IsActive() && App.instance.playfabAccountManager.IsAccountSecured();
+    public override bool HidesTeamInfo => Player?.hideTeamInfo == true;
+    public override bool NotifiesFriendsOnline => Player?.notifyFriendsOnline == true;
+
+    public override PreferencesScreen.Quality PictureQuality
+    {
+        get => Enum.Parse<PreferencesScreen.Quality>(GraphicsQualitySettings.GetCurrentSetting().ToString());
+        set => GraphicsQualitySettings.SetCurrentSetting(Enum.Parse<Sim.GameEnums.Level>(value.ToString()));
+    }
+
+    public override void SetChannel(bool music, bool on)
+    {
+        var channel = music ? AudioBehaviour.AudioType.Music : AudioBehaviour.AudioType.Sfx;
+        if (on) AudioManager.instance.UnMute(channel);
+        else AudioManager.instance.Mute(channel);
+    }
+
+    public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);
+    public override void SetNotifyFriendsOnline(bool on) => Player?.SetNotifyFriendsOnline(on);
+    public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, done);
+    public override void RequestDeleteAccount(string email, Action done) => App.instance.playfabAccountManager.RequestDeleteAccount(email, done);
+
+    public override void ResetProgress()
+    {
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        PlayFabUtils.ExecuteCloudScript(ResetProgressFunction, reply =>
+        {
+            waiting?.Hide();
+            if (!PlayFabUtils.CheckForError(reply)) App.instance.RestartGame(false, true);
+        }, PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
+    }
+}

@@ -1,0 +1,26 @@
+/// <summary>Who and what made the game.</summary>
+public class CreditsScreen : UIScreen
+{
+    private static readonly (string Name, string Licence)[] Libraries =
+    [
+        (".NET", "MIT"), ("raylib, Raylib-cs", "zlib"), ("SkiaSharp, HarfBuzz", "MIT"), ("SQLite", "Public domain"), ("Roboto", "SIL OFL 1.1"),
+    ];
+
+    protected override void Layout(Ui ui) => ui.Form(page =>
+    {
+        screenName = Texts.Credits;
+        navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
+        page.Section("Undercut", "flag", rows =>
+        {
+            rows.Row(Texts.CreditsTeam, _ => { });
+            rows.Column.Name(Texts.CreditsLibraries).Tall(48);
+            foreach (var (name, licence) in Libraries) rows.Row(name, row => row.Words(licence));
+        });
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        continueButtonActive = false;
+    }
+}
