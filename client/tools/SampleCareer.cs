@@ -48,7 +48,11 @@ public static class SampleCareer
             DriverContracts.SetContractOptions(1, 2, 1, 2);
             ReplaceStaffScreen.OpenWithDriver(drivers[0]);
         }
-        else UIManager.instance.ChangeScreen(type);
+        else
+        {
+            if (type == UIScreenType.SessionHUD) SampleRace.Show();
+            UIManager.instance.ChangeScreen(type);
+        }
     }
 
     /// <returns>Whether it was a dialog of the career.</returns>

@@ -103,10 +103,12 @@ public sealed class MultiplayerVehicleData
     public bool IsInPitBoxArea() => Path is >= PathController.PathType.PitboxEntry and <= PathController.PathType.GarageExit;
     public bool IsInPitlaneArea() => Path is >= PathController.PathType.Pitlane and <= PathController.PathType.GarageExit;
 
-    public float GetDrivingStyleTyreWearRateImpact()
+    public float GetDrivingStyleTyreWearRateImpact() => GetTyreWearRate((Sim.DrivingStyle)drivingStyle);
+
+    public static float GetTyreWearRate(Sim.DrivingStyle style)
     {
         var styles = Sim.DesignData.instance.carPerformance.drivingStyle;
-        return (Sim.DrivingStyle)drivingStyle switch
+        return style switch
         {
             Sim.DrivingStyle.Attack => styles.attackTyreWearRate,
             Sim.DrivingStyle.Neutral => styles.neutralTyreWearRate,

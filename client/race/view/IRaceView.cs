@@ -11,6 +11,9 @@ public interface IRaceView
     /// <summary>The text key of the circuit's name.</summary>
     string Circuit { get; }
 
+    /// <summary>The racing line from above, beginning at the start.</summary>
+    SimVector3[] TrackLine { get; }
+
     /// <summary>The leader's lap, from 1; 0 before the start.</summary>
     int Lap { get; }
     int LapCount { get; }
@@ -113,6 +116,15 @@ public interface ICarView
 
     /// <summary>Takes the player's orders; none for the cars of others.</summary>
     ICarOrders? Orders { get; }
+
+    PortraitLook Portrait { get; }
+
+    /// <summary>The camera looks at it.</summary>
+    bool IsFollowed { get; }
+    void Follow();
+
+    /// <summary>Where it stands in the picture; none without one.</summary>
+    System.Numerics.Vector3? PictureAt { get; }
 }
 
 /// <summary>What the player can tell a car. The race may refuse; then nothing changes.</summary>
@@ -130,6 +142,30 @@ public interface ICarOrders
 
     /// <summary>Seconds that the ordered stop will take.</summary>
     float PitTime { get; }
+
+    /// <summary>Seconds of it for tyres, fuel and repair. They are worked on one after the other.</summary>
+    (float Tyres, float Fuel, float Repair) PitSteps { get; }
+
+    /// <summary>What the crew can fit, dry tyres first.</summary>
+    IReadOnlyList<Compound> TyreOffer { get; }
+
+    /// <summary>How many laps a new set lasts.</summary>
+    float GetTyreLaps(Compound compound);
+
+    /// <summary>The car's condition after the crew has mended it.</summary>
+    float RepairedCondition { get; }
+
+    IReadOnlyList<DrivingStyle> DrivingStyles { get; }
+
+    /// <summary>Share of a new set that one lap in this style takes.</summary>
+    float GetWearPerLap(DrivingStyle style);
+
+    /// <summary>Laps' worth of fuel for one lap.</summary>
+    float GetFuelPerLap(EngineMode mode);
+
+    /// <summary>Empty for cars without a battery to play with.</summary>
+    IReadOnlyList<VLTShared.ERSController.Mode> EnergyModes { get; }
+    bool HasAttackMode { get; }
 
     void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy);
     void SetEnergyMode(VLTShared.ERSController.Mode mode);

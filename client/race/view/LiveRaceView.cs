@@ -12,6 +12,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     private global::SessionWeatherDetails Weather => session.eventDetails.weather;
 
     public string Circuit => session.eventDetails.circuit.Name;
+    public SimVector3[] TrackLine => session.circuit is { } circuit ? [.. circuit.GetTrackPath().data.gates.Select(gate => gate.position)] : [];
     public int Lap => Math.Min(session.lap, LapCount);
     public int LapCount => session.lapCount;
     public float Progress => session.mNormalizedSessionTime;
@@ -92,6 +93,15 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsInPitLane => Data.IsInPitlaneArea();
         public bool IsServed => Data.isPitting;
         public ICarOrders? Orders => IsPlayers ? this : null;
+        public PortraitLook Portrait => field.Head != 0 || !IsPlayers ? field
+            : field = DriverFaces.Of(Game.instance.player.team.GetCar(car.carID).driver!).Portrait;
+        public System.Numerics.Vector3? PictureAt => car.visualVehicle is { Node.Active: true } figure ? figure.Node.Transform.Position : null;
+        public bool IsFollowed => App.IsActive() && car.visualVehicle is { } figure && App.instance.sessionCameraManager?.target == figure.Node;
+
+        public void Follow()
+        {
+            if (App.IsActive() && car.visualVehicle != null) App.instance.sessionCameraManager?.SetTarget(car, true);
+        }
 
         // ---- Orders ----
 
@@ -104,6 +114,53 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             && (car.pathController.GetPreviousGate()?.id ?? 0) < circuit.pitlaneEntryTrackPathID - 15;
 
         public float PitTime => Data.totalPitTime;
+        public (float Tyres, float Fuel, float Repair) PitSteps => (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact);
+        public float RepairedCondition => Data.GetCarConditionRepairedNormalized();
+
+        public IReadOnlyList<Compound> TyreOffer => field ??=
+            [.. new[] { TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets }
+                .Select(TyreSet.GetTyreCompound).Distinct()];
+
+        private static float LapLength => global::GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
+
+        public float GetTyreLaps(Compound compound) => TyreSet.CalculateLapRangeOfTyre(car.carID, TyreSet.CreateTyreSet(compound), LapLength);
+
+        private bool Has(RaceTraitShared.TraitBonus bonus) => car.sessionTraits?.GetBonusEnabled(bonus) == true;
+
+        public IReadOnlyList<DrivingStyle> DrivingStyles => field ??=
+        [
+            Has(RaceTraitShared.TraitBonus.SUPER_ATTACK) ? DrivingStyle.SuperAttack : DrivingStyle.Attack, DrivingStyle.Neutral,
+            Has(RaceTraitShared.TraitBonus.SUPER_CONSERVE) ? DrivingStyle.SuperConserve : DrivingStyle.Conserve,
+        ];
+
+        public float GetWearPerLap(DrivingStyle style) => MultiplayerVehicleData.GetTyreWearRate(style) / GetTyreLaps(Tyres);
+
+        public float GetFuelPerLap(EngineMode mode)
+        {
+            var fuel = VLTShared.DesignData.instance.carPerformance.fuel;
+            var saving = float.Lerp(fuel.fuelEfficiencyRangeMin, fuel.fuelEfficiencyRangeMax,
+                Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, car.carID) / 100f);
+            return ((fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1) - saving) * (1 - (car.sessionTraits?.GetBonusModifier(RaceTraitShared.TraitBonus.FUEL_BURN_RATE) ?? 0) / 100);
+        }
+
+        public IReadOnlyList<ERSController.Mode> EnergyModes => field ??= FindEnergyModes();
+        public bool HasAttackMode => Has(RaceTraitShared.TraitBonus.ATTACK_MODE);
+
+        private List<ERSController.Mode> FindEnergyModes()
+        {
+            var full = Has(RaceTraitShared.TraitBonus.FULL_ERS);
+            List<ERSController.Mode> modes = [];
+            if (full || Has(RaceTraitShared.TraitBonus.HYBRID_MODE)) modes.Add(ERSController.Mode.Hybrid);
+            if (full || Has(RaceTraitShared.TraitBonus.POWER_MODE)) modes.Add(ERSController.Mode.Power);
+            if (Has(RaceTraitShared.TraitBonus.BOOT_STRAP_POWER)) modes.Add(ERSController.Mode.BootstrapPower);
+            if (Has(RaceTraitShared.TraitBonus.EXPERIMENTAL_HYBRID)) modes.Add(ERSController.Mode.ExperimentalHybrid);
+            if (Has(RaceTraitShared.TraitBonus.DEFENCE_MODE)) modes.Add(ERSController.Mode.Defence);
+            if (Has(RaceTraitShared.TraitBonus.PUSH_TO_PASS)) modes.Add(ERSController.Mode.PushToPass);
+
+            // The first one decides what the car does when nothing is asked of it.
+            if (modes.Count > 0) modes.Insert(0, modes[0] == ERSController.Mode.PushToPass ? ERSController.Mode.Off : ERSController.Mode.Harvest);
+            return modes;
+        }
 
         public void Pit(Compound? tyres, bool repair, float? fuelLaps)
         {

@@ -5,14 +5,17 @@ using SimCar = VLTShared.RacingVehicle;
 
 /// <summary>Looks straight into a simulated race, without any game around it: for tests and for building displays.</summary>
 /// <param name="playersTeam">Whose cars take orders.</param>
-public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0) : IRaceView
+/// <param name="drivers">Who drives which car; without it drivers are numbers.</param>
+public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IRaceView
 {
-    private readonly Car[] _cars = [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(race, car, playersTeam))];
+    private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, playersTeam, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default)))];
+    private Car? _followed;
 
     private VLTShared.SessionManager Session => race.Session;
     private VLTShared.SessionWeatherDetails Weather => Session.currentSessionWeather;
 
     public string Circuit => $"KRD_Circuits_100001{(int)Session.eventDetails.circuit.circuit:00}";
+    public SimVector3[] TrackLine => [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
     public int Lap => Math.Min(Session.lap, LapCount);
     public int LapCount => Session.lapCount;
     public float Progress => Ask(() => Session.GetNormalizedSessionTime());
@@ -36,7 +39,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0) : 
         using (race.Context.Enter()) return question();
     }
 
-    private sealed class Car(HeadlessRace race, SimCar car, int playersTeam) : ICarView, ICarOrders
+    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimCar car, int playersTeam, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
     {
         private float _pitTime;
 
@@ -45,8 +48,8 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0) : 
         public int Team => car.id / 2;
         public string TeamName => Career.Rivals.All[Team % Career.Rivals.All.Length].Name;
         public SKColor TeamColour => SKColor.Parse(Career.Rivals.All[Team % Career.Rivals.All.Length].Primary);
-        public string FirstName => "Driver";
-        public string LastName => $"{Number + 1}";
+        public string FirstName => driver.First;
+        public string LastName => driver.Last;
         public string ThreeLetters => $"D{Number + 1:00}";
         public bool IsPlayers => Team == playersTeam;
         public int Position => car.standingsPosition;
@@ -82,6 +85,10 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0) : 
         public bool IsInPitLane => car.pathController.IsOnPitlanePath();
         public bool IsServed => car.setup.state == VLTShared.SessionSetup.State.ChangingSetup;
         public ICarOrders? Orders => IsPlayers ? this : null;
+        public PortraitLook Portrait => driver.Portrait;
+        public System.Numerics.Vector3? PictureAt => null;
+        public bool IsFollowed => view._followed == this;
+        public void Follow() => view._followed = this;
 
         // ---- Orders ----
 
@@ -92,6 +99,20 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0) : 
             && (car.pathController.GetPreviousGate()?.id ?? 0) < race.Race.circuitScene.pitlaneEntryTrackPathID - 15;
 
         public float PitTime => _pitTime;
+        public (float Tyres, float Fuel, float Repair) PitSteps => (_pitTime, 0, 0);
+        public float RepairedCondition => Math.Min(1, CarCondition + .5f);
+        public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
+        public IReadOnlyList<VLTShared.ERSController.Mode> EnergyModes { get; } = [];
+        public bool HasAttackMode => false;
+        public float GetTyreLaps(Compound compound) => 6 + 3 * (int)compound;
+        public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLaps(Tyres);
+        public float GetFuelPerLap(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1);
+
+        public IReadOnlyList<Compound> TyreOffer => In<IReadOnlyList<Compound>>(() =>
+        {
+            var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
+            return [(Compound)offer.firstTyreOption, (Compound)offer.secondTyreOption, (Compound)offer.thirdTyreOption, Compound.Intermediate, Compound.Wet];
+        });
 
         public void Pit(Compound? tyres, bool repair, float? fuelLaps) => _pitTime = In(() =>
             car.strategy.OrderPit(tyres != null, OptionOf(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0)).TotalTime;

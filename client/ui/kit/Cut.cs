@@ -18,7 +18,7 @@ public static class Cut
     public static readonly TextStyle Result = Live(new(248, 248, 900, 75));
 
     // What moves leans: live race data and running clocks.
-    public static readonly TextStyle LiveS = Live(NameS), LiveM = Live(NameM), LiveL = Live(NameL), Clock = Live(Title);
+    public static readonly TextStyle LiveS = Live(NameS), LiveM = Live(NameM), LiveL = Live(NameL), Clock = Live(Title), Banner = Live(Board);
 
     private static TextStyle Live(TextStyle style) => style with { Lean = Theme.Lean };
 }

@@ -26,6 +26,11 @@ public sealed class RaceControlBox : UIElement
     private void Place()
     {
         var (title, text, left) = (this.title.Node.Rect, this.text.Node.Rect, 64f);
+        if (this.text.Text.Length == 0)
+        {
+            title.Fill(left, 0, 12);
+            return;
+        }
         if (Node.Rect.Height < 50)
         {
             title.Fill(left, 0, 12);

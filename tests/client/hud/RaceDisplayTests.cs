@@ -1,0 +1,39 @@
+using Engine;
+using Tests.Interface;
+using VLTShared;
+
+namespace Tests.Hud;
+
+public sealed class RaceDisplayTests : InterfaceTest
+{
+    [Fact]
+    public void The_board_agrees_with_the_race_at_any_moment()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var board = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
+        for (var moment = 0; moment < 10; moment++)
+        {
+            Run.World.Frames(37);
+            var race = RaceDisplay.Race!;
+            board.UpdateStandings(race, initial: false);
+            Assert.Equal(race.Standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
+            Assert.Equal(race.Standings.Where(car => car.IsPlayers).Select(car => car.Position),
+                board.driverEntry.Select((row, i) => row.backing.Own ? i + 1 : 0).Where(place => place > 0));
+        }
+    }
+
+    [Theory]
+    [InlineData(.004f, "+0.00")]
+    [InlineData(-.005f, "0.00")]
+    [InlineData(-.25f, "-0.25")]
+    [InlineData(1.5f, "+1.50")]
+    public void Laps_of_fuel_carry_their_sign(float laps, string text) => Assert.Equal(text, RaceDisplay.Signed(laps));
+
+    [Fact]
+    public void A_car_is_managed_by_clicks()
+    {
+        var folder = Directory.CreateTempSubdirectory("film");
+        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "client", "hud", "panels.film")));
+        folder.Delete(recursive: true);
+    }
+}
