@@ -23,7 +23,7 @@ public sealed class MultiplayerGame
         var weather = game.championship.GetCurrentEventDetails().weather;
         weather.ResetWeather();
         weather.SelectWeatherCurve(inDetails.weatherCurve);
-        App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
+        if (App.IsActive()) App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
     }
 
     public static void LoadDataForCircuit(Circuit? circuit, int raceLength, int rulesetID)

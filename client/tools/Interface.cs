@@ -30,6 +30,7 @@ public sealed class InterfaceRun : IDisposable
         {
             // From home, so that there is a way back.
             if (UIManager.instance.currentScreen == null && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
+            SampleGrid.Prepare(World, type);
             SampleCareer.Prepare(type);
             if (!World.Until(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
         }

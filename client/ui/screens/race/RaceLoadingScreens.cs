@@ -166,7 +166,7 @@ public class SessionLoadingScreen : UIScreen
         base.OnUpdate();
         if (!Game.IsActive()) return;
         ShowCircuit();
-        var target = App.instance.stateManager.currentState is LoadingAssetsState loading ? loading.GetLoadingProgressNormalised01() * .9f : 1;
+        var target = App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loading ? loading.GetLoadingProgressNormalised01() * .9f : 1;
         progress.Value = Math.Max(progress.Value, Math.Min(target, progress.Value + Clock.Delta));
     }
 }

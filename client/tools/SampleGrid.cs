@@ -1,0 +1,29 @@
+using Type = UIScreenType;
+
+/// <summary>A race about to start, for the pages that lead to its lights.</summary>
+public static class SampleGrid
+{
+    private static readonly Type[] Pages = [Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen, Type.GridScreen];
+
+    /// <summary>Ten teams qualify for twelve laps; the backend answers between the frames.</summary>
+    public static void Prepare(World world, Type page)
+    {
+        var game = Game.instance;
+        if (!Pages.Contains(page) || game.sessionManager.mEventDetails?.circuit != null) return;
+        var host = game.localSimManager;
+        host.nextRace = new QuickRace(4, Laps: 12, Weather: QuickRaceWeather.Dry);
+        game.championship.PrepareSimTeams();
+        host.CreateLocalSim();
+        host.PrepareTeams();
+        host.GetCircuit(out var circuit, out var layout, out var length, out var rules);
+        MultiplayerGame.instance.SetCircuitDetails(new()
+        {
+            name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)rules, weatherCurve = host.weatherCurve,
+        });
+        game.sessionManager.SetChampionship(game.championship);
+        if (!world.Until(() => host.areTeamsPrepared, 600)) return;
+        host.FetchTeamRaceStats();
+        host.GenerateQualifyingData();
+        world.Until(() => host.dataReadyForSim, 600);
+    }
+}
