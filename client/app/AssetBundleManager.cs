@@ -138,7 +138,7 @@ public sealed class AssetBundleManager : IDisposable
         if (mLocalAssetBundleVersions.TryGetValue(name, out var local) && local == version)
         {
             var file = ShippedBundles.File(name);
-            Add(Task.Run(() => AssetBundle.OfFile(file, digest)), new());
+            Add(Open(() => AssetBundle.OfFile(file, digest)), new());
         }
         else
         {
@@ -147,6 +147,19 @@ public sealed class AssetBundleManager : IDisposable
         }
 
         void Add(Task<AssetBundle> work, DownloadProgress progress) => mLoads.Add(new(name, version, work, progress));
+    }
+
+    /// <summary>What lies beside the program takes less time to read than a thread to start.</summary>
+    private static Task<AssetBundle> Open(Func<AssetBundle> open)
+    {
+        try
+        {
+            return Task.FromResult(open());
+        }
+        catch (Exception error) when (error is IOException or InvalidDataException or UnauthorizedAccessException)
+        {
+            return Task.FromException<AssetBundle>(error);
+        }
     }
 
     private void Download(string name, uint version, string? digest)
@@ -168,6 +181,7 @@ public sealed class AssetBundleManager : IDisposable
 
     private IEnumerator<Wait> Collect(Action done)
     {
+        yield return Wait.Frame;
         while (mLoads.Count > 0)
         {
             for (var i = mLoads.Count - 1; i >= 0; i--)

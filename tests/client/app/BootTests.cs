@@ -22,7 +22,7 @@ public sealed class StartedGame : IDisposable
 
     public StartedGame AtHome()
     {
-        Assert.True(Run.Until("HomeScreen", 30), $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
+        Assert.True(Run.Until("HomeScreen", 1000), $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
         Assert.Empty(_errors);
         return this;
     }

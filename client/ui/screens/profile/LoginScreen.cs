@@ -25,7 +25,7 @@ public class LoginScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        mBootState = App.instance.stateManager.GetState<BootAppState>();
+        mBootState = App.IsActive() ? App.instance.stateManager.GetState<BootAppState>() : null;
         mAvailableTextIDS.Clear();
         (mUpdateBarTimer, mChangeLoadingTextTimer, mLastProgressValue) = (0, 0, 0);
         progressFloat.SetValue(0, AnimatedFloat.Animation.DontAnimate);
@@ -52,11 +52,12 @@ public class LoginScreen : UIScreen
     /// <summary>The bar runs a little ahead, so that it never seems to stand, and fills only at the end.</summary>
     private void ShowProgress()
     {
+        if (mBootState == null) return;
         mUpdateBarTimer -= Clock.Delta;
         if (mUpdateBarTimer <= 0 || mLastProgressValue >= .8f)
         {
             mUpdateBarTimer = barTimerUpdateIntervalSec;
-            var done = mBootState!.loadingProgress01;
+            var done = mBootState.loadingProgress01;
             mLastProgressValue = Math.Max(mLastProgressValue, done < .8f ? Math.Min(done + .1f, .9f) : done);
             progressFloat.SetValue(mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
         }

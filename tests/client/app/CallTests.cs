@@ -1,0 +1,108 @@
+using Career;
+using Engine;
+
+namespace Tests;
+
+/// <summary>Calls go out in order and at a pace, busy answers are asked again, and no answer reaches a later game.</summary>
+public sealed class CallTests : IDisposable
+{
+    private readonly World _world = new();
+    private readonly Line _line = new();
+
+    public CallTests()
+    {
+        Services.Current = new Services(new(), 1) { Backend = _line };
+        Localisation.Start();
+    }
+
+    public void Dispose() => _world.Dispose();
+
+    private void Pass(float seconds)
+    {
+        for (var i = 0; i < seconds * 10; i++)
+        {
+            _world.Frame(.1f);
+            _line.Update();
+            PlayFabUtils.ProcessQueuedCloudScriptRequests();
+        }
+    }
+
+    private static void Call(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, Action<FunctionReply>? done = null) =>
+        PlayFabUtils.ExecuteCloudScript(name, done, priority: priority);
+
+    [Fact]
+    public void Seven_calls_leave_in_fifteen_seconds_and_urgent_ones_at_once()
+    {
+        for (var i = 1; i <= 7; i++) Call($"{i}");
+        Call("low", PlayFabUtils.Priority.Low);
+        Call("8");
+        Call("high", PlayFabUtils.Priority.High);
+        Assert.Equal(["1", "2", "3", "4", "5", "6", "7", "high"], _line.Heard);
+        Pass(14.5f);
+        Assert.Equal(8, _line.Heard.Count);
+        Pass(1);
+        Assert.Equal(["8", "low"], _line.Heard.Skip(8));
+    }
+
+    [Fact]
+    public void A_game_that_ends_sends_what_matters_and_drops_the_rest()
+    {
+        for (var i = 1; i <= 9; i++) Call($"{i}");
+        Call("low", PlayFabUtils.Priority.Low);
+        PlayFabUtils.FlushQueuedRequests();
+        Assert.Equal(9, _line.Heard.Count);
+        Assert.DoesNotContain("low", _line.Heard);
+    }
+
+    [Fact]
+    public void Answers_to_an_earlier_game_are_dropped()
+    {
+        var answers = 0;
+        Call("old", done: _ => answers++);
+        PlayFabUtils.ClearQueuedRequests();
+        Call("new", done: _ => answers++);
+        Pass(.3f);
+        Assert.Equal(1, answers);
+    }
+
+    [Theory]
+    [InlineData("""{"errorDetails":"No money"}""", "No money")]
+    [InlineData("""{"PT":5}""", null)]
+    [InlineData("true", null)]
+    [InlineData("[1,2]", null)]
+    [InlineData(null, "No Function Result")]
+    public void A_refusal_is_told_from_a_result(string? result, string? message) =>
+        Assert.Equal(message, PlayFabUtils.GetErrorMessage(new() { FunctionResult = result }));
+
+    [Theory]
+    [InlineData("2024.1.0", false, false)]
+    [InlineData("2024.2.0", true, false)]
+    [InlineData("2023.9.0", false, true)]
+    [InlineData("1.5", false, true)]
+    public void Versions_are_compared_by_year_and_number(string version, bool younger, bool older)
+    {
+        Services.Current.BackendCalls.mStoredAppFullVersion = "2024.1.7";
+        Assert.Equal((younger, older), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
+    }
+
+    /// <summary>Writes down what is asked and says yes to it.</summary>
+    private sealed class Line : IGameBackend
+    {
+        private readonly Queue<Action> _answers = [];
+        public readonly List<string> Heard = [];
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            Heard.Add(((ExecuteFunctionRequest)(object)request).Function);
+            _answers.Enqueue(() => onReply((TReply)(object)new FunctionReply { FunctionResult = "{}" }));
+        }
+
+        public void Update()
+        {
+            while (_answers.TryDequeue(out var answer)) answer();
+        }
+
+        public void ForgetSession() => _answers.Clear();
+        public void Dispose() { }
+    }
+}
