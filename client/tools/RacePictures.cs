@@ -13,7 +13,7 @@ public static class RacePictures
         ./play --bench-race                 how long frames take with twenty cars
         """;
 
-    public static bool IsPicture(string name) => name == "cars" || name == "circuits" || name.StartsWith("race:", StringComparison.Ordinal);
+    public static bool IsPicture(string name) => name is "cars" or "circuits" || name.StartsWith("game:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
 
     /// <summary>A world without the interface, which would lie over the picture.</summary>
     private static World Start(int width = 1280, int height = 720)
@@ -26,8 +26,45 @@ public static class RacePictures
         return world;
     }
 
+    /// <summary>Starts the whole game, goes into a race and takes a picture of each page on the way, then of the race.</summary>
+    private static void PlayInto(string circuit, string file)
+    {
+        var profile = Directory.CreateTempSubdirectory("undercut");
+        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1 }))
+        using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
+        {
+            run.RaceAtOnce(QuickRace.At(circuit, 3, QuickRaceWeather.Dry));
+            var (state, since, taken, raced) = ("", 0, 0, 0);
+            for (var frame = 0; frame < 5400 && raced < 900; frame++)
+            {
+                window.Step(1 / 30f);
+                if (!Game.IsActive()) continue;
+                var now = $"{UIManager.instance.currentScreenName} {Game.instance.stateManager.currentState?.GetType().Name}";
+                (state, since) = now == state ? (state, since + 1) : (now, 0);
+                if (Game.instance.sessionManager.isSessionActive) raced++;
+                if (raced == 1)
+                {
+                    foreach (var canvas in UIManager.instance.currentScreen!.Node.Below<Canvas>()) canvas.Enabled = false;
+                    UIManager.instance.background.SetBackground(UIBackground.Type.Race);
+                }
+                if (since == 45 || raced is > 0 && raced % 200 == 0)
+                {
+                    Console.WriteLine($"{++taken}: {now}, frame {frame}, camera {App.instance.sessionCameraManager.cameraController.type}, scene {window.SceneTime:0.0} ms, logic {window.LogicTime:0.0} ms");
+                    window.SavePng(Path.ChangeExtension(file, $"{taken}.png"));
+                }
+                if (since > 0 && since % 70 == 0 && raced == 0 && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation) Game.instance.stateManager.OnContinueButton();
+            }
+        }
+        profile.Delete(recursive: true);
+    }
+
     public static void Save(string name, string file, int width, int height)
     {
+        if (name.Split(':') is ["game", var at])
+        {
+            PlayInto(at, file);
+            return;
+        }
         using var world = Start(width, height);
         using var window = GameWindow.Open(world, "Undercut", hidden: true);
         if (name == "cars") Cars(window, file);

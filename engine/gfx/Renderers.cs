@@ -79,6 +79,9 @@ public sealed class InstancedRenderer : Component
     public bool CastsShadows { get; set; }
     public bool Mirrored { get; set; }
 
+    /// <summary>Each is left out while it stands between a camera and what that looks at.</summary>
+    public bool GivesWay { get; set; }
+
     protected internal override void OnActivate() => World.Current.Stage.Instanced.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Instanced.Remove(this);
 }

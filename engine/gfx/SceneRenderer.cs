@@ -438,6 +438,9 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         counts.Clear();
         var chosen = _chosen.Length < many.Instances.Length ? _chosen = new sbyte[many.Instances.Length] : _chosen;
         var reach = Quality.Reach;
+        // Things far from the camera can't hide what it follows.
+        var sight = many.GivesWay && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
+        var sightLength = sight.LengthSquared();
         for (var i = 0; i < many.Instances.Length; i++)
         {
             ref readonly var instance = ref many.Instances[i];
@@ -447,6 +450,13 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
             if (!Sees(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
             var level = Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
             if (level < 0) continue;
+            if (sightLength > 0)
+            {
+                var centre = position + mesh.Centre * scale - _eye;
+                var nearest = centre - sight * Math.Clamp(Vector3.Dot(centre, sight) / sightLength, 0, 0.92f);
+                var room = mesh.Radius * scale * 0.85f;
+                if (nearest.LengthSquared() < room * room) continue;
+            }
             chosen[i] = (sbyte)level;
             counts[level]++;
         }

@@ -56,7 +56,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if (mCurrentLookBias != LookBias.None) return;
         // The further away, the longer the steps, or a lap of the wheel would not reach the whole track.
-        mZoomSpeed += inPinch * mZoomSpeedModifier * Clock.SmoothDelta * Math.Max(1, mCurrentZoom / 60) * 0.25f;
+        mZoomSpeed += inPinch * mZoomSpeedModifier * Clock.SmoothDelta * mCurrentZoom * 0.0025f;
         if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
     }
 
@@ -149,7 +149,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void ResetOrientation()
     {
         mCurrentZoom = float.Lerp(GetMinZoom(), GetMaxZoom(), startingZoomNormalized);
-        mCurrentPitch = float.Lerp(GetMinPitch(), GetMaxPitch(), 0.2f);
+        mCurrentPitch = float.Lerp(GetMinPitch(), GetMaxPitch(), 0.06f);
         var outward = GetOriginToTargetVector();
         mCurrentAngle = outward == default ? 0 : MathF.Acos(Math.Clamp(Vector3.Normalize(outward).Z, -1, 1));
     }

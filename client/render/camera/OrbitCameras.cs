@@ -67,7 +67,7 @@ public class DioramaCameraBehaviour : CameraBehaviour
 
     public void OnPinch(float inPinch)
     {
-        mZoomSpeed += inPinch * zoomSpeedModifier * Clock.SmoothDelta;
+        mZoomSpeed += inPinch * zoomSpeedModifier * Clock.SmoothDelta * mRadius * 1e-4f;
         if (inPinch < 0 && mCurrentZoomScaling == minZoom)
             App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.CarLock);
     }

@@ -76,7 +76,7 @@ public sealed partial class CircuitModel
     private InstancedRenderer Many(string name, List<Instance> places, Mesh mesh, Material material, bool shadows, bool mirrored)
     {
         var many = new Node(name, _parent).Add<InstancedRenderer>();
-        (many.Instances, many.Levels, many.CastsShadows, many.Mirrored) = ([.. places], [new(mesh, material, 2)], shadows, mirrored);
+        (many.Instances, many.Levels, many.CastsShadows, many.Mirrored, many.GivesWay) = ([.. places], [new(mesh, material, 2)], shadows, mirrored, true);
         return many;
     }
 

@@ -125,6 +125,7 @@ public sealed partial class CircuitModel
         var concrete = Plain(2);
         var boards = Pictured(TrackSigns.PaintBoards(), 2);
         var fence = Pictured(TrackSigns.PaintFence(), 8, "BLENDED");
+        fence.Keyword("FADES_NEAR", true);
         (fence.Blending, fence.TwoSided) = (Blending.Alpha, true);
         var streets = _scenery.RunOff == Scenery.RunOffKind.Walls;
         const float height = 1.05f, thick = 0.35f;

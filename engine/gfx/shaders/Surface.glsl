@@ -1,7 +1,7 @@
 // Buildings, boards, trees, people: light per vertex, shadow per pixel.
 // _Color tints. TEXTURED: _MainTex over the vertex colour. CUTOUT: pixels below half opacity are holes.
 // BLENDED: the texture's and the colour's opacity count. LIT_FROM_INSIDE: the texture glows with the lamps.
-// SWAYS: leaves move in the wind.
+// SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
 #include common
 #ifdef TEXTURED
 uniform sampler2D _MainTex;
@@ -37,6 +37,9 @@ void main()
     haze = hazeAt(at);
     uv = vertexUv;
     opacity = vertexColor.a * _Color.a;
+#ifdef FADES_NEAR
+    opacity *= smoothstep(7.0, 26.0, distance(at, eye));
+#endif
     gl_Position = viewProjection * vec4(at, 1.0);
 }
 
