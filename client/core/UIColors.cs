@@ -32,6 +32,13 @@ public sealed class UIColors
     public readonly SKColor forecastInterTreadColor = Theme.Tyres[(int)TyreSet.Compound.Intermediate];
     public readonly SKColor forecastWetTreadColor = Theme.Tyres[(int)TyreSet.Compound.Wet];
 
+    public readonly SKColor[] drivingStyleButtonColors = Table("FF6A5A FFC95A 6FC7A0 FF3F6E 4F8DF0");
+    public readonly SKColor tyreTempHighColor = Theme.Bad, tyreTempLowColor = Theme.Hex("6CB6FF");
+    public readonly SKColor weatherScreenGrey = Theme.Bone3, weatherScreenGreen = Theme.Good;
+    public readonly SKColor defaultTextDarkColorGridScreen = Theme.OnBone, standingsPositiveColor = Theme.Good;
+    public readonly SKColor topBarPositiveColor = Theme.Good, topBarNegativeColor = Theme.Bad;
+    public readonly SKColor tutorialInfoHighlightColor = Theme.Amber;
+
     // Levels, from the best to the worst unless said otherwise
     public readonly ColourWithText[] statLevelColors = Levels("83D457 E5CF4E F0913C F45353");
     public readonly ColourWithText[] carStatLevelColors = Levels("83D457 E5CF4E F0913C F45353");
@@ -53,6 +60,24 @@ public sealed class UIColors
     public readonly SKColor[] characterSkinToneColors = Table("F3CDB2 D49A6E 8E5A3B E8B48F B57A50 65402D F3CDB2 D49A6E 8E5A3B");
     public readonly SKColor[] characterHairColors = Table("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
 
+    public readonly SKColor[] pitCrewStaminaColor = Table("83D457"), staminaLevelColors = Table("83D457 E5CF4E F0913C F45353");
+    public readonly SKColor portraitStaffDefaultBottomColor = Theme.Ink1;
+    public readonly SKColor[] playerPortraitColors = Theme.Series;
+
+    // Set-up, votes and parts
+    public readonly SKColor[] setupCardsColor = Theme.Classes, setupQualityBracketColors = Table("F45353 F0913C E5CF4E 83D457");
+    public readonly SKColor[] setupQualityColors = Table("F45353 F0913C E5CF4E 83D457");
+    public readonly SKColor[] voteOptionColors = Table("5B9FFF FFC65E 83D457"), partPatchColors = Table("83D457 E5CF4E F45353");
+    public readonly SKColor mechanicSpannerOff = Theme.Bone3, mechanicSpannerOn = Theme.Amber;
+    public readonly SKColor[] mechanicBonusBacking = [Theme.Ink1, Theme.Good];
+
+    // Money and people at the headquarters
+    public readonly SKColor financeDialogPositiveColor = Theme.Good, financeDialogNeutralColor = Theme.Bone, financeDialogNegativeColor = Theme.Bad;
+    public readonly SKColor hqHiredEngineerColor = Theme.Good, hqAvalibleToHireColor = Theme.Amber, hqCannotHireColor = Theme.Bone3;
+    public readonly SKColor[] HQgradientColor1 = [.. Theme.Qualities.Select(quality => quality.Light)];
+    public readonly SKColor[] HQgradientColor2 = [.. Theme.Qualities.Select(quality => Theme.Mix(Theme.Ink1, quality.Light, 0.45f))];
+    public readonly SKColor[] conditionTextColor = [Theme.OnBone, Theme.OnBone, Theme.OnBone, Theme.Bone, Theme.Bone];
+
     // The career
     public readonly SKColor[] championshipClassColours = Theme.Classes;
     public readonly SeriesColour[] seriesColours = [.. Theme.Series.Select(Series)];
@@ -60,6 +85,9 @@ public sealed class UIColors
     public readonly SKColor[] leaderboardTypeColours = Table("5B9FFF 83D457");
     public readonly SKColor[] currencyColour = Table("8FD66B FF8F6B FFC65E B48CFF 7FE0D2");
     public readonly SKColor[] engineStatusColor = Table("83D457 E5CF4E F45353");
+    public readonly ColourGradient[] rankBadgeGradients = Gradients("A86A3C C98A54 B9C0CC DDE3EC D9962B FFC65E 6CB6FF 9BD3FF B48CFF F2D16B");
+    public readonly SeriesColour[] endGameRankColours = [.. Table("B8733F C98A54 B9C0CC FFC65E 9BD3FF B48CFF").Select(Series)];
+    public readonly SKColor[] leaderboardRewardEntryTextColours = [Theme.Bone, Theme.Bone2];
     public readonly ColourGradient vipGoldGradient = new(Theme.Hex("FFE39A"), Theme.Hex("D9962B"));
     public readonly ColourGradient vipSilverGradient = new(Theme.Hex("EEF1F7"), Theme.Hex("98A2B8"));
 
@@ -89,6 +117,7 @@ public sealed class UIColors
     private static SKColor[] Table(string colours) => [.. colours.Split(' ').Select(Theme.Hex)];
     private static ColourWithText[] Levels(string colours) => [.. Table(colours).Select(Level)];
     private static ColourWithText Level(SKColor colour) => new(colour, !colour.IsLight());
+    private static ColourGradient[] Gradients(string colours) => [.. Table(colours).Select(colour => Series(colour).gradient)];
     private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.Ink1, colour, 0.45f), colour));
 }
 
