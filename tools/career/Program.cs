@@ -16,14 +16,10 @@ switch (args)
         break;
     case ["serve", var folder, var port] when int.TryParse(port, out var number):
         return Serve(folder, number);
-    case ["unfinished"]:
-        foreach (var function in Backend.FunctionTable.All.Values.Where(function => function.NotYet != null)) Console.WriteLine($"{function.Name}: {function.NotYet!.What}");
-        return 0;
     default:
         Console.WriteLine("""
             career content                            writes cards, ladder, balance and remote configuration from their formulas into content/
             career serve FOLDER PORT                   serves the careers kept in FOLDER to several games on this machine
-            career unfinished                         lists server functions that only stand in for a feature
             """);
         return 1;
 }
