@@ -5,7 +5,11 @@ using VLTShared;
 public static class RaceDisplay
 {
     /// <summary>The race that is shown when there is no running game around it.</summary>
-    public static IRaceView? Shown { get; set; }
+    public static IRaceView? Shown
+    {
+        get => Services.Current.ShownRace;
+        set => Services.Current.ShownRace = value;
+    }
 
     public static IRaceView? Race => Shown ?? (Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Game.instance.sessionManager.view : null);
 
@@ -56,4 +60,9 @@ public static class RaceDisplay
 
     public static SKColor StyleColour(DrivingStyle style) => UIColors.instance.drivingStyleColors[(int)style];
     public static SKColor EngineColour(EngineMode mode) => UIColors.instance.engineModeColors[(int)mode];
+}
+
+public sealed partial class Services
+{
+    public IRaceView? ShownRace { get; set; }
 }
