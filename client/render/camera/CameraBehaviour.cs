@@ -13,6 +13,9 @@ public abstract class CameraBehaviour : Component
     public Vector3 position => mPosition;
     public Quaternion rotation => mRotation;
     public float fov => mFov;
+
+    /// <summary>Moves the picture aside, where part of the window is covered.</summary>
+    public Vector2 shift { get; protected set; }
     public bool isActiveBehaviour { get; set; }
     public bool isInputEnabled { get; set; } = true;
 

@@ -22,7 +22,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private Vector3 mCameraPosition, previousPoint;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
 
-    public CarLockCameraBehaviour() => mFov = 48;
+    public CarLockCameraBehaviour()
+    {
+        mFov = 48;
+        // The middle of what standings and the drivers' panels leave free.
+        shift = new(0.16f, 0.1f);
+    }
 
     public float theta => mCurrentAngle;
     public float orbitSpeed => mOrbitSpeed;

@@ -27,6 +27,8 @@ public sealed class SessionCameraController : Component
     private Vector3 mWorldOriginStatic;
     private float mCameraDampening = 1;
     private CircuitCameraSettings? mCurrentSettings;
+    private Node? mFocusNode;
+    private Vector3 mFocus;
     private CarScalingParameters mCarScalingParameters = new() { minScale = 1, maxScale = 1.5f, minZoomToScale = 500, maxZoomToScale = 1000 };
 
     public static SessionCameraController instance => App.instance.sessionCameraManager.cameraController;
@@ -203,35 +205,68 @@ public sealed class SessionCameraController : Component
         behaviour.MoveCamera();
         var transform = Node.Transform;
         var focus = target?.Transform.Position ?? mWorldOriginStatic;
-        var (position, fov) = (behaviour.position, behaviour.fov);
+        var (position, fov, shift) = (behaviour.position, behaviour.fov, behaviour.shift);
         var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
+        var from = transform.Position + Carry(focus);
 
         if (mIsTransitioning)
         {
             mTransitionTimer += Clock.SmoothDelta;
             var t = mTransitionDuration > 0 ? Math.Clamp(mTransitionTimer / mTransitionDuration, 0, 1) : 1;
             var eased = t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
-            position = Vector3.Lerp(transform.Position, position, eased);
-            rotation = Quaternion.Lerp(transform.Rotation, rotation, t);
+            if (IsFollowing && t < 1) position.Y += LiftOver(from, position);
+            position = Vector3.Lerp(from, position, eased);
+            if (IsFollowing) rotation = LookOnTheWay(position, focus, rotation);
+            rotation = Quaternion.Slerp(transform.Rotation, rotation, t);
             fov = float.Lerp(mCamera.FieldOfView, fov, eased);
+            shift = Vector2.Lerp(mCamera.Shift, shift, eased);
             mIsTransitioning = t < 1;
         }
         else
         {
             if (mVehicle != null) UpdateDampening();
-            if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock)
+            if (IsFollowing)
             {
                 rotation = Quaternion.Slerp(transform.Rotation, rotation, mCameraDampening);
-                position = Vector3.Lerp(transform.Position, position, Math.Clamp(mCameraDampening, 0, 1));
+                position = Vector3.Lerp(from, position, Math.Clamp(mCameraDampening, 0, 1));
             }
         }
-        mCamera.FieldOfView = fov;
+        (mCamera.FieldOfView, mCamera.Shift) = (fov, shift);
         transform.Rotation = rotation;
         transform.Position = position;
 
         var distance = Vector3.Distance(position, focus);
         mCamera.Near = Math.Max(0.3f, distance * 0.03f);
         mCamera.Focus = focus;
+    }
+
+    private bool IsFollowing => mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null;
+
+    /// <summary>
+    /// Races run faster than life: a camera that only chased its car would lose it. So it travels with the car, and what
+    /// is smoothed is its place beside it.
+    /// </summary>
+    private Vector3 Carry(Vector3 focus)
+    {
+        var way = IsFollowing && target == mFocusNode ? focus - mFocus : default;
+        (mFocusNode, mFocus) = (target, focus);
+        return way;
+    }
+
+    /// <summary>On the way to a car far off the camera flies over what stands between.</summary>
+    private static float LiftOver(Vector3 from, Vector3 to)
+    {
+        const float near = 40, slope = 0.3f, highest = 170;
+        var distance = Vector2.Distance(new(from.X, from.Z), new(to.X, to.Z));
+        return Math.Clamp((distance - near) * slope, 0, highest);
+    }
+
+    /// <summary>The car that the camera flies to is in the picture before it is there.</summary>
+    private Quaternion LookOnTheWay(Vector3 position, Vector3 focus, Quaternion atTheEnd)
+    {
+        var off = Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position);
+        var share = Math.Clamp(off / Math.Max(1, Vector3.Distance(position, focus)), 0, 1);
+        return focus == position ? atTheEnd : Quaternion.Slerp(atTheEnd, Angles.Look(focus - position), share);
     }
 
     /// <summary>The camera lags behind a car that turns and catches up slowly on the straights.</summary>

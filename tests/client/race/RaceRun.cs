@@ -60,6 +60,8 @@ public sealed class RaceRun : IDisposable
         Assert.Empty(_errors);
     }
 
+    public void Frame() => _run.World.Frames(1);
+
     /// <summary>Runs the race to its end and looks at it after every frame.</summary>
     public void ToPodium(Action? eachFrame = null) => Until(() =>
     {

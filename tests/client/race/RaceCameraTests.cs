@@ -1,0 +1,61 @@
+using System.Numerics;
+using Engine;
+using Behaviour = SessionCameraController.Behaviour;
+
+namespace Tests;
+
+public class RaceCameraTests
+{
+    private static SessionCameraController Camera => SessionCameraController.instance;
+
+    /// <summary>Where the followed car is in the picture, and how far from the camera.</summary>
+    private static Vector3 CarInPicture => Camera.GetCamera().ToViewport(Camera.target!.Transform.Position);
+
+    private static void AssertFramed()
+    {
+        var at = CarInPicture;
+        Assert.True(at.Z > 5 && at.X is > 0.4f and < 0.75f && at.Y is > 0.4f and < 0.7f, $"{Camera.type}: {at}");
+    }
+
+    [Fact]
+    public void The_followed_car_stays_in_the_picture_however_fast_the_race_runs()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
+        foreach (var speed in new[] { GameTimer.Speed.Slow, GameTimer.Speed.Fast })
+        {
+            Game.instance.time.SetSpeed(speed);
+            run.Until(() => !Camera.isTransitioning);
+            for (var frame = 0; frame < 200; frame++, run.Frame()) AssertFramed();
+        }
+
+        Camera.SetBehaviour(Behaviour.Helicopter, true, 1);
+        run.Until(() => !Camera.isTransitioning);
+        for (var frame = 0; frame < 100; frame++, run.Frame()) Assert.True(CarInPicture is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{CarInPicture}");
+    }
+
+    [Fact]
+    public void Another_car_is_reached_from_above_and_without_a_jump()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
+        run.Until(() => RaceRun.View.Standings[0].Lap == 1);
+        var cars = RaceRun.Session.standings;
+        App.instance.sessionCameraManager.SetTarget(cars[0], false);
+        run.Frame();
+        App.instance.sessionCameraManager.SetTarget(cars[^1], true);
+
+        var (way, before, highest) = (Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position), Camera.Node.Transform.Position, 0f);
+        Assert.True(way > 150);
+        while (Camera.isTransitioning)
+        {
+            run.Frame();
+            var place = Camera.Node.Transform.Position;
+            Assert.True(Vector3.Distance(before, place) < way * 0.4f + 30);
+            highest = Math.Max(highest, place.Y);
+            before = place;
+        }
+        Assert.True(highest > 20);
+        AssertFramed();
+    }
+}
