@@ -117,7 +117,8 @@ public sealed class Shop
         Give(CosmeticType.motto, bundle.Mo);
         reply.Items.AddRange((bundle.items ?? []).Select(card => call.GiveCard(card.I!)).OfType<ItemInstance>());
         if (item.Details.NC) reply.Items.Add(call.Player.Grant(item.ItemId, item.ItemClass, call.Now));
-        call.Player.Get<List<string>>("$bought").Add(item.ItemId);
+        var bought = call.Player.Get<List<string>>("$bought");
+        if (!bought.Contains(item.ItemId)) bought.Add(item.ItemId);
 
         void Give(CosmeticType type, List<string>? ids)
         {

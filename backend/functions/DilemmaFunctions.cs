@@ -86,13 +86,14 @@ public static class Dilemmas
         var reply = new SelectOutcomeData();
         if (outcome.MN is { } money)
         {
-            if (money < 0) call.Player.Pay(CurrencyType.Money, -money);
+            // Every answer can be given: who has less than it costs pays what he has.
+            if (money < 0) call.Player.Pay(CurrencyType.Money, Math.Min(-money, call.Player.Money));
             else call.Player.Earn(CurrencyType.Money, money);
             reply.MN = call.Player.Money;
         }
         if (outcome.PT is { } tokens)
         {
-            if (tokens < 0) call.Player.Pay(CurrencyType.Tokens, -tokens);
+            if (tokens < 0) call.Player.Pay(CurrencyType.Tokens, Math.Min(-tokens, call.Player.Tokens));
             else call.Player.Earn(CurrencyType.Tokens, tokens);
             reply.PT = call.Player.Tokens;
         }

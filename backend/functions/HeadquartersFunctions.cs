@@ -63,13 +63,13 @@ public static class HeadquartersFunctions
     public static HeadquartersResponse UpgradeStaff(ServerCall call, RequestUpgradeStaff request)
     {
         var headquarters = call.Headquarters;
-        var target = headquarters.StaffLevel + request.staffMultiplier;
+        var target = (long)headquarters.StaffLevel + request.staffMultiplier;
         if (request.staffMultiplier < 1 || target > call.Content.Headquarters.levelData[headquarters.HQLevel - 1].MaxStaffLevel)
             throw new Refusal("The headquarters has no room for more people.");
         var cost = call.Content.Headquarters.staffData.Skip(headquarters.StaffLevel - 1).Take(request.staffMultiplier)
             .Sum(row => row.UpgradeCost);
         call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyHireStaffCost(cost));
-        headquarters.StaffLevel = target;
+        headquarters.StaffLevel = (int)target;
         return Reply(call);
     }
 

@@ -51,6 +51,8 @@ public static class PostRaceFunctions
 
     private static void Accept(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
     {
+        // A result whose settling was cut short pays before the next one takes its place.
+        if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) RaceSettlement.Settle(call);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         call.Player.Set(RaceSettlement.OutcomeKey, outcome);

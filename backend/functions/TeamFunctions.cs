@@ -18,6 +18,7 @@ public static class TeamFunctions
             if (!call.Place.IsUnlocked(call.Content, card) && !InDeck(call.Deck, id) && !NewAccount.Drivers.Contains(id))
                 throw new Refusal("That card isn't open to you yet.");
         }
+        if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new Refusal("That isn't a strategy.");
         Store(call, request.Drivers, request.Strategies, request.Engines);
     }
 

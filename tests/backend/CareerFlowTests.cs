@@ -50,4 +50,28 @@ public class CareerFlowTests
         Assert.Equal(Json.Write(result), Json.Write(again));
         Assert.Equal(462, career.Money);
     }
+
+    [Fact]
+    public void A_result_that_nobody_settled_still_pays_when_the_next_race_is_over()
+    {
+        using var career = new TestCareer();
+        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
+        career.Call("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(career.Result(1, 3)) });
+        career.Restart();
+
+        career.Race(1, 3);
+
+        Assert.Equal(300 + 2 * (100 + 70 - 8), career.Money);
+        Assert.Equal(2 * 45, career.Data<PlayerChampionshipData>("ChampionshipData").ChampionshipPoints["C0"]);
+    }
+
+    [Fact]
+    public void Wishes_that_would_break_a_team_are_refused()
+    {
+        using var career = new TestCareer();
+        career.Refused("Team_SubmitTeam",
+            new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] });
+        career.Refused("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = int.MaxValue });
+    }
 }
