@@ -6,19 +6,52 @@ public sealed class CareerCommand : ISimCommand
     public string Summary => "Plays a career through the real server functions and races, and prints how it goes.";
     public string Usage => """
         --races N                  races to drive (200)
-        --care N                   after how many of ten races the player looks after the team (5)
+        --player good|average|weak how well the pit wall decides, and how often the player looks after the team (average)
         --seed N                   the same number gives the same career (1)
         """;
 
     public int Run(Arguments arguments)
     {
         var races = arguments.Number("races", 200);
-        var care = arguments.Number("care", 5);
+        var player = arguments.Choice("player", PlayerType.Average);
         var seed = arguments.Number("seed", 1);
         arguments.RequireAllRead();
 
-        using var career = new CareerRun((ulong)seed, care);
+        using var career = new CareerRun((ulong)seed, PlayerHabits.Of(player), Console.Out);
         career.Play(races);
+        return 0;
+    }
+}
+
+public sealed class CareerPaceCommand : ISimCommand
+{
+    public string Name => "career pace";
+    public string Summary => "Plays several careers of each kind of player, and prints how fast they climb.";
+    public string Usage => """
+        --races N                  races in each career (200)
+        --careers N                careers of each kind (3)
+        --cores N                  careers at the same time (2)
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var races = arguments.Number("races", 200);
+        var careers = arguments.Number("careers", 3);
+        var cores = arguments.Number("cores", 2);
+        arguments.RequireAllRead();
+
+        Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  broke");
+        var all = Enum.GetValues<PlayerType>().SelectMany(type => Enumerable.Range(1, careers), (type, seed) => (type, seed)).ToArray();
+        Parallel.ForEach(all, new() { MaxDegreeOfParallelism = cores }, run =>
+        {
+            using var career = new CareerRun((ulong)run.seed, PlayerHabits.Of(run.type), TextWriter.Null);
+            career.Play(races);
+            var pace = career.Pace;
+            var places = pace.FirstPlaces.Order().ToArray();
+            var arrivals = string.Join(' ', pace.Arrivals.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
+            Console.WriteLine($"{run.type,-8} {pace.FirstPromotion,14}  {arrivals,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
+                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.TimesBroke,5}");
+        });
         return 0;
     }
 }

@@ -4,6 +4,30 @@ using VLTShared;
 
 namespace SimTool;
 
+public enum PlayerType { Good, Average, Weak }
+
+/// <summary>How somebody plays.</summary>
+/// <param name="Craft">What his calls from the pit wall are worth, in points of both drivers' skills.</param>
+/// <param name="Care">After which share of the races he looks after the team.</param>
+/// <param name="Wisdom">Which share of the things that he should buy he does buy.</param>
+public sealed record PlayerHabits(int Craft, double Care, double Wisdom)
+{
+    public static PlayerHabits Of(PlayerType type) => type switch
+    {
+        PlayerType.Good => new(8, 0.95, 1), PlayerType.Weak => new(-10, 0.22, 0.5), _ => new(0, 0.5, 0.8),
+    };
+}
+
+/// <summary>What a career came to: the figures that the economy is tuned towards.</summary>
+public sealed class CareerPace
+{
+    public int FirstPromotion, LowestMoney = int.MaxValue, TimesBroke;
+    /// <summary>After how many races each series was reached; 0 for those that weren't.</summary>
+    public readonly int[] Arrivals = new int[7];
+    /// <summary>Places of the better car in the first twenty races.</summary>
+    public readonly List<int> FirstPlaces = [];
+}
+
 /// <summary>
 /// Plays a whole career through the real server functions, with a player who looks after his team and the real
 /// simulation, and prints how it goes. It shows at once where the economy bites or a function refuses what it should grant.
@@ -15,7 +39,8 @@ public sealed class CareerRun : IDisposable
     private readonly EmbeddedBackend _backend;
     private readonly CareerContent _content;
     private readonly Dice _luck;
-    private readonly double _care;
+    private readonly PlayerHabits _player;
+    private readonly TextWriter _output;
     private readonly string _id;
     private readonly Dictionary<string, int> _done = [];
 
@@ -23,39 +48,57 @@ public sealed class CareerRun : IDisposable
     private Dictionary<string, string> _data = [];
     private List<ItemInstance> _items = [];
 
-    /// <param name="care">After how many of ten races the player looks after the team.</param>
-    public CareerRun(ulong seed, int care)
+    public CareerPace Pace { get; } = new();
+
+    public CareerRun(ulong seed, PlayerHabits player, TextWriter output)
     {
-        _care = care / 10.0;
+        (_player, _output) = (player, output);
         _luck = new(seed);
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Dilemmas = true, Log = Console.WriteLine });
+        _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Dilemmas = true, Log = output.WriteLine });
         _content = _backend.Server.Content;
         _id = Ask(new LoginRequest("career-run")).PlayerId;
     }
 
     public void Play(int races)
     {
-        Console.WriteLine("race  place            money  tokens  points/race  better car  levels  parts  spare materials");
-        int points = 0, better = 0;
+        _output.WriteLine("race  place            money  tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
+        int points = 0, better = 0, worse = 0;
         for (var race = 1; race <= races; race++)
         {
             var result = Race();
             points += result.Pts;
             better += Math.Min(result.D1P, result.D2P);
-            if (_luck.Next() < _care) LookAfterTeam();
+            worse += Math.Max(result.D1P, result.D2P);
+            if (race <= 20) Pace.FirstPlaces.Add(Math.Min(result.D1P, result.D2P));
+            if (result.Promoted && Pace.FirstPromotion == 0) Pace.FirstPromotion = race;
+            if (_luck.Next() < _player.Care) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             // An evening is over after forty races.
             if (race % 40 == 0) _clock.Move(TimeSpan.FromHours(20));
-            if (race % 10 != 0 && race != races) continue;
-
             Refresh();
+            Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
             var place = Read<PlayerChampionshipData>("ChampionshipData");
+            if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
+            if (race % 10 != 0) continue;
+
             var name = $"{place.Series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(place.Championship)!.Class]} ({place.Championship})";
-            Console.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,10:0.0}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Read<DevelopmentCurency>("DevelopmentCurrency").DevItems)}");
-            (points, better) = (0, 0);
+            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(place),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Read<DevelopmentCurency>("DevelopmentCurrency").DevItems)}");
+            (points, better, worse) = (0, 0, 0);
         }
-        Console.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
+        _output.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
+    }
+
+    /// <summary>How far the better car and the drivers are above the middle of the field.</summary>
+    private string AgainstField(PlayerChampionshipData place)
+    {
+        var championship = _content.Championship(place.Championship)!;
+        var own = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
+            new RequestGetAllMatchPlayersSimStats { players = [new() { id = _id }] });
+        var stats = Json.Read<TeamRaceStats>(own[0].RaceDeck);
+        var car = (stats.Car1Stats!.PERF + stats.Car2Stats!.PERF - championship.PerformanceMin - championship.PerformanceMax) / 2.0;
+        var drivers = (stats.Driver1Stats!.OR + stats.Driver2Stats!.OR - championship.DriverOVRMin - championship.DriverOVRMax) / 2.0;
+        return $"{car:+0;-0} {drivers:+0;-0}";
     }
 
     private int Take(string what) => _done.Remove(what, out var count) ? count : 0;
@@ -74,7 +117,7 @@ public sealed class CareerRun : IDisposable
         {
             _clock.Move(TimeSpan.FromMinutes(30));
             Must<RetentionFreeClaimResponse>("Retention_ClaimFreeReward");
-            Count("broke");
+            Pace.TimesBroke++;
         }
         Must<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
         var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
@@ -84,6 +127,7 @@ public sealed class CareerRun : IDisposable
             new RequestGetAllMatchPlayerQualifyingStats { players = [.. teams] });
         var decks = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
             new RequestGetAllMatchPlayersSimStats { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] });
+        Drive(decks);
         var grid = Must<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults",
             new PlayfabQualifyingRequest { players = [.. teams
                 .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] });
@@ -92,6 +136,24 @@ public sealed class CareerRun : IDisposable
             _luck.Next(1 << 30));
         Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(result) });
         return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+    }
+
+    /// <summary>The game drives for everybody; what the player is worth at the pit wall shows in his drivers.</summary>
+    private void Drive(List<PlayFabTeamStats.JsonEntry> decks)
+    {
+        var own = decks.Find(deck => deck.id == _id)!;
+        var stats = Json.Read<TeamRaceStats>(own.RaceDeck);
+        foreach (var driver in new[] { stats.Driver1Stats!, stats.Driver2Stats! })
+        {
+            driver.OV = Worth(driver.OV);
+            driver.DF = Worth(driver.DF);
+            driver.SM = Worth(driver.SM);
+            driver.SP = Worth(driver.SP);
+            driver.RS = Worth(driver.RS);
+        }
+        own.RaceDeck = Json.Write(stats);
+
+        int Worth(int skill) => Math.Clamp(skill + _player.Craft, 1, 100);
     }
 
     private void Join(PlayerChampionshipData place)
@@ -121,11 +183,13 @@ public sealed class CareerRun : IDisposable
         Contracts();
         if (place.Series >= 1) Headquarters();
         if (place.Series >= 2) Sponsors();
-        Parts(place);
-        Levels();
-        Engines();
+        if (IsWise) Parts(place);
+        if (IsWise) Levels();
+        if (IsWise) Engines();
         if (_content.Series(place.Series)!.EndGame) OwnEngine();
     }
+
+    private bool IsWise => _luck.Next() < _player.Wisdom;
 
     private void Contracts()
     {
