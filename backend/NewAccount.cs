@@ -84,7 +84,7 @@ public static class NewAccount
         Engineer = new()
         {
             profileData = profile ?? new() { FirstName = "Aldous", LastName = "Fenn", Age = 57, Nationality = 196,
-                TweetHandle = "KRD_TweetHandles_10000001" },
+                TweetHandle = "KRD_TweetHandles_10000001", PortraitData = [0, 1, 13, 23, 31, 6, 0, 0, 2] },
             ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8,
         },
         Applicants = new Engineer?[call.Content.Engineers.applicantCount],

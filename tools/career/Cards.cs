@@ -54,7 +54,7 @@ public static class Cards
                 TraitIds = TraitTables.PermanentTraits(index, place.Series),
                 SigningCost = ContractBase(rating), Version = 1,
                 Stats = [.. Profile.Select((_, stat) => rating + Profile[(stat + index) % Profile.Length])],
-                Series = place.Series, AvailableScout = true, InventoryDriver = true, Portrait = Portrait(person[1], person[3] != "M"),
+                Series = place.Series, AvailableScout = true, InventoryDriver = true, Portrait = Portrait(person[1], person[2], person[3] != "M"),
             });
         }
     }
@@ -62,15 +62,36 @@ public static class Cards
     /// <summary>The short cuts of men.</summary>
     private static readonly int[] Short = [11, 12, 13, 14, 15, 16];
 
+    private const int Black = 1, DarkBrown = 2, Brown = 3, Fair = 4, Red = 5;
+
     /// <summary>A face of his own, always the same one: sex, head, hair, beard, glasses, hair colour, suit, team, age.</summary>
-    private static byte[] Portrait(string name, bool female)
+    private static byte[] Portrait(string name, string country, bool female)
     {
         var luck = new Dice("portrait", name);
-        var head = luck.Next(4) is 3 ? 47 + luck.Next(3) : 1 + luck.Next(9);
+        var (heads, hair) = Looks(country);
         var beard = female || luck.Chance(60) ? 21 : 22 + luck.Next(8);
-        return [(byte)(female ? 1 : 0), (byte)head, (byte)(female ? 10 + luck.Next(11) : Short[luck.Next(Short.Length)]), (byte)beard, (byte)(luck.Chance(8) ? 31 + luck.Next(6) : 30),
-            (byte)(1 + luck.Next(6)), (byte)luck.Next(2), (byte)(1 + luck.Next(9)), (byte)(luck.Chance(25) ? 1 : 0)];
+        return [(byte)(female ? 1 : 0), (byte)luck.Pick(heads), (byte)(female ? 10 + luck.Next(11) : luck.Pick(Short)), (byte)beard, (byte)(luck.Chance(8) ? 31 + luck.Next(6) : 30),
+            (byte)luck.Pick(hair), (byte)luck.Next(2), (byte)(1 + luck.Next(9)), (byte)(luck.Chance(25) ? 1 : 0)];
     }
+
+    /// <summary>The heads and hair colours that are common where somebody comes from.</summary>
+    private static (int[] Heads, int[] Hair) Looks(string country) => country switch
+    {
+        "Japan" or "China" or "SouthKorea" or "HongKong" or "Singapore" => ([7, 7, 8], [Black]),
+        "Thailand" or "Kazakhstan" => ([8, 8, 9], [Black]),
+        "Nigeria" or "Kenya" or "Ghana" => ([5, 6, 6], [Black]),
+        "India" or "Pakistan" => ([47, 48, 48, 49], [Black]),
+        "Morocco" or "Algeria" or "Qatar" or "Bahrain" or "UnitedArabEmirates" => ([2, 47, 48], [Black]),
+        "Turkey" or "Azerbaijan" => ([1, 2, 47], [Black, DarkBrown]),
+        "Mexico" or "Colombia" or "Peru" or "Venezuela" => ([2, 2, 3], [Black, DarkBrown]),
+        "Brazil" => ([1, 2, 3, 5], [Black, DarkBrown]),
+        "Italy" or "Spain" or "Portugal" or "Greece" or "Argentina" or "Chile" or "Uruguay" or "Bulgaria" or "Romania"
+            or "Serbia" or "Croatia" => ([1, 1, 2], [Black, DarkBrown, DarkBrown, Brown]),
+        "Sweden" or "Norway" or "Denmark" or "Finland" or "Iceland" or "Estonia" or "Lithuania" => ([1], [Brown, Fair, Fair, Red]),
+        "SouthAfrica" => ([1, 5], [Black, DarkBrown]),
+        "UK" or "UnitedStates" or "France" or "Canada" => ([1, 1, 1, 4, 5], [Black, DarkBrown, Brown, Brown, Fair]),
+        _ => ([1, 1, 4], [DarkBrown, Brown, Fair]),
+    };
 
     private static List<StrategyBalanceData> Strategies()
     {
