@@ -21,6 +21,7 @@ public sealed class InterfaceRun : IDisposable
         manager.Load();
         new Node("Sample game").Add(new Pump(_game));
         if (!World.Until(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
+        Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
     }
 
     /// <summary>Opens a screen or dialog by its class's name and lets it settle.</summary>
@@ -31,6 +32,7 @@ public sealed class InterfaceRun : IDisposable
             // From home, so that there is a way back.
             if (UIManager.instance.currentScreen == null && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
             SampleGrid.Prepare(World, type);
+            SampleCareer.Promote(_game, type == UIScreenType.ChampionshipPromotionScreen);
             SampleCareer.Prepare(type);
             if (!World.Until(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
         }
@@ -61,9 +63,13 @@ public sealed class InterfaceRun : IDisposable
         _game.Dispose();
     }
 
-    /// <summary>Answers between two frames, as in the game.</summary>
+    /// <summary>Answers between two frames and lets the races come round, as in the game.</summary>
     private sealed class Pump(SampleGame game) : Component
     {
-        protected override void OnFrame() => game.Backend.Update();
+        protected override void OnFrame()
+        {
+            game.Backend.Update();
+            Game.instance.raceQueueManager.Update();
+        }
     }
 }

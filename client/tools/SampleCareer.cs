@@ -29,18 +29,26 @@ public static class SampleCareer
             driver.Contract = new() { CarQuality = 1 + car, Cost = 52, Staff = 2 - car, Length = 8 };
             call.Deck.Drivers[car].ItemId = best[1 + car * 2];
         }
+        var banned = GoverningBody.Banned(call, place.Series);
+        var allowed = player.Items.Where(item => ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !banned.Contains(item.ItemId)).Take(2).ToList();
+        for (var car = 0; car < 2; car++) call.Deck.Strategies[car].ItemId = allowed[car].ItemId;
     }
 
     /// <summary>Without an event its pages lead home at once.</summary>
     public static bool Opens(UIScreenType type) => type is not (UIScreenType.EventsScreen or UIScreenType.EventsSelectTeamScreen);
+
+    /// <summary>A promotion, as game and backend know it after the race that brought it.</summary>
+    public static void Promote(SampleGame game, bool promoted)
+    {
+        Game.instance.player.playerChampionshipData.data!.Promoted = promoted;
+        game.Arrange(call => call.Place.Promoted = promoted);
+    }
 
     /// <summary>Some pages only make sense about somebody.</summary>
     public static void Prepare(UIScreenType type)
     {
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
-        var place = Game.instance.player.playerChampionshipData.data!;
-        place.Promoted = type is UIScreenType.ChampionshipPromotionScreen;
         drivers.Sort((x, y) => y.GetOverallStat().CompareTo(x.GetOverallStat()));
         if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(drivers[0]);
         else if (type == UIScreenType.ReplaceStaffScreen)

@@ -28,13 +28,7 @@ public sealed class SampleGame : IDisposable
         Login = LogIn(device);
         if (arrange != null)
         {
-            Backend.Server.Database.Transaction(() =>
-            {
-                var player = Backend.Server.Find(Login.PlayerId);
-                arrange(new(Backend.Server, player));
-                player.Save();
-                return true;
-            });
+            Arrange(arrange);
             Login = LogIn(device);
         }
         var data = MultiplayerClient.instance.data;
@@ -58,6 +52,15 @@ public sealed class SampleGame : IDisposable
         game.inventoryManager.ValidatePlayerCards();
         Answer();
     }
+
+    /// <summary>Changes the account itself, behind the game's back.</summary>
+    public void Arrange(Action<ServerCall> arrange) => Backend.Server.Database.Transaction(() =>
+    {
+        var player = Backend.Server.Find(Login.PlayerId);
+        arrange(new(Backend.Server, player));
+        player.Save();
+        return true;
+    });
 
     private LoginReply LogIn(string device)
     {

@@ -169,6 +169,8 @@ public class HomeScreen : UIScreen
 
     private void ShowTiles()
     {
+        factoryTile.SetActive(UIScenes.HasClass(UIScreenType.HQScreen));
+        sponsorsTile.SetActive(UIScenes.HasClass(UIScreenType.SponsorsScreen));
         var team = Live.player.team;
         var (first, second) = (team.driver1, team.driver2);
         StringVariableParser.intValue2 = second?.contractRaceCount ?? 0;
@@ -181,7 +183,7 @@ public class HomeScreen : UIScreen
         carTile.Setup("", default, Texts.Car, Words(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2));
         factoryTile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, Words(Texts.HomeStaffFree, Math.Max(0, Live.headquarters.GetAvalibleStaff())));
         scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, Words(Texts.HomeOpenToTalks, Live.inventoryManager.GetAllValidUnhiredDriversCount()));
-        sponsorsTile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, WhenOpen(Live.titleDataManager.balanceDataTable.sponsorsUnlockTier));
+        sponsorsTile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, "");
     }
 
     private static string Words(string text, int number)
