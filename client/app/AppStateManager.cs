@@ -56,7 +56,7 @@ public sealed class PlayingAppState : AppState
 
     public override void Update()
     {
-        if (!NoInternetConnectionDialogBox.IsOnline())
+        if (!NoInternetConnectionDialogBox.IsOnline)
         {
             // A lobby tells of lost connections in its own way.
             if (Game.IsActive() && Game.instance.stateManager.mCurrentState is { } state && state.IsFrontend()

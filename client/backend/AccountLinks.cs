@@ -7,7 +7,11 @@ using Career;
 [NotYet("Signing in with another account")]
 public class SignInService
 {
-    public static SignInService Current { get; set; } = new();
+    public static SignInService Current
+    {
+        get => Services.Current.SignIn;
+        set => Services.Current.SignIn = value;
+    }
 
     public virtual bool IsAvailable => false;
     public virtual bool IsLoggedIn => false;
@@ -95,4 +99,9 @@ public sealed partial class PlayFabAccountManager
         Preferences.Save();
         App.instance.RestartGame(false, false);
     }
+}
+
+public sealed partial class Services
+{
+    public SignInService SignIn { get; set; } = new();
 }

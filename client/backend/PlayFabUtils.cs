@@ -188,7 +188,7 @@ public static class PlayFabUtils
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs)
         {
             dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
-            if (!NoInternetConnectionDialogBox.IsOnline()) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
+            if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {
                 if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(text, true, null, "");

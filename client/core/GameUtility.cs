@@ -66,11 +66,14 @@ public static partial class GameUtility
     public static readonly StringBuilderPool GlobalStringBuilderPool = new();
     public static int sbp_counter;
 
-    private static readonly int mMainThreadId = Environment.CurrentManagedThreadId;
+    public static AssertMode assertMode
+    {
+        get => Services.Exist ? Services.Current.AssertMode : AssertMode.LogError;
+        set => Services.Current.AssertMode = value;
+    }
 
-    public static AssertMode assertMode { get; set; } = AssertMode.LogError;
-
-    public static bool IsInMainThread => Environment.CurrentManagedThreadId == mMainThreadId;
+    /// <summary>Whether a game runs on this thread. Its helpers have none.</summary>
+    public static bool IsInMainThread => Services.Exist;
 
     public static void Assert(bool inExpression) => Assert(inExpression, "Assertion failed");
 
@@ -81,4 +84,9 @@ public static partial class GameUtility
         if (assertMode == AssertMode.LogError) Debug.LogError(inErrorMessage, context);
         else if (assertMode == AssertMode.ThrowException) throw new AssertException(inErrorMessage);
     }
+}
+
+public sealed partial class Services
+{
+    public GameUtility.AssertMode AssertMode { get; set; }
 }

@@ -17,7 +17,7 @@ public static class SampleDialogs
             case ConnectionStatusDialogBox connection: connection.Show(); break;
             case TalkingToPlayfabDialogBox waiting: waiting.Show(); break;
             case NoInternetConnectionDialogBox offline:
-                NoInternetConnectionDialogBox.IsOnline = () => false;
+                Services.Current.IsOnline = false;
                 offline.Show();
                 break;
             case RequestDataDialogBox mail:

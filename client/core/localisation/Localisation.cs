@@ -117,7 +117,8 @@ public static class Localisation
     public static void LoadData()
     {
         State.GenderTable.LoadGenderTableDatabase();
-        State.Entries = TextSource(GetCurrentLanguageColumnName()).entries;
+        var column = GetCurrentLanguageColumnName();
+        State.Entries = (PublishedTexts(column) ?? BuiltInTexts(column)).entries;
         ProfaneUtility.Load();
     }
 
@@ -219,8 +220,22 @@ public static class Localisation
     private static LanguageInfo Info(DeviceLanguage language) =>
         Infos.GetValueOrDefault(language) ?? Infos[DeviceLanguage.English];
 
-    /// <summary>Where the texts of a language come from: those the game was built with, or a newer bundle's.</summary>
-    public static Func<string, LocalisedLanguageAsset> TextSource { get; set; } = BuiltInTexts;
+    /// <summary>Texts that came out after the game win over its own.</summary>
+    private static LocalisedLanguageAsset? PublishedTexts(string column)
+    {
+        if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundles
+            || bundles.GetAsset<byte[]>(column, AssetBundleNames.LOCALISATION_DATA) is not { } texts) return null;
+        try
+        {
+            using var stream = new MemoryStream(texts);
+            return LocalisedLanguageAsset.Read(stream);
+        }
+        catch (Exception error) when (error is InvalidDataException or EndOfStreamException)
+        {
+            Debug.LogWarning($"The published texts of {column} cannot be used: {error.Message}");
+            return null;
+        }
+    }
 
     public static LocalisedLanguageAsset BuiltInTexts(string column)
     {

@@ -29,7 +29,11 @@ public class PreferencesScreen : UIScreen
     private bool mChanged;
 
     /// <summary>What of this belongs to others: sound channels, graphics, notifications, the account and its server.</summary>
-    public static PreferencesBackend Backend { get; set; } = new();
+    public static PreferencesBackend Backend
+    {
+        get => Services.Current.Preferences;
+        set => Services.Current.Preferences = value;
+    }
 
     protected override void Layout(Ui ui) => ui.Form(page =>
     {
@@ -386,4 +390,9 @@ public class PreferencesBackend
     public virtual void ResetProgress() { }
     public virtual void ShowAccountManagement() { }
     public virtual void ShowRecoverAccount() { }
+}
+
+public sealed partial class Services
+{
+    public PreferencesBackend Preferences { get; set; } = new();
 }

@@ -2,7 +2,7 @@
 public class NoInternetConnectionDialogBox : UIDialogBox
 {
     /// <summary>Whether the machine has a connection.</summary>
-    public static Func<bool> IsOnline { get; set; } = () => true;
+    public static bool IsOnline => Services.Current.IsOnline;
 
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
@@ -18,6 +18,11 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (IsOnline() && UIGame.Current is { IsActive: true, IsPlaying: true }) Hide();
+        if (IsOnline && UIGame.Current is { IsActive: true, IsPlaying: true }) Hide();
     }
+}
+
+public sealed partial class Services
+{
+    public bool IsOnline { get; set; } = true;
 }
