@@ -18,14 +18,18 @@ public abstract class UIScreenWipeBase : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
+        ui.Put<Graphic>("Cover", out var cover).Fill();
+        cover.Painter = (canvas, rect) => Draw(canvas, rect, Progress);
         mAnimator = ui.Node.Add<Animator>();
-        mAnimator.Add("Sweep", new Motion(Seconds, (_, t) => Progress = t));
+        mAnimator.Add("Sweep", new Motion(Seconds, (_, t) =>
+        {
+            Progress = t;
+            cover.Repaint();
+        }));
         mAnimator.DefaultState = "Sweep";
 
         // Also when something switches the wipe off in mid-sweep: a change that was asked for must happen.
         mAnimator.At("Sweep", .5f, DoScreenChange, always: true);
-        ui.Put<Graphic>("Cover", out var cover).Fill();
-        cover.Painter = (canvas, rect) => Draw(canvas, rect, Progress);
     }
 
     protected abstract void Draw(SKCanvas canvas, SKRect rect, float progress);

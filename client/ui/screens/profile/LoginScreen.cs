@@ -1,36 +1,100 @@
-/// <summary>Shows how far the game has come on its way up.</summary>
+using System.Globalization;
+using static BootAppState;
+
+/// <summary>
+/// Shows how far the game has come on its way up, and asks how to log in where there is more than one way.
+/// </summary>
 public class LoginScreen : UIScreen
 {
+    /// <summary>Which of the first page's answers was given.</summary>
+    public enum State { None, NewGame, Continue }
+
     private const float barTimerUpdateIntervalSec = .25f, loadingTextChangeIntervalSec = 2;
 
     private static readonly string[] loadingTextIds =
         [Texts.Loading1, Texts.Loading2, Texts.Loading3, Texts.Loading4, Texts.Loading5, Texts.Loading6, Texts.Loading7, Texts.Loading8];
 
-    public Label titleText, progressLabel;
+    public Label titleText, progressLabel, playFabIDText;
+    public Node titleObject, loginBox, loginAccountBox, loginTypeBox, playfabIDContainer;
+    public UIDownloadProgress downloadProgressBar;
+    public Button newPlayerButton, continuePlayerButton, signInWithFacebook, signInWithApple, continueOnDeviceButton, backButton;
     public Bar progressBar;
 
     private readonly AnimatedFloat progressFloat = new();
     private readonly List<string> mAvailableTextIDS = [];
     private BootAppState? mBootState;
-    private float mUpdateBarTimer, mChangeLoadingTextTimer, mLastProgressValue;
+    private PlayfabState mPreviousState;
+    private State mState;
+    private string currentLocID = "";
+    private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
         page.Ui.Add<GameName>().Middle(900, 110, 0, -60);
+        page.Ui.Column(box =>
+        {
+            box.Column(pages =>
+            {
+                pages.Main(out newPlayerButton, Texts.NewPlayer);
+                pages.Button(out continuePlayerButton, Texts.ReturningPlayer);
+            }).As(out loginAccountBox);
+            box.Column(pages =>
+            {
+                pages.Main(out continueOnDeviceButton, Texts.OnThisMachine);
+                pages.Button(out signInWithFacebook, Texts.WithFriendsAccount);
+                pages.Button(out signInWithApple, Texts.WithDeviceAccount);
+                pages.Quiet(out backButton, Texts.Back, "back");
+            }).As(out loginTypeBox);
+        }).Middle(340, 180, 0, 110).As(out loginBox);
+
         page.Progress(out titleText, out progressBar);
+        titleObject = titleText.Node;
         page.Ui.Value(out progressLabel).FootRight(24, 96, 120, 23);
+        page.Ui.Add(out downloadProgressBar).AlongFoot(23, 96, 24, 160);
+        page.Ui.Row(row =>
+        {
+            row.Small(Texts.PlayerNumber, Ink.Faint);
+            row.Small(out playFabIDText, "", Ink.Faint);
+        }, 8).Foot(24, 44, 480, 20).As(out playfabIDContainer);
     });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        newPlayerButton.Clicked.Add(OnNewGame);
+        continuePlayerButton.Clicked.Add(OnContinueGame);
+        signInWithFacebook.Clicked.Add(OnFacebookButton);
+        signInWithApple.Clicked.Add(OnSignInWithAppleButton);
+        continueOnDeviceButton.Clicked.Add(OnDeviceIdButton);
+        backButton.Clicked.Add(OnBackClicked);
+    }
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mBootState = App.IsActive() ? App.instance.stateManager.GetState<BootAppState>() : null;
         mAvailableTextIDS.Clear();
-        (mUpdateBarTimer, mChangeLoadingTextTimer, mLastProgressValue) = (0, 0, 0);
-        progressFloat.SetValue(0, AnimatedFloat.Animation.DontAnimate);
-        TrySetRandomLoadingText();
-        ShowProgress();
+        mAvailableTextIDS.AddRange(loadingTextIds);
+        GameUtility.ShuffleList(mAvailableTextIDS);
+        mState = State.None;
+        mBootState = App.IsActive() ? App.instance.stateManager.GetState<BootAppState>() : null;
+        mPreviousState = mBootState?.playfabState ?? PlayfabState.None;
+
+        downloadProgressBar.Node.SetActive(false);
+        TrySetRandomLoadingText(true);
+        var chooses = mPreviousState == PlayfabState.LoginPlayerChoice;
+        loginBox.SetActive(chooses);
+        SetInteractable(chooses);
+        ShowFirstPage();
+        titleObject.SetActive(false);
+        playfabIDContainer.SetActive(mPreviousState > PlayfabState.ConnectToPlayFab);
+        playFabIDText.Text = UIGame.Current.PlayerId;
+
+        (mUpdateBarTimer, mChangeLoadingTextTimer) = (barTimerUpdateIntervalSec, 0);
+        mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
+        progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
+        signInWithApple.Node.SetActive(false);
+        OnFrame();
     }
 
     public override void OnExit()
@@ -42,52 +106,189 @@ public class LoginScreen : UIScreen
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mBootState == null) return;
+        if (mBootState is not { } boot) return;
+        if (boot.playfabState != mPreviousState)
+        {
+            OnStateEntered(boot.playfabState);
+            OnStateLeft(mPreviousState);
+            mPreviousState = boot.playfabState;
+        }
+        if (progressFloat.value > .1f && UIManager.instance.isChangingScreen)
+        {
+            progressFloat.SetValueNoAnimation(1);
+            progressFloat.SetState(AnimatedFloat.State.Idle);
+        }
+        UpdateTarget(boot.loadingProgress01);
+        progressFloat.Update();
+        SetProgress(progressFloat.value);
+
         mChangeLoadingTextTimer += Clock.Delta;
-        if (ShowDownload()) return;
-        if (mChangeLoadingTextTimer >= loadingTextChangeIntervalSec) TrySetRandomLoadingText();
-        ShowProgress();
+        if (mChangeLoadingTextTimer >= loadingTextChangeIntervalSec)
+        {
+            TrySetRandomLoadingText(false);
+            mChangeLoadingTextTimer = 0;
+        }
+        var downloads = ShowDownload(boot);
+        titleObject.SetActive(!downloads && !loginBox.ActiveSelf);
+        downloadProgressBar.Node.SetActive(downloads);
     }
 
     /// <summary>The bar runs a little ahead, so that it never seems to stand, and fills only at the end.</summary>
-    private void ShowProgress()
+    private void UpdateTarget(float done)
     {
-        if (mBootState == null) return;
         mUpdateBarTimer -= Clock.Delta;
-        if (mUpdateBarTimer <= 0 || mLastProgressValue >= .8f)
+        if (mUpdateBarTimer > 0 && mLastProgressValue < .8f) return;
+        mUpdateBarTimer = barTimerUpdateIntervalSec;
+        mLastProgressValue = done < .8f ? Math.Clamp(done + .1f, 0, .9f) : Math.Max(done, mLastProgressValue);
+        if (mLastProgressValue < .8f)
         {
-            mUpdateBarTimer = barTimerUpdateIntervalSec;
-            var done = mBootState.loadingProgress01;
-            mLastProgressValue = Math.Max(mLastProgressValue, done < .8f ? Math.Min(done + .1f, .9f) : done);
             progressFloat.SetValue(mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
+            return;
         }
-        progressFloat.Update();
-        progressBar.Value = progressFloat.value;
-        progressLabel.Text = $"{(int)(progressFloat.value * 100)}%";
+        progressFloat.FinishAnimation();
+        progressFloat.SetValue(mLastProgressValue, AnimatedFloat.Animation.DontAnimate);
     }
 
-    /// <summary>While newer content comes in, the bar tells how much of it is there.</summary>
-    private bool ShowDownload()
+    private void ShowFirstPage()
     {
-        if (mBootState!.assetBundlesState != BootAppState.AssetBundlesState.Downloading) return false;
+        var never = !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
+        loginAccountBox.SetActive(never);
+        loginTypeBox.SetActive(!never);
+        backButton.Node.SetActive(never);
+    }
+
+    private void OnStateEntered(PlayfabState inState)
+    {
+        switch (inState)
+        {
+            case PlayfabState.LoginPlayerChoice:
+                loginBox.SetActive(true);
+                ShowFirstPage();
+                SetInteractable(true);
+                break;
+            case PlayfabState.ConnectToPlayFab: MoveTo(progressFloat.value + .25f, 1, 3); break;
+            case PlayfabState.VerifyClientVersion: MoveTo(progressFloat.value + .25f, 3, 5); break;
+            case PlayfabState.CheckReconnect or PlayfabState.Finished_Frontend or PlayfabState.Finished_InRace or PlayfabState.Finished_PreTutorial:
+                MoveTo(1, .5f, 1.5f);
+                break;
+        }
+
+        void MoveTo(float value, float shortest, float longest) => progressFloat.SetValue(value, AnimatedFloat.Animation.Animate, 0,
+            RandomUtility.GetRandom(shortest, longest), EasingUtility.Easing.InOutQuad);
+    }
+
+    private void OnStateLeft(PlayfabState inState)
+    {
+        if (inState == PlayfabState.LoginPlayerChoice) loginBox.SetActive(false);
+        if (inState != PlayfabState.ConnectToPlayFab) return;
+        playfabIDContainer.SetActive(true);
+        playFabIDText.Text = UIGame.Current.PlayerId;
+    }
+
+    private void SetProgress(float inValue01)
+    {
+        var value = Math.Clamp(inValue01, 0, 1);
+        progressBar.Value = value;
+        progressLabel.Text = string.Create(CultureInfo.InvariantCulture, $"{MathF.Round(value * 100):00}%");
+    }
+
+    /// <summary>While newer content comes in, its own bar tells how much of it is there.</summary>
+    private bool ShowDownload(BootAppState boot)
+    {
+        if (boot.assetBundlesState != AssetBundlesState.Downloading || AssetBundleManager.instance.state != AssetBundleManager.State.ReadyToDownload) return false;
         AssetBundleManager.instance.GetDownloadProgress(out var total, out var done);
         if (total == 0) return false;
-        titleText.Text = string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{Localisation.Localise(Texts.Downloading)} {total / 1e6:0.##} MB");
-        progressBar.Value = done;
-        progressLabel.Text = $"{(int)(done * 100)}%";
+        downloadProgressBar.Setup(done, total);
         return true;
     }
 
-    /// <summary>None comes again before all have been shown.</summary>
-    private void TrySetRandomLoadingText()
+    /// <summary>Each is shown once; near the end the last one stays.</summary>
+    private void TrySetRandomLoadingText(bool inForce)
     {
-        mChangeLoadingTextTimer = 0;
-        if (mAvailableTextIDS.Count == 0)
-        {
-            mAvailableTextIDS.AddRange(loadingTextIds);
-            RandomUtility.Shuffle(mAvailableTextIDS);
-        }
-        titleText.Say(mAvailableTextIDS[^1]);
-        mAvailableTextIDS.RemoveAt(mAvailableTextIDS.Count - 1);
+        if (mAvailableTextIDS.Count == 0 || (!inForce && mLastProgressValue >= .9f)) return;
+        var next = mAvailableTextIDS[0];
+        mAvailableTextIDS.RemoveAt(0);
+        if (next == currentLocID) return;
+        currentLocID = next;
+        titleText.Say(next);
+    }
+
+    // ---- The choice of a login ----
+
+    private void SetInteractable(bool inInteractable)
+    {
+        foreach (var button in new[] { newPlayerButton, continuePlayerButton, signInWithFacebook, signInWithApple, continueOnDeviceButton, backButton })
+            button.Interactable = inInteractable;
+    }
+
+    private void EnableButtons() => SetInteractable(true);
+    private void OnNewGame() => Choose(State.NewGame);
+    private void OnContinueGame() => Choose(State.Continue);
+
+    private void Choose(State state)
+    {
+        mState = state;
+        loginAccountBox.SetActive(false);
+        loginTypeBox.SetActive(true);
+    }
+
+    private void OnBackClicked()
+    {
+        loginAccountBox.SetActive(true);
+        loginTypeBox.SetActive(false);
+    }
+
+    /// <summary>One login at a time; a choice counts only while the game still starts.</summary>
+    private BootAppState? Begin()
+    {
+        SetInteractable(false);
+        return App.IsActive() ? App.instance.stateManager.currentState as BootAppState : null;
+    }
+
+    private void OnDeviceIdButton() => Begin()?.OnPlayerChoiceDevice();
+
+    private void OnFacebookButton()
+    {
+        if (Begin() is not { } boot) return;
+        if (mState == State.NewGame) boot.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        else boot.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
+    }
+
+    private void OnSignInWithAppleButton()
+    {
+        if (Begin() is not { } boot) return;
+        if (mState == State.NewGame) boot.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+        else boot.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+    }
+
+    private void OnErrorFacebookLogin() => TellFailure(Texts.FriendsSignInFailed);
+    private void OnErrorSignInWithAppleLogin() => TellFailure(Texts.DeviceSignInFailed);
+    private void OnCancelFacebookLogin() => EnableButtons();
+    private void OnCancelSignInWithAppleLogin() => EnableButtons();
+
+    private void TellFailure(string text) =>
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, EnableButtons, Texts.Ok, text, Texts.SignInFailedTitle);
+}
+
+/// <summary>How much of the newer content has arrived.</summary>
+public sealed class UIDownloadProgress : UIWidget
+{
+    public Label titleText, pctComplete, downloadSize;
+    public Bar progressBar;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Words(out titleText);
+        row.Words(out downloadSize);
+        row.Bar(out progressBar).Grow();
+        row.Value(out pctComplete).Wide(56);
+    }, 16).Fill();
+
+    public void Setup(float inNormalizedProgress, ulong inTotalSize)
+    {
+        titleText.Say(Texts.Downloading);
+        downloadSize.Text = string.Create(CultureInfo.InvariantCulture, $"{inTotalSize / 1e6:0.##} MB");
+        progressBar.Value = inNormalizedProgress;
+        pctComplete.Text = $"{(int)(inNormalizedProgress * 100)}%";
     }
 }
