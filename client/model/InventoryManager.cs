@@ -187,7 +187,7 @@ public sealed partial class InventoryManager
 
     // ---- What else is owned ----
 
-    public bool DoesPlayerOwnBundle(StoreItem? store_item) => store_item != null && DoesPlayerOwnBundle(store_item.ItemId);
+    public bool DoesPlayerOwnBundle(StoreItem? store_item) => store_item != null && DoesPlayerOwnBundle(store_item.itemId);
     public bool DoesPlayerOwnBundle(string item_id) => mBundles.ContainsKey(item_id);
     public bool HasPromotionDealToken(string item_id) => mPromotionDealTokens.Contains(item_id);
     public ItemInstance? GetVIPToken() => mVIPToken;

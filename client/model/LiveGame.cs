@@ -32,6 +32,14 @@ public sealed class LiveGame : UIGame
     public override bool HasVIPReward => Running?.vipManager?.HasVIPToCollect() == true;
 
     public override int Balance(CurrencyType currency) => Running?.financeManager?.Get(currency) ?? 0;
+    public override void OpenWallet(CurrencyType currency)
+    {
+        var dialogs = UIManager.instance.dialogBoxManager;
+        if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
+        else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show();
+        else if (currency == CurrencyType.CardShards) dialogs.GetDialog<PartMaterialsDialogBox>()?.Show();
+    }
+
     public override int AvailableStaff => Staff - BusyStaff;
 
     private static int Staff => Running?.headquarters is { data: { } data } ? Running.titleDataManager.career.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;

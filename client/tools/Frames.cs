@@ -269,7 +269,7 @@ public sealed class Frames : UIElement
                 time.Text(out _, "11:42:08", Cut.LiveM);
             }).At(24, 96, 200, 22);
             lead.Put<CarPicture>("Car", out var car).Along(130, 170, 30, 16);
-            car.Livery = Samples.Cars[0].Liveries[1].Look;
+            car.Livery = Samples.Liveries[1];
             lead.Grid(things =>
             {
                 foreach (var (icon, colour, text) in new[] { ("paint", "7FE0D2", "Night tide livery"), ("cash", "8FD66B", "900,000"), ("carbon", "B9C6FF", "12 carbon fibre"), ("star", "FFC65E", "3,000 driver xp") })

@@ -29,7 +29,7 @@ public static class SampleDialogs
                 break;
             case CosmeticAwardedDialogBox awards:
                 awards.Show([
-                    new("Top 10% of the season", 2, "Sea glass", Livery: Samples.Cars[0].Liveries[4].Look), new("Top 25% of the season", 0, "Team badge", TeamLooks.Of("Pelagos")),
+                    new("Top 10% of the season", 2, "Sea glass", Livery: Samples.Liveries[4]), new("Top 25% of the season", 0, "Team badge", TeamLooks.Of("Pelagos")),
                     new("Top 25% of the season", 5, "Never lift"), new("Top 50% of the season", 4, "Harbour lights"),
                 ]);
                 break;

@@ -18,7 +18,6 @@ public static class Samples
         game.Wallet[CurrencyType.InstantResearchTokens] = 5;
         Services.Current.UIGame = game;
 
-        GarageScreen.Cars = () => Cars;
         LeaderboardPanel.Rows = type => [.. Enumerable.Range(0, 40).Select(i =>
         {
             var team = TeamLooks.Names.ElementAt((i * 7 + (int)type) % 10);
@@ -46,24 +45,8 @@ public static class Samples
         return new(c[0], c[1], c[2], Theme.Ink0);
     }
 
-    private static readonly (int, string, LiveryLook)[] Liveries =
-    [
-        (41, "Low tide", Paint("138A84 F2EDE2 FF7A33")), (42, "Night shift", Paint("1B2236 FF7A33 F2EDE2")), (43, "Chalk", Paint("F2EDE2 138A84 16181F")),
-        (44, "Plum jam", Paint("7C2B4E F0B27A F7E9EE")), (45, "Sea glass", Paint("2B3040 7FE0D2 138A84")),
-    ];
-
-    public static readonly GarageCar[] Cars =
-    [
-        Car(0, "Grand prix 24", "Open-wheel single seater", 0, GarageVehicleWidget.States.Open, "", Liveries),
-        Car(3, "GT 9", "Closed touring car", 1, GarageVehicleWidget.States.Open, "", [(60, "Redline", Paint("C62A38 F4EFE6 16181F"))]),
-        Car(1, "Endurance 4", "Long-distance prototype", 2, GarageVehicleWidget.States.Open, "", [(70, "Blue hour", Paint("2F62EA FFD33D 0C1A44"))]),
-        Car(4, "Concept 30", "Open-wheel single seater", 0, GarageVehicleWidget.States.Buy, "4,200 pts", [(80, "Sand", Paint("B9743A 231A18 F0D9B4"))]),
-        Car(2, "Electric 5", "Electric single seater", 0, GarageVehicleWidget.States.AvailableInStore, Texts.Store, [(90, "Moss", Paint("3F5A34 8FC63F 1D2A24"))]),
-    ];
-
-    private static GarageCar Car(int id, string name, string kind, int series, GarageVehicleWidget.States state, string note, (int, string, LiveryLook)[] liveries) =>
-        new(id, name, kind, series, state, note,
-            [(Texts.TopSpeed, 79 - id * 4, 4, "338"), (Texts.GripInCorners, 81 - id * 3, 0, ""), (Texts.Reliability, 62 + id * 5, 0, "62%"), (Texts.FuelUse, 55, 0, Texts.Medium)], liveries);
+    public static readonly LiveryLook[] Liveries =
+        [Paint("138A84 F2EDE2 FF7A33"), Paint("1B2236 FF7A33 F2EDE2"), Paint("F2EDE2 138A84 16181F"), Paint("7C2B4E F0B27A F7E9EE"), Paint("2B3040 7FE0D2 138A84")];
 
     public static readonly PortraitLook[] Faces =
     [

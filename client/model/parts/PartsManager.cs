@@ -17,9 +17,6 @@ public sealed class PartsManager
     /// <summary>After every answer that has been taken over.</summary>
     public event Action? OnPartDataUpdated;
 
-    /// <summary>Tells what a recycled part has become, and whether it was the new one.</summary>
-    public static Action<RecycledDevItem, bool> ShowRecycled { get; set; } = (_, _) => { };
-
     public PartsData partsData { get; private set; } = new();
     public PartsBalanceData? balanceData { get; private set; }
     public CarPartsPlayer carParts => mCarParts ??= new(partsData.CarParts);
@@ -69,7 +66,7 @@ public sealed class PartsManager
         if (result.MN is { } money) game.financeManager.SetMoney(money, false);
         if (result.PT is { } tokens) game.financeManager.SetTokens(tokens, false);
         if (result.carParts != null) SetPartsData(result.carParts);
-        if (result.recycled != null) ShowRecycled(result.recycled, mIsRecyclingNewPart);
+        if (result.recycled != null) Workshop.ShowRecycled(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;
         game.player.team.RefreshTraits();
         OnPartDataUpdated?.Invoke();

@@ -119,12 +119,12 @@ public sealed class FrontendCarDisplay : Component
 
     /// <summary>Draws one livery from an angle. Without a graphics card the picture stays empty.</summary>
     public RenderTexture RenderViewAngle(SideCamera.Angles angle, LiveryPropertiesEntry livery, RenderTexture target, RenderTexture? shadowTarget = null,
-        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false)
+        Vector3[]? frontWheels = null, Vector3[]? backWheels = null, bool blurWheels = false, int sheet = FrontendCustomizedCar.LargeSheet)
     {
-        var (background, active) = (mSelectedBackground, Node.ActiveSelf);
+        var (background, active, shown) = (mSelectedBackground, Node.ActiveSelf, customizedCar.livery);
         Node.SetActive(true);
         mFloor.Node.SetActive(false);
-        customizedCar.SetLivery(livery, false);
+        customizedCar.SetLivery(livery, false, sheet: sheet);
         var lens = sideCamera.Get<Camera>()!;
         sideCamera.SetTarget(customizedCar.carBounds, angle);
         sideCamera.RepositionCamera(sideCamera.CalculateDistance(customizedCar.carBounds, angle, target.Width / target.Height));
@@ -138,6 +138,8 @@ public sealed class FrontendCarDisplay : Component
         lens.Target = null;
         SetBackground(background);
         Node.SetActive(active);
+        // Whoever stands in the studio live keeps his own paint.
+        if (mIsSceneShown && shown != null) customizedCar.SetLivery(shown, true);
         return target;
     }
 
@@ -181,6 +183,8 @@ public sealed class FrontendCarDisplay : Component
 /// <summary>A car that can wear any livery. Bodies are made when first needed and kept.</summary>
 public sealed class FrontendCustomizedCar : Component
 {
+    public const int LargeSheet = 2048;
+
     private readonly Dictionary<string, CarFigure> mBodies = [];
     private CarFigure? mSelected;
 
@@ -189,9 +193,8 @@ public sealed class FrontendCustomizedCar : Component
     public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.Shell.Levels is [var near, ..] ? (near.Mesh.Centre, near.Mesh.Max - near.Mesh.Min) : default;
     public Vector3 WheelPlace(int index) => mSelected?.WheelPlace(index) ?? default;
 
-    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false)
+    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet)
     {
-        const int sheet = 2048;
         var manager = CarRenderManager.instance;
         if (inLivery == livery && !inForce) return;
         livery = inLivery;

@@ -12,7 +12,10 @@ public abstract class UIDialogBox : UIElement
     /// <summary>The first one is what the back key presses.</summary>
     public Button[] backButtons = [];
 
-    public bool hideScreenCanvases = true, disableSessionCamera = true, hideCarRendererCameras = true;
+    public bool hideScreenCanvases = true, disableSessionCamera = true;
+
+    /// <summary>The car in the studio stays in sight: without it the page behind would be black.</summary>
+    public bool hideCarRendererCameras;
     public bool showFinanceTopBar, updateFinanceTopBar = true, hideTopBarBackground;
     public Node[] iPhoneXSpacerObjects = [];
     private Animator? mAnimator;

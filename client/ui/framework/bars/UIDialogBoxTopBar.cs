@@ -77,7 +77,8 @@ public sealed class UIDialogBoxTopBar : UIElement
         Count(CurrencyType.Money, money);
         Count(CurrencyType.Tokens, tokens);
         Count(CurrencyType.InstantResearchTokens, instantResearchTokens);
-        if (staff != 0)
+        // What this page doesn't show has no end to wait for.
+        if (staff != 0 && staffObject.Active)
         {
             staffWidget.AnimateWithDelta(staff, -staff, .55f);
             if (bulge) staffWidget.PlayBulgeAnimation();
@@ -87,7 +88,7 @@ public sealed class UIDialogBoxTopBar : UIElement
 
         void Count(CurrencyType currency, int delta)
         {
-            if (delta == 0 || widgets[(int)currency] is not { } widget) return;
+            if (delta == 0 || widgets[(int)currency] is not { Node.Active: true } widget) return;
             widget.AnimateWithDelta(delta, .55f);
             if (!bulge) return;
             widget.PlayBulgeAnimation();

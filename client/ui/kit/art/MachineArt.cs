@@ -120,6 +120,7 @@ public sealed class MachinePicture : StillPicture
         canvas.Restore();
         SurfaceLook.LastLight(canvas, box);
         canvas.Translate(box.Width * At, box.Height * .86f);
+        canvas.Scale(Math.Clamp(Math.Min(box.Width / 200, box.Height / 150), 1, 2.2f));
         switch (Kind)
         {
             case Machine.Engine: MachineArt.Engine(canvas, Covers); break;

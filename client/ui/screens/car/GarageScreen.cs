@@ -1,97 +1,113 @@
-/// <summary>A car of the player's, as the garage shows it.</summary>
-public sealed record GarageCar(
-    int Id, string Name, string Kind, int Series, GarageVehicleWidget.States State, string Note, (string Name, int Value, int Change, string Text)[] Figures,
-    (int Id, string Name, LiveryLook Look)[] Liveries);
+using System.Numerics;
+using Career;
 
-/// <summary>The player's cars: one stands on the stage, the others wait below it.</summary>
+/// <summary>
+/// The player's cars: one stands on the stage in its livery, the others wait below it. From here ways lead to the workshop,
+/// where parts and engines get better.
+/// </summary>
 public class GarageScreen : UIScreen
 {
     public enum Mode { SeriesSelect, Frontend }
 
+    /// <summary>The car stands left of the facts and above the strip of cars.</summary>
+    private static readonly Vector2 CarPlace = new(-.3f, .1f);
+
     public List<GarageVehicleWidget> vehicleWidgets;
     public Node formulaEActive, panel;
-    public Label playerRacePoints, carName, carKind, liveryName;
+    public Label playerRacePoints, carName, carKind;
     public LiveryStoreWidget liveryStoreWidget;
     public ScrollView vehicleRect;
     public HorizontalGroup vehicleRectLayoutGroup;
     public CarStage stage;
-    public GestureArea turnArea;
-    public Button useButton;
-    public UIFrontendStatBar[] figures;
-    public LiverySwatch[] swatches;
+    public Button useButton, partsButton, engineButton;
+    public Badge partsBadge, engineBadge;
+    public UIMainPurchaseButton buyButton;
+    public Toggle[] carToggles;
+    public UICarStatsWidget carStats;
 
+    private readonly CarViewTextureCache _pictures = new();
     private Template<GarageVehicleWidget> _template = null!;
     private GarageVehicleWidget? mSelectedWidget;
     private Mode mMode = Mode.Frontend;
     private int? mPreselectVehicleID;
 
-    /// <summary>The player's cars in their order, the livery he drives, and how another one is chosen.</summary>
-    public static Func<IReadOnlyList<GarageCar>> Cars { get; set; } = () => [];
-    public static int PlayerLivery { get; set; } = 41;
-    public static Action<int> Equip { get; set; } = livery => PlayerLivery = livery;
-    public static Func<int> RacePoints { get; set; } = () => 0;
+    private static CarRenderManager Cars => CarRenderManager.instance;
+    private static UserDataManager User => Game.instance.userDataManager;
+    internal static int PlayerLivery => Game.instance.player.team.GetLiveryData()?.ID ?? CarRenderManager.PLAYER_LIVERY_DEFAULT;
 
     public override bool fadesInOnReturn => true;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Garage;
-        backgroundType = UIBackground.Type.CarVideo;
         page.Ui.Add(out stage).Fill();
-        page.Stage(out turnArea);
+        page.Ui.Row(ways =>
+        {
+            ways.Button(out partsButton, Texts.CarParts, "gearbox");
+            ways.Button(out engineButton, Texts.OrdersEngine, "engine");
+        }, 8, name: "Ways").At(24, 88, 600, 48);
+        new Ui(partsButton.Node).Badge(out partsBadge).Loose().Right(-8, -8, 20, 20);
+        new Ui(engineButton.Node).Badge(out engineBadge).Loose().Right(-8, -8, 20, 20);
         page.Facts(facts =>
         {
             facts.Column(head =>
             {
-                head.Title(out carName);
+                head.Title(out carName).Shrinks(24);
                 head.Words(out carKind);
             }, 2);
-            figures = facts.Many<UIFrontendStatBar>(4);
-            facts.Line();
-            facts.Row(row =>
+            facts.Tabs(tabs =>
             {
-                row.Words(Texts.Livery).Grow();
-                row.Name(out liveryName);
-            }).Tall(26);
-            facts.Row(row =>
-            {
-                swatches = row.Many<LiverySwatch>(5);
-                row.Node.Add<ToggleGroup>();
+                carToggles = new Toggle[Team.CAR_COUNT];
+                tabs.Tab(out carToggles[0], Texts.Car1);
+                tabs.Tab(out carToggles[1], Texts.Car2);
             }).Tall(40);
+            facts.Add(out carStats);
+            facts.Line();
+            facts.Add(out liveryStoreWidget);
             facts.Row(row =>
             {
                 row.Icon("battery", 16, Ink.Soft);
                 row.Small(Texts.ElectricCarInfo).Grow();
             }).Hidden().As(out formulaEActive);
-            facts.Words(out playerRacePoints).Hidden();
+            facts.Body(out playerRacePoints).Hidden();
         }).As(out panel);
         page.Strip(out vehicleRect, _ => { }).As(out _);
         vehicleRectLayoutGroup = vehicleRect.Content.Get<HorizontalGroup>()!;
         vehicleRect.Content.Add<ToggleGroup>();
         _template = ui.Template<GarageVehicleWidget>();
         vehicleWidgets = [_template.Make(vehicleRect.Content)];
-        page.Add(out liveryStoreWidget).At(24, 88, 230, 48);
         page.Main(out useButton, Texts.UseThisCar);
+        page.Add(out buyButton).FootRight(24, 16, 224, 56);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        turnArea.Dragged.Add(by => stage.Turn(by.X));
+        stage.Prepare(this);
         useButton.Clicked.Add(OnUse);
-        foreach (var swatch in swatches) swatch.Chosen = ShowLivery;
+        partsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen));
+        engineButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen));
+        for (var car = 0; car < carToggles.Length; car++)
+        {
+            var index = car;
+            carToggles[car].Changed.Add(on =>
+            {
+                if (on) ShowStats(index);
+            });
+        }
+        liveryStoreWidget.Chosen = OnLivery;
     }
 
-    public static void OpenWithMode(Mode mode) => UIManager.instance.ChangeScreenFull<GarageScreen>(UIManager.ScreenTransition.Fade, .5f,
-        inPreScreenChangeAction: () => UIManager.instance.GetScreen<GarageScreen>()!.SetMode(mode));
+    public static void OpenWithMode(Mode mode) => Open(garage => garage.SetMode(mode));
 
-    public static void OpenWithModeAndSelection(Mode mode, int vehicle) => UIManager.instance.ChangeScreenFull<GarageScreen>(UIManager.ScreenTransition.Fade, .5f,
-        inPreScreenChangeAction: () =>
-        {
-            var garage = UIManager.instance.GetScreen<GarageScreen>()!;
-            garage.SetMode(mode);
-            garage.Preselect(vehicle);
-        });
+    public static void OpenWithModeAndSelection(Mode mode, int vehicle) => Open(garage =>
+    {
+        garage.SetMode(mode);
+        garage.Preselect(vehicle);
+    });
+
+    private static void Open(Action<GarageScreen> prepare) => UIManager.instance.ChangeScreenFull<GarageScreen>(UIManager.ScreenTransition.Fade, .5f,
+        inPreScreenChangeAction: () => prepare(UIManager.instance.GetScreen<GarageScreen>()!));
 
     public void SetMode(Mode mode) => (mMode, mPreselectVehicleID) = (mode, null);
     public void Preselect(int vehicle) => mPreselectVehicleID = vehicle;
@@ -102,75 +118,117 @@ public class GarageScreen : UIScreen
         navBarSettings = new() { showContinueButton = series, showBackButton = !series, showHomeButton = !series, showStoreButton = !series };
         base.OnEnter();
         panel.SetActive(true);
-        useButton.SetActive(!series);
-        liveryStoreWidget.SetActive(!series && liveryStoreWidget.HasDeals);
-        GameUtility.SetOptionalTextIntValue(playerRacePoints, RacePoints());
+        partsButton.SetActive(!series);
+        engineButton.SetActive(!series);
+        partsBadge.Waiting = Workshop.PartsWait();
+        engineBadge.Waiting = Workshop.EngineWaits();
+        var tier = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
+        engineButton.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= tier;
+        if (!engineButton.Interactable) engineButton.Node.FirstBelow<Label>()!.Say(Texts.EngineOpensInTier, tier + 1);
+        else engineButton.Node.FirstBelow<Label>()!.Say(Texts.OrdersEngine);
 
-        var cars = Cars();
-        for (var i = 0; i < cars.Count; i++)
+        ShowStats(carToggles[1].On ? 1 : 0);
+        ShowVehicles();
+        stage.Open(Cars.GetLivery(PlayerLivery), CarPlace);
+        Run(SelectDefault());
+    }
+
+    private void ShowStats(int car)
+    {
+        carStats.Setup(car);
+        carStats.Node.Rect.Height = 42 * carStats.Node.Children.Count(child => child.ActiveSelf);
+    }
+
+    private void ShowVehicles()
+    {
+        Cars.SortVehiclesByOwnership();
+        var shown = 0;
+        foreach (var vehicle in Cars.vehicleData ?? [])
         {
-            if (i == vehicleWidgets.Count) vehicleWidgets.Add(_template.Make(vehicleRect.Content));
-            var widget = vehicleWidgets[i];
+            if (vehicle.exclude || vehicle.removed || vehicle.hidden && !InventoryManager.IsVehicleOwned(vehicle.id)) continue;
+            if (shown == vehicleWidgets.Count) vehicleWidgets.Add(_template.Make(vehicleRect.Content));
+            var widget = vehicleWidgets[shown++];
             widget.SetActive(true);
             widget.toggle.Group ??= vehicleRect.Content.Get<ToggleGroup>();
             widget.toggle.SetQuietly(false);
-            widget.onSelected = OnSelected;
-            widget.Setup(cars[i], mMode);
+            (widget.onSelected, widget.carRender.cache) = (OnSelected, _pictures);
+            widget.Setup(vehicle, mMode);
         }
-        for (var i = cars.Count; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
-        Run(SelectDefault());
+        for (var i = shown; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
     }
 
     private IEnumerator<Wait> SelectDefault()
     {
         yield return Wait.Frame;
-        var mine = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.Livery == PlayerLivery) ?? vehicleWidgets[0];
+        var mine = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery) ?? vehicleWidgets[0];
         mine.toggle.On = true;
-        vehicleRect.Show((vehicleWidgets.FindLast(widget => widget.Node.ActiveSelf && widget.Car.Id == mPreselectVehicleID) ?? mine).Node);
+        vehicleRect.Show((vehicleWidgets.FindLast(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID) ?? mine).Node);
+
+        // The pictures of the cars come one by one, so that the page stands at once.
+        foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())
+        {
+            yield return Wait.Frame;
+            widget.ShowPicture();
+        }
     }
 
     private void OnSelected(GarageVehicleWidget widget)
     {
         mSelectedWidget = widget;
-        var car = widget.Car;
-        (carName.Text, carKind.Text) = (car.Name, car.Kind);
-        for (var i = 0; i < figures.Length; i++)
-        {
-            figures[i].SetActive(i < car.Figures.Length);
-            if (i >= car.Figures.Length) continue;
-            var (name, value, change, text) = car.Figures[i];
-            figures[i].statTitle.Say(name);
-            figures[i].Setup(value, 0, 100);
-            figures[i].ShowChange(change);
-            figures[i].Text = Localisation.WordsOf(text);
-        }
-        for (var i = 0; i < swatches.Length; i++)
-        {
-            swatches[i].SetActive(i < car.Liveries.Length);
-            if (i < car.Liveries.Length) swatches[i].Setup(car.Liveries[i], car.Liveries[i].Id == widget.Livery);
-        }
-        formulaEActive.SetActive(car.Id == 2);
-        useButton.Interactable = car.State == GarageVehicleWidget.States.Open;
-        ShowLivery(car.Liveries.First(livery => livery.Id == widget.Livery));
+        var vehicle = widget.GetVehicleData();
+        carName.Say(vehicle.nameCVNID);
+        carKind.Say(CarLooks.Kind(vehicle));
+        formulaEActive.SetActive(vehicle.id == SeriesData.FormulaE);
+        liveryStoreWidget.Setup(vehicle, widget.livery!);
     }
 
-    private void ShowLivery((int Id, string Name, LiveryLook Look) livery)
+    private void OnLivery(LiveryPropertiesEntry livery)
     {
-        liveryName.Say(livery.Name);
-        mSelectedWidget!.SetLivery(livery.Id);
-        stage.Show(mSelectedWidget.Car.Series, livery.Look);
+        if (mSelectedWidget is not { } widget) return;
+        stage.Show(livery);
+        if (InventoryManager.IsLiveryOwned(livery.ID)) widget.SetLivery(livery);
+        ShowAction(widget, livery);
+    }
+
+    /// <summary>What can be done with this car in this livery, and what keeps the player from it.</summary>
+    private void ShowAction(GarageVehicleWidget widget, LiveryPropertiesEntry livery)
+    {
+        var (vehicle, state) = (widget.GetVehicleData(), widget.State);
+        var owned = InventoryManager.IsLiveryOwned(livery.ID);
+        var action = state switch
+        {
+            GarageVehicleWidget.States.Open => owned ? Texts.UseThisCar : LiveryStoreWidget.IsForSale(livery) ? "" : Texts.NotForSaleToday,
+            GarageVehicleWidget.States.Buy => "",
+            GarageVehicleWidget.States.Collect => Texts.CollectCar,
+            GarageVehicleWidget.States.AvailableInStore => Texts.SoldInShop,
+            _ => Texts.NotAllowedHere,
+        };
+        useButton.SetActive(action.Length > 0 && mMode == Mode.Frontend);
+        useButton.Node.FirstBelow<Label>()!.Say(action);
+        useButton.Interactable = owned && state == GarageVehicleWidget.States.Open || state == GarageVehicleWidget.States.Collect;
+        buyButton.SetActive(action.Length == 0);
+        if (state == GarageVehicleWidget.States.Buy)
+            buyButton.Setup(new() { title = Texts.BuyCar, tokens = widget.Cost, transactionType = Transaction.Type.Debit }, widget.OnCanBuy, true);
+        else if (action.Length == 0)
+            buyButton.Setup(new() { title = Texts.BuyLivery, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens, transactionType = Transaction.Type.Debit },
+                () => liveryStoreWidget.Buy(livery, () => OnLivery(livery)), true);
+
+        playerRacePoints.SetActive(state == GarageVehicleWidget.States.Buy);
+        StringVariableParser.intValue2 = Game.instance.playerRank.points;
+        playerRacePoints.Say(Texts.FreeAtCareerPoints, vehicle.racePoints);
     }
 
     private void OnUse()
     {
-        if (mSelectedWidget != null) Equip(mSelectedWidget.Livery);
-        UIManager.instance.OnBackButton();
+        if (mSelectedWidget is not { } widget) return;
+        if (widget.State == GarageVehicleWidget.States.Collect) widget.OnCanBuy();
+        else UIManager.instance.OnBackButton();
     }
 
     public override NavigationButtonEvent OnContinueButton()
     {
         if (mMode != Mode.SeriesSelect) return NavigationButtonEvent.HandledByScreen;
-        if (mSelectedWidget != null) Equip(mSelectedWidget.Livery);
+        Keep();
         UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
@@ -184,8 +242,30 @@ public class GarageScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        foreach (var widget in vehicleWidgets) widget.onSelected = null;
-        if (mSelectedWidget is { Car.State: GarageVehicleWidget.States.Open } chosen && chosen.Livery != PlayerLivery) Equip(chosen.Livery);
+        stage.Close();
+        Keep();
+        foreach (var widget in vehicleWidgets)
+        {
+            widget.onSelected = null;
+            widget.carRender.Release();
+        }
+        _pictures.Clear();
+        mSelectedWidget = null;
+    }
+
+    /// <summary>The car that was chosen last is the one that races, as long as it is the player's.</summary>
+    private void Keep()
+    {
+        if (mSelectedWidget is not { State: GarageVehicleWidget.States.Open, livery: { } livery } || livery.ID == PlayerLivery || !InventoryManager.IsLiveryOwned(livery.ID)) return;
+        User.SetLiveryID(livery.ID);
+        Cars.SetLiverySelection(livery.ID, null);
+        Cars.EquipLivery(livery.ID, null);
+    }
+
+    /// <summary>A car has come to the garage, or didn't.</summary>
+    internal void Refresh(GarageVehicleWidget widget)
+    {
+        if (mSelectedWidget == widget) OnSelected(widget);
     }
 }
 
@@ -194,21 +274,32 @@ public class GarageVehicleWidget : UIElement
 {
     public enum States { Open, LockedByChampionship, Buy, AvailableInStore, Collect }
 
+    public const string Liveries_PurchaseVehicle = "Liveries_PurchaseVehicle_2024.1.0";
+
     public Toggle toggle;
     public Label vehicleNameLbl, note;
-    public CarPicture carRender;
+    public CarViewImage carRender;
     public Node lockedObject;
     public Action<GarageVehicleWidget>? onSelected;
 
-    public GarageCar Car { get; private set; } = null!;
-    public int Livery { get; private set; }
+    private VehicleData mVehicleData = new();
+    private GarageScreen.Mode mMode;
+
+    public LiveryPropertiesEntry? livery { get; private set; }
+    public States State { get; private set; }
+
+    /// <summary>In tokens; what the career has brought is taken off already.</summary>
+    public int Cost { get; private set; }
+
+    private static CarRenderManager Cars => CarRenderManager.instance;
+    public VehicleData GetVehicleData() => mVehicleData;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(182, 120);
         ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
         {
-            card.Put("Car", out carRender).Fill(8, 14, 4, 50);
+            card.Add(out carRender).Fill(6, 8, 6, 36);
             card.Name(out vehicleNameLbl).AlongFoot(22, 11, 12, 8);
             card.Row(row =>
             {
@@ -219,29 +310,146 @@ public class GarageVehicleWidget : UIElement
         toggle.Changed.Wire(OnSelect);
     }
 
-    public void Setup(GarageCar car, GarageScreen.Mode mode)
+    public void Setup(VehicleData inVehicleData, GarageScreen.Mode inMode)
     {
-        Car = car;
-        Livery = car.Liveries.Any(livery => livery.Id == GarageScreen.PlayerLivery) ? GarageScreen.PlayerLivery : car.Liveries[0].Id;
-        vehicleNameLbl.Say(car.Name);
-        var open = car.State == States.Open;
-        lockedObject.SetActive(!open);
-        note.Say(car.Note);
-        carRender.Node.Pale(open ? 1 : .45f);
-        vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
-        carRender.Series = car.Series;
-        SetLivery(Livery);
+        (mVehicleData, mMode) = (inVehicleData, inMode);
+        var user = Game.instance.userDataManager;
+        var chosen = user.liverySelections.GetLiveryIDForVehicle(inVehicleData.id);
+        var driven = Cars.GetLivery(GarageScreen.PlayerLivery);
+        if ((driven?.VehicleID == inVehicleData.id ? driven : Cars.GetLivery(chosen) ?? Cars.GetLivery(inVehicleData.defaultLiveryID)) is not { } found) return;
+        livery = found;
+        vehicleNameLbl.Say(inVehicleData.nameCVNID);
+        SetState(FindState());
     }
 
-    public void SetLivery(int livery)
+    private States FindState()
     {
-        Livery = livery;
-        carRender.Livery = Car.Liveries.First(entry => entry.Id == livery).Look;
+        if (Game.instance.player.playerChampionshipData.currentChampionship is { } championship && !Cars.GetAvailableVehiclesForChampionship(championship).Contains(mVehicleData.id))
+            return States.LockedByChampionship;
+        if (InventoryManager.IsVehicleOwned(mVehicleData.id)) return States.Open;
+        if (mVehicleData.inStore) return States.AvailableInStore;
+        Cost = VehicleRules.Price(mVehicleData, Game.instance.playerRank.points);
+        return Cost < 1 ? States.Collect : States.Buy;
     }
+
+    public void SetState(States inState)
+    {
+        State = inState;
+        var open = inState == States.Open;
+        lockedObject.SetActive(!open);
+        note.Text = inState switch
+        {
+            States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}", States.Collect => Localisation.Localise(Texts.Free),
+            States.AvailableInStore => Localisation.Localise(Texts.Store), _ => "",
+        };
+        carRender.Color = SkiaSharp.SKColors.White.Alpha(open ? 1 : .45f);
+        vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
+    }
+
+    public void SetLivery(LiveryPropertiesEntry inLivery)
+    {
+        if (livery == inLivery) return;
+        livery = inLivery;
+        ShowPicture();
+    }
+
+    public void ShowPicture() => carRender.Setup(livery);
 
     public void OnSelect(bool enable)
     {
-        if (enable) onSelected?.Invoke(this);
+        if (enable && livery != null) onSelected?.Invoke(this);
+    }
+
+    /// <summary>Buys the car, or collects it once the career has paid for it. The price is the backend's.</summary>
+    public void OnCanBuy()
+    {
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        BackendCalls.Send<VehiclePurchaseResult>(Liveries_PurchaseVehicle, new RequestPurchaseVehicle { vehicleID = mVehicleData.id }, result =>
+        {
+            waiting?.Hide();
+            var owned = Game.instance.userDataManager.vehicleOwnership;
+            if (!owned.vehicles.Contains(result.VehicleId)) owned.vehicles.Add(result.VehicleId);
+            if (!owned.liveries.Contains(mVehicleData.defaultLiveryID)) owned.liveries.Add(mVehicleData.defaultLiveryID);
+            Game.instance.financeManager.ParsePlayerRewardResult(result);
+            AudioManager.instance.rewardingJingle.Play();
+            Again();
+        }, () =>
+        {
+            waiting?.Hide();
+            Again();
+        });
+
+        void Again()
+        {
+            Setup(mVehicleData, mMode);
+            UIManager.instance.GetScreen<GarageScreen>()?.Refresh(this);
+        }
+    }
+}
+
+/// <summary>The liveries of one car: those that the player has, and those that are for sale today.</summary>
+public class LiveryStoreWidget : UIElement
+{
+    public const string Liveries_PurchaseLivery = "Liveries_PurchaseLivery_2024.1.0";
+
+    public Label liveryName;
+    public LiverySwatch[] swatches;
+
+    public Action<LiveryPropertiesEntry> Chosen { get; set; } = _ => { };
+
+    protected override void Layout(Ui ui)
+    {
+        var column = ui.Node.Add<VerticalGroup>();
+        (column.Spacing, column.FitHeight) = (8, true);
+        ui.Row(row =>
+        {
+            row.Words(Texts.Livery).Grow();
+            row.Name(out liveryName);
+        }).Tall(26);
+        ui.Row(row =>
+        {
+            swatches = row.Many<LiverySwatch>(5);
+            row.Node.Add<ToggleGroup>();
+        }).Tall(40);
+    }
+
+    public static bool IsForSale(LiveryPropertiesEntry livery) =>
+        Game.instance.titleDataManager.liveryStore?.selections.Any(offer => offer.Liveries.Contains(livery.ID)) == true && !InventoryManager.IsLiveryOwned(livery.ID);
+
+    public void Setup(VehicleData vehicle, LiveryPropertiesEntry worn)
+    {
+        vehicle.SortLiveriesByOwnership();
+        var liveries = vehicle.allVehicleLiveries;
+        for (var i = 0; i < swatches.Length; i++)
+        {
+            swatches[i].SetActive(i < liveries.Count);
+            if (i >= liveries.Count) continue;
+            swatches[i].Chosen = Show;
+            swatches[i].Setup(liveries[i], liveries[i] == worn);
+        }
+        Show(worn);
+    }
+
+    private void Show(LiveryPropertiesEntry livery)
+    {
+        liveryName.Say(livery.NameCVNID);
+        Chosen(livery);
+    }
+
+    public void Buy(LiveryPropertiesEntry livery, Action done)
+    {
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        BackendCalls.Send<LiveryPurchaseResult>(Liveries_PurchaseLivery, new RequestPurchaseLivery { liveryID = livery.ID }, result =>
+        {
+            waiting?.Hide();
+            var owned = Game.instance.userDataManager.vehicleOwnership.liveries;
+            if (!owned.Contains(result.LiveryId)) owned.Add(result.LiveryId);
+            Game.instance.financeManager.ParsePlayerRewardResult(result);
+            foreach (var swatch in swatches) swatch.ShowLock();
+            done();
+        }, () => waiting?.Hide());
     }
 }
 
@@ -249,38 +457,49 @@ public class GarageVehicleWidget : UIElement
 public class LiverySwatch : UIElement
 {
     public Toggle toggle;
+    public Icon locked;
     private SwatchLook _look = null!;
-    private (int Id, string Name, LiveryLook Look) _livery;
+    private LiveryPropertiesEntry _livery = new();
 
-    public Action<(int Id, string Name, LiveryLook Look)> Chosen { get; set; } = _ => { };
+    public Action<LiveryPropertiesEntry> Chosen { get; set; } = _ => { };
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(52, 40);
         toggle = ui.Node.Add<Toggle>();
         _look = ui.Node.Add<SwatchLook>();
+        ui.Icon(out locked, "lock", 16).Middle(16, 16);
         toggle.Changed.Wire(on =>
         {
             if (on) Chosen(_livery);
         });
     }
 
-    public void Setup((int Id, string Name, LiveryLook Look) livery, bool chosen)
+    public void Setup(LiveryPropertiesEntry livery, bool chosen)
     {
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
         _livery = livery;
-        _look.Livery = livery.Look;
+        _look.Livery = CarLooks.Of(livery);
+        ShowLock();
         if (chosen)
         {
             foreach (var other in toggle.Group!.Toggles) other.SetQuietly(false);
             toggle.SetQuietly(true);
         }
     }
+
+    public void ShowLock()
+    {
+        locked.SetActive(!InventoryManager.IsLiveryOwned(_livery.ID));
+        locked.Name = LiveryStoreWidget.IsForSale(_livery) ? "cash" : "lock";
+        _look.Pale = locked.Node.ActiveSelf;
+    }
 }
 
 public sealed class SwatchLook : ControlFace
 {
     public LiveryLook Livery { get; set { field = value; Repaint(); } }
+    public bool Pale { get; set { field = value; Repaint(); } }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
@@ -290,78 +509,9 @@ public sealed class SwatchLook : ControlFace
         canvas.Fill(rect, Livery.Primary);
         using (var right = Shapes.Polygon((30, 0, 0), (60, 0, 0), (60, 41, 0), (20, 41, 0))) canvas.Fill(right, Livery.Secondary);
         using (var stripe = Shapes.Polygon((26, 0, 0), (32, 0, 0), (22, 41, 0), (16, 41, 0))) canvas.Fill(stripe, Livery.Tertiary);
+        if (Pale) canvas.Fill(rect, Theme.Ink1.Alpha(.55f));
         canvas.Restore();
         if (State.On > 0) canvas.Outline(new SkiaSharp.SKRect(-3, -3, rect.Width + 3, rect.Height + 3), Theme.Bone.Alpha(State.On), 2, 6);
         else if (State.Hover > 0) canvas.Outline(rect, Theme.Bone.Alpha(.5f * State.Hover), 1.5f, Theme.Corner);
-    }
-}
-
-/// <summary>New liveries in the store today.</summary>
-public class LiveryStoreWidget : UIElement
-{
-    public Button button;
-    public static Func<int> Deals { get; set; } = () => 0;
-    public bool HasDeals => Deals() > 0;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Button(out button, Texts.NewLiveries, "paint").Fill();
-        button.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen));
-    }
-}
-
-/// <summary>The stage with the chosen car. The live car is drawn here once its display stands; a drawn one until then.</summary>
-public class CarStage : UIElement
-{
-    public CarPicture car;
-    private StudioLook _studio = null!;
-
-    /// <summary>The live display: shows a car in its livery, turned by some degrees.</summary>
-    public static Action<int, LiveryLook, float>? Live { get; set; }
-    private float _turn;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Put("Studio", out _studio).Fill();
-        ui.Put("Car", out car).Fill(150, 230, 470, 160);
-    }
-
-    public void Show(int series, LiveryLook livery)
-    {
-        (car.Series, car.Livery) = (series, livery);
-        _studio.Livery = livery;
-        Live?.Invoke(series, livery, _turn);
-        Node.SetActive(Live == null);
-    }
-
-    public void Turn(float pixels) => Live?.Invoke(car.Series, car.Livery, _turn += pixels * .3f);
-}
-
-/// <summary>A workshop wall in the car's colour with its number, and a floor that shines.</summary>
-public sealed class StudioLook : StillPicture
-{
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = LiveryLook.LowTide;
-
-    protected override void Paint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
-    {
-        var floor = box.Height * .556f;
-        canvas.Fill(box, Theme.Hex("0C0C14"));
-        using (var wall = Shapes.Polygon((190, 0, 0), (box.Width - 295, 0, 0), (box.Width - 380, floor, 0), (92, floor, 0)))
-        {
-            canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.Ink0, .35f));
-            canvas.Save();
-            canvas.ClipPath(wall, antialias: true);
-            Lettering.Centre(canvas, "27", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.Ink0, .28f), lean: true);
-            using var seam = new SkiaSharp.SKPaint { Color = Theme.Ink0.Alpha(.35f), StrokeWidth = 1.5f };
-            for (var x = 158f; x < box.Width; x += 186) canvas.DrawLine(x, 0, x, floor, seam);
-            canvas.Fill(new SkiaSharp.SKRect(0, 0, box.Width, floor), Shapes.Down(new SkiaSharp.SKRect(0, 0, 1, floor), Theme.Ink0.Alpha(.55f), Theme.Ink0.Alpha(0)));
-            canvas.Restore();
-        }
-        using (var stripe = Shapes.Polygon((box.Width - 295, 0, 0), (box.Width - 235, 0, 0), (box.Width - 332, floor, 0), (box.Width - 380, floor, 0)))
-            canvas.Fill(stripe, Theme.Mix(Livery.Tertiary, Theme.Ink0, .55f));
-        canvas.Fill(new SkiaSharp.SKRect(0, floor, box.Width, box.Height), Shapes.Down(new SkiaSharp.SKRect(0, floor, 1, box.Height), Theme.Hex("4A3F4E"), Theme.Hex("0E0E17")));
-        using var tile = new SkiaSharp.SKPaint { Color = Theme.Ink0.Alpha(.25f), StrokeWidth = 1.2f, IsAntialias = true };
-        for (var i = -8; i <= 8; i++) canvas.DrawLine(box.Width * .42f + i * 90, floor, box.Width * .42f + i * 330, box.Height, tile);
-        foreach (var y in new[] { .12f, .3f, .56f }) canvas.DrawLine(0, floor + (box.Height - floor) * y, box.Width, floor + (box.Height - floor) * y, tile);
     }
 }

@@ -92,54 +92,152 @@ public class FinanceDialogBox : UIDialogBox
     }
 }
 
-/// <summary>How much money there is, or is missing, and where it comes from.</summary>
-public class MoneyDialogBox : UIDialogBox
+/// <summary>A pack of one currency for another.</summary>
+public class StoreScreenCurrencyItem : UIElement
+{
+    public PrizePicture picture;
+    public Label value, title;
+    public UIPurchaseButton purchaseButton;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(160, 208);
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Put("Picture", out picture).Along(96);
+        ui.Text(out value, "", Cut.NameM, align: Align.Centre).Along(22, 104, 8, 8);
+        ui.Text(out title, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 128, 8, 8);
+        ui.Add(out purchaseButton).AlongFoot(44, 8, 8, 8);
+        purchaseButton.showFinanceDialogBox = false;
+    }
+
+    public void Setup(StoreItem item, int size, Action buy)
+    {
+        var money = item.bundle?.MN is > 0;
+        (picture.Icon, picture.Colour, picture.Amount) = (money ? "cash" : "token", CurrencyColours.Of(money ? CurrencyType.Money : CurrencyType.Tokens), size + 1);
+        value.Text = money ? $"{UIConstants.CASH_ICON} {(item.bundle!.MN ?? 0) * 1000L:N0}" : $"{UIConstants.TOKEN_ICON} {item.bundle?.PT}";
+        title.Say(item.CVN_ID);
+        purchaseButton.Setup(new() { title = "", money = item.moneyPrice, tokens = item.tokensPrice, transactionType = Transaction.Type.Debit }, buy, true);
+    }
+}
+
+/// <summary>
+/// How much there is of a currency, or is missing, and packs of it to buy. Whoever came here because something was too dear
+/// goes on with that as soon as there is enough.
+/// </summary>
+public abstract class CurrencyDialog : UIDialogBox
+{
+    private const int Packs = 3;
+
+    public Label title, info;
+    public StoreScreenCurrencyItem[] packs;
+    private Action? mThen;
+    private int mWanted;
+
+    protected abstract CurrencyType Currency { get; }
+    protected abstract GameEnums.StoreSections Section { get; }
+    protected int Missing => Math.Max(0, mWanted - Game.instance.financeManager.Get(Currency));
+
+    protected void Layout(Ui ui, string sign, Ink ink) => ui.FormDialog(dialog =>
+    {
+        showFinanceTopBar = true;
+        sortOrder = 40;
+        dialog.Content.Row(head =>
+        {
+            head.Icon(sign, 40, ink);
+            head.Title(out title).Grow();
+        }, 16).Tall(44);
+        dialog.Body(out info);
+        dialog.Content.Row(row => packs = row.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
+        dialog.Close(out var close);
+        backButtons = [close];
+    });
+
+    /// <param name="missing">What is lacking for the wish; none when the player only looks.</param>
+    /// <param name="then">The wish.</param>
+    protected void Open(int missing, Action? then)
+    {
+        (mWanted, mThen) = (missing > 0 ? Game.instance.financeManager.Get(Currency) + missing : 0, then);
+        var dialogs = UIManager.instance.dialogBoxManager;
+        Open();
+        Fill();
+        if (Game.instance.raceQueueManager.isInQueue) dialogs.GetDialog<PurchasesDisabledDialogBox>()?.Show();
+    }
+
+    private void Fill()
+    {
+        Say(Missing > 0);
+        var offers = Game.instance.storeManager.GetPacks(Section).Take(packs.Length).ToList();
+        for (var i = 0; i < packs.Length; i++)
+        {
+            packs[i].SetActive(i < offers.Count);
+            if (i >= offers.Count) continue;
+            var offer = offers[i];
+            packs[i].Setup(offer, i, () => Buy(offer));
+        }
+    }
+
+    protected abstract void Say(bool missing);
+
+    private void Buy(StoreItem offer)
+    {
+        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        waiting?.Show();
+        Game.instance.storeManager.PurchaseItem(offer, () =>
+        {
+            waiting?.Hide();
+            AudioManager.instance.rewardingJingle.Play();
+            if (mThen is not { } wish || Missing > 0)
+            {
+                Fill();
+                return;
+            }
+            Hide();
+            wish();
+        }, () => waiting?.Hide());
+    }
+
+    public override void OnBackButton() => Hide();
+
+    public override void Hide()
+    {
+        mThen = null;
+        base.Hide();
+    }
+}
+
+public class MoneyDialogBox : CurrencyDialog
 {
     public enum Mode { Overview, InsufficientFunds }
 
-    public Label title, info;
+    protected override CurrencyType Currency => CurrencyType.Money;
+    protected override GameEnums.StoreSections Section => GameEnums.StoreSections.Money;
 
-    protected override void Layout(Ui ui) => ui.Notice(dialog =>
-    {
-        sortOrder = 40;
-        dialog.Sign("cash", Ink.Good);
-        dialog.Title(out title);
-        dialog.Body(out info);
-        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Ok).Button()]);
-    });
+    protected override void Layout(Ui ui) => Layout(ui, "cash", Ink.Good);
 
-    public void Show(Mode mode, int requiredMoney)
+    public void Show(Mode mode, int requiredMoney, Action? then = null) => Open(mode == Mode.InsufficientFunds ? requiredMoney : 0, then);
+
+    protected override void Say(bool missing)
     {
-        Open();
-        var missing = mode == Mode.InsufficientFunds;
         title.Say(missing ? Texts.MoneyShortTitle : Texts.Money);
-        info.Say(missing ? Texts.MoneyMissing : Texts.MoneyInfo, 0, ChampionshipLooks.Money(missing ? requiredMoney : Game.instance.financeManager.money));
+        info.Say(missing ? Texts.MoneyMissing : Texts.MoneyInfo, 0, ChampionshipLooks.Money(missing ? Missing : Game.instance.financeManager.money));
     }
-
-    public override void OnBackButton() => Hide();
 }
 
 /// <summary>The same for tokens.</summary>
-public class TokensDialogBox : UIDialogBox
+public class TokensDialogBox : CurrencyDialog
 {
-    public Label title, info;
+    protected override CurrencyType Currency => CurrencyType.Tokens;
+    protected override GameEnums.StoreSections Section => GameEnums.StoreSections.Tokens;
 
-    protected override void Layout(Ui ui) => ui.Notice(dialog =>
-    {
-        sortOrder = 40;
-        dialog.Sign("token", Ink.Amber);
-        dialog.Title(out title, Texts.Tokens);
-        dialog.Body(out info);
-        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Ok).Button()]);
-    });
+    protected override void Layout(Ui ui) => Layout(ui, "token", Ink.Amber);
 
-    public void Show()
+    public void Show(int requiredTokens = 0, Action? then = null) => Open(requiredTokens, then);
+
+    protected override void Say(bool missing)
     {
-        Open();
-        info.Say(Texts.TokensInfo, 0, $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens:N0}");
+        title.Say(missing ? Texts.TokensShortTitle : Texts.Tokens);
+        info.Say(missing ? Texts.TokensMissing : Texts.TokensInfo, 0, $"{UIConstants.TOKEN_ICON} {(missing ? Missing : Game.instance.financeManager.tokens):N0}");
     }
-
-    public override void OnBackButton() => Hide();
 }
 
 /// <summary>Missing materials can be had for tokens.</summary>

@@ -13,6 +13,9 @@ public class UIPurchaseButton : UIElement
     public Node currency2Object, staffObject;
     public Label[] developmentItems;
 
+    /// <summary>Materials say how many there are beside how many it takes.</summary>
+    public bool showDevItemsOutOf = true;
+
     /// <summary>Asks once more before it is paid.</summary>
     public bool showFinanceDialogBox = true;
 
@@ -84,7 +87,7 @@ public class UIPurchaseButton : UIElement
             developmentItems[i].SetActive(i < kinds.Length);
             if (i >= kinds.Length) continue;
             var (owned, needed) = (Game.userDataManager.GetAmountOfDevelopmentItem(kinds[i]), cost.developmentItems![kinds[i]]);
-            Write(developmentItems[i], $"{DevelopmentItem.DevIcon[kinds[i]]} {owned}/{needed}", owned >= needed);
+            Write(developmentItems[i], $"{DevelopmentItem.DevIcon[kinds[i]]} {(showDevItemsOutOf ? $"{owned}/" : "")}{needed}", owned >= needed);
         }
 
         var amounts = cost.Amounts().Take(Slots).ToList();
@@ -104,8 +107,8 @@ public class UIPurchaseButton : UIElement
     public void OnButton()
     {
         var (cost, dialogs) = (mTransaction ?? new(), UIManager.instance.dialogBoxManager);
-        if (Wallet.money < cost.money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money);
-        else if (Wallet.tokens < cost.tokens) dialogs.GetDialog<TokensDialogBox>()?.Show();
+        if (Wallet.money < cost.money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money, OnButton);
+        else if (Wallet.tokens < cost.tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens, OnButton);
         else if (Wallet.tournamentTokens < cost.tournamentTokens) Notice(Texts.NotEnoughTournamentTokens);
         else if (Wallet.instantResearchTokens < cost.instantResearchTokens) Notice(Texts.NotEnoughMaterials);
         else if (Game.headquarters.GetAvalibleStaff() < cost.staff) Notice(Texts.NotEnoughStaffInfo);

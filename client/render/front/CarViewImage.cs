@@ -1,0 +1,128 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>
+/// A car in its livery for lists, cards and grids, drawn in the studio from one of its angles. Machines that draw no 3D
+/// show it flat, from the side.
+/// </summary>
+public class CarViewImage : UIElement
+{
+    private const int SmallSheet = 512;
+
+    public Image picture;
+    public CarPicture flat;
+    public bool useAntiAliasing = true, setupWithPlayerData;
+    public SideCamera.Angles presetAngle = SideCamera.Angles.RightSide;
+
+    /// <summary>Images that show the same liveries can share their pictures.</summary>
+    public CarViewTextureCache? cache;
+
+    private RenderTexture? mRenderTarget;
+    private LiveryPropertiesEntry? mLiveryData;
+    private SideCamera.Angles mView;
+    private bool mIsLoadedFromCache;
+
+    private static CarRenderManager Cars => CarRenderManager.instance;
+    private static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
+
+    public bool isSetup => mLiveryData != null;
+    public SKColor Color { set => picture.Color = flat.Color = value; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Picture", out picture).Fill();
+        ui.Put("Flat", out flat).Fill();
+        (picture.KeepAspect, picture.CatchesTouches) = (true, false);
+    }
+
+    public void Setup(LiveryPropertiesEntry? inLivery)
+    {
+        if (inLivery != null) Setup(inLivery, presetAngle);
+    }
+
+    public void Setup(LiveryPropertiesEntry inLivery, SideCamera.Angles inAngle)
+    {
+        var known = isSetup && inLivery == mLiveryData && inAngle == mView;
+        (mLiveryData, mView) = (inLivery, inAngle);
+        var studio = Studio;
+        picture.SetActive(studio != null);
+        flat.SetActive(studio == null);
+        if (studio == null) (flat.Livery, flat.Series) = (CarLooks.Of(inLivery), CarLooks.Shape(inLivery));
+        else if (!known || mRenderTarget is not { HasPicture: true }) Render();
+    }
+
+    /// <summary>The player's own car, for images that are laid out for it.</summary>
+    public void SetupPlayerCar()
+    {
+        if (setupWithPlayerData && Game.IsActive()) Setup(Game.instance.player.team.GetLiveryData());
+    }
+
+    public void ChangeLivery(LiveryPropertiesEntry inLivery)
+    {
+        if (isSetup) Setup(inLivery, mView);
+    }
+
+    public void Render()
+    {
+        if (mLiveryData is not { } livery || Studio is not { } studio) return;
+        if (mIsLoadedFromCache) (mRenderTarget, mIsLoadedFromCache) = (null, false);
+        if (cache?.FetchRenderTextures(livery) is { } shared) (mRenderTarget, mIsLoadedFromCache) = (shared, true);
+        else
+        {
+            var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
+            mRenderTarget ??= new RenderTexture(width, height, useAntiAliasing ? 2 : 1);
+            studio.RenderViewAngle(mView, livery, mRenderTarget, sheet: SmallSheet);
+            if (cache != null)
+            {
+                cache.Add(livery, mRenderTarget);
+                mIsLoadedFromCache = true;
+            }
+        }
+        picture.Sprite = mRenderTarget;
+    }
+
+    public void Release()
+    {
+        mLiveryData = null;
+        picture.Sprite = null;
+        if (!mIsLoadedFromCache) mRenderTarget?.Dispose();
+        (mRenderTarget, mIsLoadedFromCache) = (null, false);
+    }
+
+    protected override void OnActivate() => SetupPlayerCar();
+    protected override void OnRemove() => Release();
+}
+
+/// <summary>One picture per livery, for as long as the cache lives.</summary>
+public sealed class CarViewTextureCache
+{
+    private readonly Dictionary<int, RenderTexture> _pictures = [];
+
+    public RenderTexture? FetchRenderTextures(LiveryPropertiesEntry livery) => _pictures.GetValueOrDefault(livery.ID);
+    public void Add(LiveryPropertiesEntry livery, RenderTexture diffuse) => _pictures[livery.ID] = diffuse;
+
+    public void Clear()
+    {
+        foreach (var picture in _pictures.Values) picture.Dispose();
+        _pictures.Clear();
+    }
+}
+
+/// <summary>A livery as flat pictures and samples show it.</summary>
+public static class CarLooks
+{
+    public static LiveryLook Of(LiveryPropertiesEntry? livery)
+    {
+        var paint = CarRenderManager.instance.GetPaint(livery);
+        return new(paint.Primary, paint.Secondary, paint.Tertiary, Theme.Ink1);
+    }
+
+    /// <summary>Open wheels, closed touring car or prototype.</summary>
+    public static int Shape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBody(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
+
+    public static string Kind(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
+    {
+        "GT" => Texts.CarKindGT, "Stock" => Texts.CarKindStock, "Endurance" => Texts.CarKindEndurance, "Electric" => Texts.CarKindElectric,
+        "Retro" => Texts.CarKindRetro, "Concept" => Texts.CarKindConcept, _ => Texts.CarKindGrandPrix,
+    };
+}

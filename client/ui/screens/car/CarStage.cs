@@ -1,0 +1,96 @@
+using System.Numerics;
+using Career;
+using SkiaSharp;
+
+/// <summary>
+/// The player's car behind a page: live in the studio, where it can be turned, or as a picture on machines that draw no 3D.
+/// </summary>
+public class CarStage : UIElement
+{
+    public CarPicture car;
+    private const float Near = 8.6f, Far = 15.5f;
+    private StudioLook _studio = null!;
+    private bool _live;
+
+    private static CarRenderManager Cars => CarRenderManager.instance;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Studio", out _studio).Fill();
+        ui.Put("Car", out car).Fill(100, 230, 470, 190);
+    }
+
+    /// <summary>Once, before the page is first shown.</summary>
+    public void Prepare(UIScreen page)
+    {
+        _live = World.Current.HasWindow && Game.IsActive() && Cars.isLoaded;
+        if (_live) page.backgroundType = UIBackground.Type.Scene;
+        Node.SetActive(!_live);
+    }
+
+    /// <param name="place">How far from the middle the car stands, as shares of the picture.</param>
+    /// <param name="small">Panels need most of the page.</param>
+    public void Open(LiveryPropertiesEntry? livery, Vector2 place, bool small = false)
+    {
+        if (_live && Cars.carDisplay is { } display)
+        {
+            Zoom(display, small ? Far : Near);
+            Cars.Enable();
+            display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
+            display.camera.Shift = place;
+        }
+        else
+        {
+            Show(livery);
+            if (small) car.Node.Rect.AlongLeft(470, 14, 190, 250);
+        }
+    }
+
+    private static void Zoom(FrontendCarDisplay display, float zoom) =>
+        (display.sceneCamera.zoom, display.sceneCamera.minZoom, display.sceneCamera.maxZoom) = (zoom, zoom - 1.6f, zoom + 2.4f);
+
+    public void Show(LiveryPropertiesEntry? livery)
+    {
+        if (livery == null) return;
+        if (_live) Cars.carDisplay?.customizedCar.SetLivery(livery, true);
+        (car.Livery, car.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
+        _studio.Livery = car.Livery;
+    }
+
+    public void Close()
+    {
+        if (!_live || Cars.carDisplay is not { } display) return;
+        display.camera.Shift = default;
+        Zoom(display, Near);
+        Cars.Disable();
+    }
+}
+
+/// <summary>A workshop wall in the car's colour with its number, and a floor that shines.</summary>
+public sealed class StudioLook : StillPicture
+{
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = LiveryLook.LowTide;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        var floor = box.Height * .556f;
+        canvas.Fill(box, Theme.Hex("0C0C14"));
+        using (var wall = Shapes.Polygon((190, 0, 0), (box.Width - 295, 0, 0), (box.Width - 380, floor, 0), (92, floor, 0)))
+        {
+            canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.Ink0, .35f));
+            canvas.Save();
+            canvas.ClipPath(wall, antialias: true);
+            Lettering.Centre(canvas, "27", (92 + box.Width - 380) / 2 + 40, floor * .3f, 900, floor * 1.05f, Theme.Mix(Livery.Secondary, Theme.Ink0, .28f), lean: true);
+            using var seam = new SKPaint { Color = Theme.Ink0.Alpha(.35f), StrokeWidth = 1.5f };
+            for (var x = 158f; x < box.Width; x += 186) canvas.DrawLine(x, 0, x, floor, seam);
+            canvas.Fill(new SKRect(0, 0, box.Width, floor), Shapes.Down(new SKRect(0, 0, 1, floor), Theme.Ink0.Alpha(.55f), Theme.Ink0.Alpha(0)));
+            canvas.Restore();
+        }
+        using (var stripe = Shapes.Polygon((box.Width - 295, 0, 0), (box.Width - 235, 0, 0), (box.Width - 332, floor, 0), (box.Width - 380, floor, 0)))
+            canvas.Fill(stripe, Theme.Mix(Livery.Tertiary, Theme.Ink0, .55f));
+        canvas.Fill(new SKRect(0, floor, box.Width, box.Height), Shapes.Down(new SKRect(0, floor, 1, box.Height), Theme.Hex("4A3F4E"), Theme.Hex("0E0E17")));
+        using var tile = new SKPaint { Color = Theme.Ink0.Alpha(.25f), StrokeWidth = 1.2f, IsAntialias = true };
+        for (var i = -8; i <= 8; i++) canvas.DrawLine(box.Width * .42f + i * 90, floor, box.Width * .42f + i * 330, box.Height, tile);
+        foreach (var y in new[] { .12f, .3f, .56f }) canvas.DrawLine(0, floor + (box.Height - floor) * y, box.Width, floor + (box.Height - floor) * y, tile);
+    }
+}

@@ -1,0 +1,405 @@
+using System.Numerics;
+using Career;
+
+/// <summary>The three departments that build parts for the cars, one at a time.</summary>
+public class PartDesignSelectionScreen : UIScreen
+{
+    private static readonly Vector2 CarPlace = new(-.6f, .1f);
+
+    public CarStage stage;
+    public Toggle brakesToggle, gearboxToggle, suspensionToggle;
+    public UIBuildPartWidget partToBuild;
+
+    /// <summary>The department to look at next; none keeps the last one.</summary>
+    public static PartType PartToOpenOn { get => Services.Current.PartToOpenOn; set => Services.Current.PartToOpenOn = value; }
+
+    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    {
+        screenName = Texts.CarParts;
+        navBarSettings = new() { showContinueButton = false, showStaff = true, showMaterials = true };
+        page.Ui.Add(out stage).Fill();
+        page.Ui.Tabs(tabs =>
+        {
+            tabs.Tab(out brakesToggle, Texts.Brakes, "brakes");
+            tabs.Tab(out gearboxToggle, Texts.Gearbox, "gearbox");
+            tabs.Tab(out suspensionToggle, Texts.Suspension, "suspension");
+        }).At(24, 84, 480, 40);
+        partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
+        partToBuild.Lay(page);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        stage.Prepare(this);
+        for (var part = PartType.Brakes; part < PartType.Count; part++)
+        {
+            var type = part;
+            TabOf(part).Changed.Add(on =>
+            {
+                if (on) partToBuild.Setup(type);
+            });
+        }
+    }
+
+    private Toggle TabOf(PartType part) => part switch { PartType.Brakes => brakesToggle, PartType.Gearbox => gearboxToggle, _ => suspensionToggle };
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        var table = Game.instance.titleDataManager.balanceDataTable;
+        for (var part = PartType.Brakes; part < PartType.Count; part++)
+        {
+            var (tab, open) = (TabOf(part), Workshop.IsOpen(part));
+            tab.Interactable = open;
+            tab.Node.FirstBelow<Icon>()!.Name = open ? Workshop.SignOf(part) : "lock";
+            if (open) tab.Node.FirstBelow<Label>()!.Say(Workshop.NameOf(part));
+            else tab.Node.FirstBelow<Label>()!.Say(Texts.Tier, table.GetTierForPartDev(part) + 1);
+        }
+        stage.Open(Game.instance.player.team.GetLiveryData(), CarPlace, small: true);
+
+        var wanted = PartToOpenOn;
+        PartToOpenOn = PartType.Count;
+        if (wanted == PartType.Count || !Workshop.IsOpen(wanted)) wanted = suspensionToggle.On ? PartType.Suspension : gearboxToggle.On ? PartType.Gearbox : PartType.Brakes;
+        if (TabOf(wanted).On) partToBuild.Setup(wanted);
+        else TabOf(wanted).On = true;
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        stage.Close();
+    }
+}
+
+/// <summary>
+/// A department: what it builds next and what that would do for each car, what is being built, and how the department
+/// itself gets better. The backend decides all of it; its answers draw this anew.
+/// </summary>
+public class UIBuildPartWidget : Component
+{
+    private const int FinishSeconds = 30;
+
+    public Label departmentName, partLevel, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, currentLevel, championshipAverageLevel,
+        departmentNote, buildHint, lockedUntilSeries, engineerName, engineerRaces, freeStaff;
+    public MachinePicture buildingImage;
+    public UICarStatBar performance, reliability;
+    public Bar progress;
+    public UIPartOnCar[] carParts;
+    public Node newObject, buildingObject, completeObject, contractLockedObjects, upgradeObject, lockedByTierObject;
+    public UIMainPurchaseButton buildButton;
+    public UIPurchaseButton rushButton, upgradeButton, renewEngineerButton;
+    public Button[] fitButtons;
+    public Button recycleButton;
+    public Segments engineerContract;
+
+    private PartType mPartType;
+    private BuildingPart? mBuildingPart;
+    private bool mUpdate;
+    private int mLastTimeSeconds;
+
+    private static Game Live => Game.instance;
+    private static PartsManager Parts => Live.partsManager;
+
+    public void Lay(SubjectPage page)
+    {
+        page.Subject(subject => subject.Column(cars =>
+        {
+            carParts = new UIPartOnCar[Team.CAR_COUNT];
+            cars.Add(out carParts[0]);
+            cars.Line();
+            cars.Add(out carParts[1]);
+        }, 0).Pad(20, 8, 20, 8).Fit().On(Surface.Panel).AlongFoot(130, 24, 0, 0));
+
+        page.Stats(build =>
+        {
+            build.Put("Part", out buildingImage).Tall(120).Grow();
+            build.Row(head =>
+            {
+                head.Heading(out departmentName).Grow();
+                head.Plate(out partLevel, "", Theme.Ink4).Fit(true, false);
+            }).Tall(44);
+            build.Add(out performance).Tall(42);
+            performance.Means(Texts.TopSpeed, "speed");
+            build.Space(6);
+            build.Add(out reliability).Tall(42);
+            reliability.Means(Texts.Reliability, "spanner");
+            build.Space(10);
+            build.Line();
+            build.Column(fresh =>
+            {
+                fresh.Body(out buildHint, Texts.PartNoBetter, Ink.Bone).As(out var hint);
+                hint.SetActive(false);
+                fresh.Fact(out buildTime, Texts.ReadyIn, "clock").Tall(38);
+                fresh.Line();
+                fresh.Fact(out staffNeeded, Texts.PeopleNeeded, "staff").Tall(38);
+            }, 0).Fit().As(out newObject);
+            build.Column(work =>
+            {
+                work.Row(line =>
+                {
+                    line.Words(Texts.InTheMaking).Grow();
+                    line.Name(out staffAllocated);
+                    line.Clock(out timeRemaining);
+                }, 12).Tall(50);
+                work.Bar(out progress, 8);
+                progress.Color = Theme.Amber;
+            }, 8).Fit().As(out buildingObject);
+            build.Column(done =>
+            {
+                done.Space(8);
+                done.Name(Texts.PartFinished, Ink.Good);
+                done.Words(Texts.ChooseCarForPart);
+                done.Space(8);
+            }, 2).Fit().As(out completeObject);
+        });
+
+        page.Upper(department =>
+        {
+            department.Row(head =>
+            {
+                head.Heading(Texts.Department).Grow();
+                head.Plate(out currentLevel, "", Theme.Ink4).Fit(true, false);
+            }).Tall(30);
+            department.Space(6);
+            department.Fact(out performanceDelta, Texts.NextLevelGives, "speed").Tall(34);
+            department.Line();
+            department.Fact(out championshipAverageLevel, Texts.RivalsLevel, "flag").Tall(34);
+            department.Space();
+            department.Body(out departmentNote);
+            department.Row(locked =>
+            {
+                locked.Icon("lock", 18, Ink.Soft);
+                locked.Words(out lockedUntilSeries, "", Ink.Bone).Grow();
+            }).Tall(40).As(out lockedByTierObject);
+            department.Add(out upgradeButton).Tall(48).As(out upgradeObject);
+        });
+
+        page.Lower(people =>
+        {
+            people.Row(head =>
+            {
+                head.Heading(Texts.LeadEngineer).Grow();
+                head.Words(out engineerName, "", Ink.Bone);
+                engineerName.Plain = true;
+            }).Tall(30);
+            people.Space(6);
+            people.Words(out engineerRaces);
+            people.Space(4);
+            people.Segments(out engineerContract, 8);
+            people.Space(14);
+            people.Line();
+            people.Fact(out freeStaff, Texts.FreeStaff, "staff").Tall(38);
+            people.Space();
+            people.Body(Texts.NothingWithoutEngineer, Ink.Bad).As(out contractLockedObjects);
+            people.Add(out renewEngineerButton).Tall(48);
+        });
+
+        page.Second(out recycleButton, Texts.Recycle);
+        fitButtons = new Button[Team.CAR_COUNT];
+        page.Second(out fitButtons[0], Texts.FitToCar1);
+        page.Second(out fitButtons[1], Texts.FitToCar2);
+        page.Add(out rushButton).FootRight(24, 16, 300, 56);
+        page.Add(out buildButton).FootRight(24, 16, 340, 56);
+        recycleButton.Clicked.Wire(OnRecycle);
+        for (var i = 0; i < fitButtons.Length; i++)
+        {
+            var car = i;
+            fitButtons[i].Clicked.Wire(() => Parts.FitNewPart(mBuildingPart?.Part, car, false));
+        }
+    }
+
+    public void Setup(PartType type)
+    {
+        if (!Game.IsActiveAndComplete()) return;
+        (mPartType, mBuildingPart, mUpdate) = (type, Parts.GetBuildingPart(type), false);
+        var level = Parts.GetBuilderData(type)?.Level ?? 0;
+        buildingImage.Kind = Workshop.PictureOf(type);
+        departmentName.Say(Workshop.NameOf(type));
+
+        var part = mBuildingPart?.Part ?? PartsRules.Built(Live.titleDataManager.career, type, level, Live.headquarters.bonuses);
+        ShowPart(part);
+        ShowState(level);
+        ShowDepartment(level);
+        ShowEngineer();
+    }
+
+    /// <summary>What the part can do, and how much better or worse each car would be with it.</summary>
+    private void ShowPart(Part part)
+    {
+        partLevel.Say(Texts.Level, part.level + 1);
+        var most = Parts.balanceData?.GetPartBalanceData(part.partType, LastLevel(part.partType))?.Perf ?? 100;
+        performance.Setup(part.performance, 0, most);
+        reliability.Setup(part.reliability, 0, 100);
+        for (var car = 0; car < carParts.Length; car++)
+        {
+            var fitted = Parts.carParts.GetPart(car, part.partType);
+            carParts[car].Setup(car, fitted, Parts.balanceData?.GetPartBalanceData(part.partType, fitted?.level ?? 0), part);
+        }
+    }
+
+    private static int LastLevel(PartType part) => Parts.balanceData is not { } balance ? 0
+        : part switch { PartType.Brakes => balance.Brakes.Count, PartType.Gearbox => balance.Gearbox.Count, _ => balance.Suspension.Count } - 1;
+
+    private void ShowState(int level)
+    {
+        var left = mBuildingPart is { } building ? PartsManager.GetBuildTimeRemaining(building) : TimeSpan.Zero;
+        var (works, done) = (mBuildingPart != null && left > TimeSpan.Zero, mBuildingPart != null && left <= TimeSpan.Zero);
+        newObject.SetActive(mBuildingPart == null);
+        buildingObject.SetActive(works);
+        completeObject.SetActive(done);
+        recycleButton.SetActive(done);
+        GameUtility.SetActive(fitButtons, done);
+        rushButton.SetActive(works);
+        buildButton.SetActive(mBuildingPart == null);
+        (mUpdate, mLastTimeSeconds) = (works, -1);
+        if (works)
+        {
+            staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
+            ShowTimeLeft(left);
+        }
+        if (mBuildingPart != null || Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
+
+        var staff = Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff));
+        var best = Parts.balanceData?.GetPartBalanceData(mPartType, level)?.Perf ?? 0;
+        buildHint.SetActive(Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted && fitted.performance >= best));
+        buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
+        GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
+        buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff, transactionType = Transaction.Type.Debit }, BuildPart, true);
+        buildButton.SetInteractable(Live.headquarters.engineer is { contractRaces: > 0 });
+    }
+
+    private void ShowTimeLeft(TimeSpan left)
+    {
+        if ((int)left.TotalSeconds == mLastTimeSeconds) return;
+        mLastTimeSeconds = (int)left.TotalSeconds;
+        timeRemaining.Text = $"{(int)left.TotalMinutes:00}:{left.Seconds:00}";
+        if (Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart!.Level) is not { } row) return;
+        progress.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row.BuildTime)), 0, 1);
+        var title = left.TotalSeconds <= FinishSeconds ? Texts.FinishBuild : Texts.HalveTime;
+        if (rushButton.title.Text == Localisation.Localise(title)) return;
+        rushButton.showFinanceDialogBox = false;
+        rushButton.Setup(new() { title = title, tokens = row.RushCost, transactionType = Transaction.Type.Debit }, () => Parts.RushPart(mPartType, false), true);
+    }
+
+    private void ShowDepartment(int level)
+    {
+        currentLevel.Say(Texts.Level, level + 1);
+        var championship = Live.player.playerChampionshipData.currentChampionship;
+        var rivals = mPartType switch { PartType.Brakes => championship?.AvgBrakesLevel, PartType.Gearbox => championship?.AvgGearboxLevel, _ => championship?.AvgSuspensionLevel } ?? 0;
+        championshipAverageLevel.Say(Texts.Level, rivals + 1);
+
+        var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
+        var open = next != null && Workshop.IsUnlocked(next);
+        performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
+        performanceDelta.Color = Theme.Good;
+        upgradeObject.SetActive(open);
+        lockedByTierObject.SetActive(next != null && !open);
+        departmentNote.SetActive(next == null);
+        if (next == null) departmentNote.Say(Texts.HighestLevel);
+        else if (open)
+            upgradeButton.Setup(new() { title = Texts.LevelUp, developmentItems = next.DevItemCost, transactionType = Transaction.Type.Debit }, () => Parts.LevelUpPart(mPartType, 1), true);
+        else
+        {
+            var (series, place) = UIDriver.FirstPlaceOpen(next.UnlockSeries, (int)next.UnlockClass);
+            if (place < (int)ChampionshipData.ChampionshipClass.Count) lockedUntilSeries.Say(Texts.OpensInTierClass, series + 1, ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
+            else lockedUntilSeries.Say(Texts.Tier, series + 1);
+        }
+    }
+
+    private void ShowEngineer()
+    {
+        var engineer = Live.headquarters.engineer;
+        var races = Math.Max(0, engineer?.contractRaces ?? 0);
+        engineerName.Text = engineer?.profileData.LastName ?? "";
+        engineerRaces.Text = Localisation.Localise(Texts.Contract) + ": " + ContractLooks.Races(races);
+        (engineerContract.Count, engineerContract.Filled) = (Math.Max(8, races), races);
+        GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
+        contractLockedObjects.SetActive(races < 1);
+        renewEngineerButton.SetActive(engineer != null && races < 2);
+        if (engineer != null && races < 2)
+            renewEngineerButton.Setup(new() { title = Texts.RenewContract, money = engineer.signOnFee, transactionType = Transaction.Type.Debit },
+                () => HeadquartersUpgrade.RenewEngineer(Again), true);
+    }
+
+    public void BuildPart() => Parts.BuildPart(mPartType);
+
+    private void OnRecycle() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()
+        ?.Show(null, Texts.Cancel, () => Parts.RecycleNewPart(mBuildingPart?.Part, false), Texts.Recycle, Texts.RecyclePartInfo, Texts.RecyclePartTitle);
+
+    private void Again()
+    {
+        if (Node.Active) Setup(mPartType);
+    }
+
+    protected override void OnActivate()
+    {
+        if (Game.IsActive()) Parts.OnPartDataUpdated += Again;
+    }
+
+    protected override void OnDeactivate()
+    {
+        if (Game.IsActive()) Parts.OnPartDataUpdated -= Again;
+        mBuildingPart = null;
+        mUpdate = false;
+    }
+
+    protected override void OnFrame()
+    {
+        if (!mUpdate || mBuildingPart is not { } building) return;
+        var left = PartsManager.GetBuildTimeRemaining(building);
+        if (left > TimeSpan.Zero) ShowTimeLeft(left);
+        else Setup(mPartType);
+    }
+}
+
+/// <summary>The part that is on a car now, and what the new one would change.</summary>
+public class UIPartOnCar : UIElement
+{
+    public Label carName, level, performance, reliability, change;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 56;
+        ui.Row(row =>
+        {
+            row.Column(names =>
+            {
+                names.Name(out carName);
+                names.Small(out level);
+            }, 0).Grow();
+            row.Icon("speed", 18, Ink.Faint);
+            row.Value(out performance).Wide(40);
+            row.Icon("spanner", 18, Ink.Faint);
+            row.Value(out reliability).Wide(52);
+            row.Value(out change).Wide(52);
+        }, 8).Fill();
+    }
+
+    /// <param name="asNew">What parts of its level can do before they wear.</param>
+    public void Setup(int car, Part? fitted, PartBalanceData? asNew, Part next)
+    {
+        carName.Say(car == 0 ? Texts.Car1 : Texts.Car2);
+        if (fitted == null) return;
+        level.Say(Texts.FittedLevel, fitted.level + 1);
+        performance.Text = $"{fitted.performance}";
+        reliability.Text = $"{fitted.reliability}%";
+        performance.Color = Wear(fitted.performance, asNew?.Perf);
+        reliability.Color = Wear(fitted.reliability, asNew?.Rel);
+        var gain = next.performance - fitted.performance;
+        change.Text = gain == 0 ? "" : $"{gain:+0;-0}";
+        change.Color = gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2;
+    }
+
+    private static SkiaSharp.SKColor Wear(int now, int? asNew)
+    {
+        var table = Game.instance.titleDataManager.balanceDataTable;
+        var left = asNew is > 0 ? now / (float)asNew : 1;
+        return left <= table.highWearPercentage ? Theme.Bad : left <= table.midWearPercentage ? Theme.Caution : Theme.Bone;
+    }
+}
+
+public sealed partial class Services
+{
+    internal PartType PartToOpenOn { get; set; } = PartType.Count;
+}
