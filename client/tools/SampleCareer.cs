@@ -25,7 +25,7 @@ public static class SampleCareer
         for (var car = 0; car < 2; car++)
         {
             var driver = call.Driver(best[1 + car * 2]).State;
-            (driver.Level, driver.XP, driver.ContractRaceCount) = (4 - car, 260 - car * 90, 6 - car);
+            (driver.Level, driver.XP, driver.ContractRaceCount) = (4 - car, 640 - car * 470, 6 - car);
             driver.Contract = new() { CarQuality = 1 + car, Cost = 52, Staff = 2 - car, Length = 8 };
             call.Deck.Drivers[car].ItemId = best[1 + car * 2];
         }

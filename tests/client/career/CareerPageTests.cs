@@ -14,6 +14,8 @@ public class CareerPageTests : InterfaceTest
 
     [Theory]
     [InlineData("contract")]
+    [InlineData("levelup")]
+    [InlineData("workshop")]
     [InlineData("ladder")]
     [InlineData("calendar")]
     public void A_player_gets_through(string film)

@@ -60,7 +60,7 @@ public class EngineUpgradeScreen : UIScreen
             list.Heading(Texts.EngineModes);
             list.Space(8);
             modes = new UIEngineModeLine[4];
-            for (var i = 0; i < modes.Length; i++) list.Add(out modes[i]).Tall(46);
+            for (var i = 0; i < modes.Length; i++) list.Add(out modes[i]).Tall(60);
         });
     });
 
@@ -243,7 +243,8 @@ public class UIEngineModeLine : UIElement
         row.Column(words =>
         {
             words.Name(out modeName);
-            words.Small(out info);
+            words.Body(out info);
+            (info.Style, info.MaxLines) = (Cut.Small, 2);
         }, -2).Grow();
     }, 12).Fill();
 

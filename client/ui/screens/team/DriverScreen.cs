@@ -38,7 +38,7 @@ public class UIDriverSide : UIElement
     public UIDriver driver;
     public UIStrategy strategy;
     public Node strategyPanel, overObject;
-    public Button detailsButton, strategyButton;
+    public Button detailsButton, strategyButton, levelUpButton, newTermsButton;
     private int mCarIndex;
     private Animator _animator = null!;
 
@@ -64,6 +64,7 @@ public class UIDriverSide : UIElement
             driver.firstName.Plain = driver.lastName.Plain = true;
         }).Along(200);
 
+        Node ready = null!, renewal = null!;
         ui.Row(two =>
         {
             two.Column(level =>
@@ -71,8 +72,7 @@ public class UIDriverSide : UIElement
                 level.Row(line =>
                 {
                     line.Name(out driver.level).Grow();
-                    line.Text(out driver.levelUpText, "", Cut.NameS, Ink.Good).As(out var ready);
-                    driver.levelUpObjects = [ready];
+                    line.Text(out driver.levelUpText, "", Cut.NameS, Ink.Good).As(out ready);
                 }).Tall(22);
                 level.Bar(out var xp, 10);
                 xp.Color = Theme.Amber;
@@ -84,7 +84,6 @@ public class UIDriverSide : UIElement
                 {
                     line.Words(out driver.contractRacesRemaining).Grow();
                     line.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).As(out overObject);
-                    driver.outOfContractObjects = [overObject];
                 }).Tall(22);
                 contract.Segments(out driver.contractSlider, 8);
             }, 6).Grow();
@@ -98,11 +97,19 @@ public class UIDriverSide : UIElement
             foot.Add(out strategy).Fill().As(out strategyPanel);
             foot.Add(out driver.permanentTrait).Fill();
         }).AlongFoot(66, 80, 24, 24).Drops();
+        ui.Row(terms =>
+        {
+            terms.Add(out driver.renewButton).Grow(2);
+            terms.Button(out newTermsButton, Texts.NewTerms).Grow();
+        }, 16).AlongFoot(48, 89, 24, 24).As(out renewal);
         ui.Row(row =>
         {
             row.Button(out detailsButton, Texts.DriverDetails).Grow();
             row.Button(out strategyButton, Texts.Strategy).Grow();
+            row.Button(out levelUpButton, Texts.LevelUp, "upgrade").Grow(1.3f);
         }, 16, stretch: true).AlongFoot(48, 16, 24, 24);
+        (driver.levelUpButton, driver.levelUpObjects) = (levelUpButton, [ready, levelUpButton.Node]);
+        (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([newTermsButton], [driver.renewButton.Node], [overObject, renewal]);
     }
 
     protected override void OnCreate()
@@ -123,10 +130,11 @@ public class UIDriverSide : UIElement
         _animator.Play(card.isNewSigning ? "SeriesItemReveal" : "SeriesItemReveal_Idle");
         card.isNewSigning = false;
 
-        var open = UIStrategy.AreOpen;
-        strategyPanel.SetActive(open);
+        // Who has no contract needs one before he needs a plan.
+        var (open, over) = (UIStrategy.AreOpen, card.contractRunOut);
+        strategyPanel.SetActive(open && !over);
         strategyButton.SetActive(open);
-        driver.permanentTrait.SetActive(!open);
+        driver.permanentTrait.SetActive(!open && !over);
         if (place.strategy is { } chosen) strategy.Setup(chosen);
     }
 }

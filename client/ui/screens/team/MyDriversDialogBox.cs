@@ -33,6 +33,10 @@ public class MyDriversDialogBox : UIDialogBox
                             driver.outOfContractObjects = [over];
                         }).Tall(18);
                     }, 5).Grow();
+                    row.Add(out driver.renewButton).Size(196, 44).As(out var renewal);
+                    row.Button(out var terms, Texts.NewTerms).Size(120, 44);
+                    (driver.renewObjects, driver.renegotiateButton) = ([renewal], [terms]);
+                    driver.renewButton.showFinanceDialogBox = false;
                     row.Title(out driver.overall);
                 }, 16).Tall(84);
             }
@@ -48,6 +52,11 @@ public class MyDriversDialogBox : UIDialogBox
     {
         base.OnCreate();
         viewDriversButton.Clicked.Wire(OnViewDrivers);
+        foreach (var driver in drivers)
+        {
+            driver.Wire();
+            foreach (var talk in driver.renegotiateButton) talk.Clicked.Add(Hide);
+        }
     }
 
     public void Show() => Show(false);
@@ -58,6 +67,13 @@ public class MyDriversDialogBox : UIDialogBox
         GameUtility.SetActive(outOfContractObjects, outOfContract);
         Open();
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(Game.instance.player.team.GetCar(i).driver);
+    }
+
+    /// <summary>With the last contract renewed nothing stands in the way any more.</summary>
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (outOfContractText.Node.ActiveSelf && !UIHomeScreenDrivers.State().OutOfContract) GameUtility.SetActive(outOfContractObjects, false);
     }
 
     private void OnViewDrivers()
