@@ -19,7 +19,7 @@ public sealed class UIColors
     // The race
     public readonly SKColor[] engineModeColors = Table(
         "FF3F6E FF6A5A FFC95A 9BD36A 6FC7A0 FF9A4D 6CB6FF 4F8DF0 C77BFF 7FE08A 54D6D0 2FB9E8 B48CFF F2D16B C9B46A");
-    public readonly SKColor[] drivingStyleColors = Table("FF6A5A FFC95A 6FC7A0 FF3F6E 4F8DF0");
+    public readonly SKColor[] drivingStyleColors = Table("FF4950 FDDD56 1AD480 C83FD4 49E5E2");
     public readonly SKColor[] tyreCompoundColors = Theme.Tyres;
     public readonly SKColor tyreStatBoostColor = Theme.Good;
     public readonly SKColor[] tyreConditionColors = Table("F6EFE3 FFB86B F45353 F45353");

@@ -355,17 +355,21 @@ public sealed class LocalSimRaceState : MultiplayerSessionState, IRaceState
     public override void Update()
     {
         base.Update();
+        if (IsPaused) return;
         Game.instance.localSimManager.UpdateTutorialSim(false);
         UpdateStandings();
         Game.instance.vehicleManager.Update();
         Game.instance.sessionManager.OnUpdate();
     }
 
+    /// <summary>Nobody waits for a race on this machine, so it stands still behind its menu.</summary>
+    private bool IsPaused => UI?.currentScreen is SessionHUD { isPaused: true };
+
     /// <summary>The cars are moved by the simulation itself, once a frame.</summary>
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
-        Game.instance.sessionManager.SimulationUpdate();
+        if (!IsPaused) Game.instance.sessionManager.SimulationUpdate();
     }
 
     public override void UpdateStandings() => RefreshStandings();

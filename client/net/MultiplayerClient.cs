@@ -59,12 +59,31 @@ public sealed class MultiplayerClient
     public readonly MultiplayerReconnect reconnect = new();
     public readonly MultiplayerSubmission submission = new();
     public readonly PlayWithFriends playWithFriends = new();
+    public readonly MultiplayerChatManager chatManager = new();
 
     [NotYet("Races against others")]
     public void StartData() { }
 
     public void ResetData() => data.SetIsReconnectingToRace(false);
     public void OnRestartGame() { }
+}
+
+/// <summary>A team's latest smiley.</summary>
+public readonly record struct ChatMessage(short chatEntry, short teamID);
+
+/// <summary>Smileys between the teams of a match.</summary>
+public sealed class MultiplayerChatManager
+{
+    public event Action<IReadOnlyList<ChatMessage>>? OnChatDataUpdated;
+
+    /// <summary>The smiley that the player picked last.</summary>
+    public int targetChatEntry { get; private set; }
+
+    [NotYet("Races against others")]
+    public void SetChatEntry(int inEntry) => targetChatEntry = inEntry;
+
+    /// <summary>What the match says each team has sent.</summary>
+    public void Receive(IReadOnlyList<ChatMessage> messages) => OnChatDataUpdated?.Invoke(messages);
 }
 
 /// <summary>Who the player is, and what kind of race he is in.</summary>

@@ -11,10 +11,16 @@ public static class SampleRace
         {
             var driver = Samples.Drivers[number % Samples.Drivers.Length];
             return (driver.FirstName, driver.LastName, Samples.Faces[number % Samples.Faces.Length]);
-        });
+        })
+        {
+            Traits = [Trait(TraitSource.Driver, "overtake", 119, 118), Trait(TraitSource.Strategy, "rain", 127, 126), Trait(TraitSource.Engine, "engine", 151, 150), Trait(TraitSource.Engine, "fuel", 81, 81, good: false)],
+        };
         RaceDisplay.Shown.PlayersCars().First().Follow();
         new Node("SampleRace").Add<Runner>().Race = race;
     }
+
+    private static TraitView Trait(TraitSource source, string icon, int name, int text, bool good = true) => new(source,
+        new RaceTrait(new() { ID = "SD1", I = icon, N = $"KRD_Career_{10000000 + name}", D = $"KRD_Career_{10000000 + text}", CD = $"KRD_Career_{10000000 + text}", NEG = good ? null : true }));
 
     /// <summary>Lets it go on while the display is open.</summary>
     private sealed class Runner : Component

@@ -74,9 +74,18 @@ public sealed class GeneratedRaceField(int seed) : ILocalRaceField
         var figures = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
         onReply(Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry
         {
-            id = team.id, B = team.isBot, RaceDeck = figures[_order.IndexOf(team.id)].RaceDeck,
+            id = team.id, B = team.isBot, RaceDeck = team.isBot ? figures[_order.IndexOf(team.id)].RaceDeck : WithOwnEquipment(figures[_order.IndexOf(team.id)].RaceDeck),
         }).ToArray()));
     });
+
+    /// <summary>The player's cars take the orders that their engines and traits know.</summary>
+    private static string WithOwnEquipment(string deck)
+    {
+        var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.raceTeam.GetRaceStats(0));
+        (stats.Car1Stats.EM, stats.Car2Stats.EM) = (own.Car1Stats.EM, own.Car2Stats.EM);
+        (stats.Car1Traits, stats.Car2Traits) = (own.Car1Traits, own.Car2Traits);
+        return Json.Write(stats);
+    }
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
         Later(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]

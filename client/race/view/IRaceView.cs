@@ -47,7 +47,30 @@ public interface IRaceView
 
     /// <summary>What a place is worth at the flag.</summary>
     int GetPoints(int position);
+
+    /// <summary>What a place pays in a race for money, in thousands.</summary>
+    int GetPrize(int position);
+
+    /// <summary>The place that the sponsor asks for; 0 where nobody does.</summary>
+    int SponsorTarget { get; }
+
+    /// <summary>The team that the player's has been matched with; -1 in races without one.</summary>
+    int RivalTeam { get; }
+
+    /// <summary>Where attack mode is armed, while any of the player's cars has it.</summary>
+    System.Numerics.Vector3? AttackZone { get; }
+
+    /// <summary>None while it stands in its garage.</summary>
+    System.Numerics.Vector3? SafetyCarAt { get; }
 }
+
+/// <summary>A lap that a car has done.</summary>
+public readonly record struct LapView(float Time, float GapToLeader, int Position);
+
+public enum TraitSource { Driver, Strategy, Engine }
+
+/// <summary>Something that helps or hinders one of the player's cars.</summary>
+public sealed record TraitView(TraitSource Source, BaseTrait Trait);
 
 /// <summary>A car in a race, as far as it can be seen from outside.</summary>
 public interface ICarView
@@ -77,6 +100,9 @@ public interface ICarView
     /// <summary>Seconds, not below 0.</summary>
     float GapToLeader { get; }
     float GapToAhead { get; }
+
+    /// <summary>0 for the last car.</summary>
+    float GapToBehind { get; }
     int LapsBehindLeader { get; }
 
     /// <summary>0 before there is one.</summary>
@@ -84,6 +110,7 @@ public interface ICarView
     float FastestLapTime { get; }
     float CurrentLapTime { get; }
     int Stops { get; }
+    IReadOnlyList<LapView> Laps { get; }
 
     Compound Tyres { get; }
 
@@ -91,6 +118,9 @@ public interface ICarView
     float TyreCondition { get; }
     float CarCondition { get; }
     float FuelLaps { get; }
+
+    /// <summary>0 empty, 1 full.</summary>
+    float FuelLevel { get; }
 
     /// <summary>Laps of fuel more, or less, than the rest of the race needs.</summary>
     float FuelDelta { get; }
@@ -110,6 +140,9 @@ public interface ICarView
     bool HasFinished { get; }
     bool IsGoingToPit { get; }
     bool IsInPitLane { get; }
+
+    /// <summary>The stewards have sent it through the pit lane.</summary>
+    bool IsPenalised { get; }
 
     /// <summary>The crew works on it.</summary>
     bool IsServed { get; }
@@ -140,6 +173,13 @@ public interface ICarOrders
     bool CanCancelPit { get; }
     void CancelPit();
 
+    /// <summary>What the next stop brings; none when the tyres stay.</summary>
+    Compound? OrderedTyres { get; }
+    bool OrderedRepair { get; }
+
+    /// <summary>Laps of fuel that the tank holds.</summary>
+    int TankLaps { get; }
+
     /// <summary>Seconds that the ordered stop will take.</summary>
     float PitTime { get; }
 
@@ -166,6 +206,17 @@ public interface ICarOrders
     /// <summary>Empty for cars without a battery to play with.</summary>
     IReadOnlyList<VLTShared.ERSController.Mode> EnergyModes { get; }
     bool HasAttackMode { get; }
+
+    /// <summary>Gates between the car and the end of the zone where attack mode is armed.</summary>
+    int GatesToAttackZone { get; }
+
+    /// <summary>Below this condition the car suffers in an engine mode.</summary>
+    float GetRedZone(EngineMode mode);
+
+    /// <summary>What the driver is worth, as on the card.</summary>
+    int Rating { get; }
+    IReadOnlyList<TraitView> Traits { get; }
+    bool IsTraitActive(BaseTrait trait);
 
     void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy);
     void SetEnergyMode(VLTShared.ERSController.Mode mode);

@@ -27,7 +27,17 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
     public VLTShared.SessionWeatherDetails.RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
     public VLTShared.SessionWeatherDetails.CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
-    public int GetPoints(int position) => session.GetPointsForPosition(position, MultiplayerClient.instance.data.mGameMode, null);
+    public int GetPoints(int position) => IsQuickRace ? 0 : session.GetPointsForPosition(position, GameMode, null);
+    public int GetPrize(int position) => IsQuickRace ? 0 : session.GetExhibitionPrizeMoneyForPosition(position, GameMode);
+    public int SponsorTarget => IsQuickRace ? 0 : session.target.position;
+    public int RivalTeam => Game.instance.teamManager.GetRivalTeam()?.simTeamData?.teamID ?? -1;
+    public System.Numerics.Vector3? AttackZone => session.circuit is { attackModeVisible: true } circuit ? circuit.attackModePosition : null;
+    public System.Numerics.Vector3? SafetyCarAt => Vehicles.safetyVehicle?.visualVehicle is { Node.Active: true } figure ? figure.Node.Transform.Position : null;
+
+    private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
+
+    /// <summary>Nothing is at stake.</summary>
+    private static bool IsQuickRace => Game.instance.localSimManager.quickRace != null;
 
     public IReadOnlyList<ICarView> Cars => Fill(_byNumber, Vehicles.vehicles);
     public IReadOnlyList<ICarView> Standings => Fill(_byPlace, System.Runtime.InteropServices.CollectionsMarshal.AsSpan(session.standings));
@@ -67,15 +77,18 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float Speed => car.speed;
         public float GapToLeader => Math.Abs(car.timer.gapToLeader);
         public float GapToAhead => Math.Abs(car.timer.gapToAhead);
+        public float GapToBehind => car.behind == null ? 0 : Math.Abs(car.timer.gapToBehind);
         public int LapsBehindLeader => car.GetLapsBehindLeader();
         public float LastLapTime => Data.lastLapTime;
         public float FastestLapTime => Data.fastestLapTime == float.MaxValue ? 0 : Data.fastestLapTime;
         public float CurrentLapTime => Data.currentLapTime;
         public int Stops => Data.stops;
+        public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.time, lap.gapToLeader, lap.position))];
         public Compound Tyres => Data.tyreSet.mCompound;
         public float TyreCondition => Data.tyreSet.GetCondition();
         public float CarCondition => Data.carConditionNormalized;
         public float FuelLaps => Data.fuel.fuelLapCount;
+        public float FuelLevel => Data.fuel.GetNormalisedFuelLevel();
         public float FuelDelta => Data.fuel.fuelLapDelta;
         public bool IsFuelLocked => Data.fuel.isFuelLocked;
         public EngineMode EngineMode => (EngineMode)Data.engineMode;
@@ -92,6 +105,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsGoingToPit => Data.IsGoingToPit();
         public bool IsInPitLane => Data.IsInPitlaneArea();
         public bool IsServed => Data.isPitting;
+        public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
         public ICarOrders? Orders => IsPlayers ? this : null;
         public PortraitLook Portrait => field.Head != 0 || !IsPlayers ? field
             : field = DriverFaces.Of(Game.instance.player.team.GetCar(car.carID).driver!).Portrait;
@@ -113,6 +127,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (car.pathController.GetPreviousGate()?.id ?? 0) < circuit.pitlaneEntryTrackPathID - 15;
 
+        public Compound? OrderedTyres => IsGoingToPit && Plan.changeTyres ? Plan.tyreCompound : null;
+        public bool OrderedRepair => IsGoingToPit && Plan.fixCarCondition;
+        public int TankLaps => Data.fuel.fuelTankLapCountCapacityInt;
         public float PitTime => Data.totalPitTime;
         public (float Tyres, float Fuel, float Repair) PitSteps => (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact);
         public float RepairedCondition => Data.GetCarConditionRepairedNormalized();
@@ -145,6 +162,40 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public IReadOnlyList<ERSController.Mode> EnergyModes => field ??= FindEnergyModes();
         public bool HasAttackMode => Has(RaceTraitShared.TraitBonus.ATTACK_MODE);
+
+        public int GatesToAttackZone
+        {
+            get
+            {
+                if (Game.instance.sessionManager.circuit?.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return 0;
+                var gate = car.pathController.GetPreviousGate()?.id ?? 0;
+                return zone.endGateID >= gate ? zone.endGateID - gate : zone.endGateID + track.gates.Count - gate;
+            }
+        }
+
+        /// <summary>Some traits let an engine go on as if it were whole.</summary>
+        public float GetRedZone(EngineMode mode) => Has(RaceTraitShared.TraitBonus.RED_ZONE) || Has(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
+            ? 0 : VLTShared.DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
+
+        private global::Car Card => Game.instance.player.team.GetCar(car.driver.teamDriverID);
+
+        public int Rating => Card.driver?.GetOverallStat() ?? 0;
+
+        public IReadOnlyList<TraitView> Traits => field ??= FindTraits();
+        public bool IsTraitActive(BaseTrait trait) => Game.instance.traitManager.IsTraitActive(trait.traitID, car);
+
+        private List<TraitView> FindTraits()
+        {
+            List<TraitView> traits = [];
+            List<BaseTrait> found = [];
+            Card.driver?.GetAllTraits(found);
+            traits.AddRange(found.Select(trait => new TraitView(TraitSource.Driver, trait)));
+            if (Card.strategy is { } strategy && Game.instance.traitManager.GetTrait(strategy.traitID) is { } plan) traits.Add(new(TraitSource.Strategy, plan));
+            found.Clear();
+            Card.traits.GetEnabledEngineTraits(found);
+            traits.AddRange(found.Select(trait => new TraitView(TraitSource.Engine, trait)));
+            return traits;
+        }
 
         private List<ERSController.Mode> FindEnergyModes()
         {

@@ -8,7 +8,16 @@ using SimCar = VLTShared.RacingVehicle;
 /// <param name="drivers">Who drives which car; without it drivers are numbers.</param>
 public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Func<int, (string First, string Last, PortraitLook Portrait)>? drivers = null) : IRaceView
 {
-    private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, playersTeam, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default)))];
+    private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, playersTeam, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
+    {
+        // One car with all that a car can have, one without.
+        EnergyModes = car.carID == 0 ? [] : [VLTShared.ERSController.Mode.Harvest, VLTShared.ERSController.Mode.Hybrid, VLTShared.ERSController.Mode.Power],
+        HasAttackMode = car.carID == 1,
+        Traits = Traits,
+    })];
+
+    /// <summary>What the player's drivers, strategies and engines can do.</summary>
+    public IReadOnlyList<TraitView> Traits { get; init; } = [];
     private Car? _followed;
 
     private VLTShared.SessionManager Session => race.Session;
@@ -33,6 +42,12 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
     public VLTShared.SessionWeatherDetails.RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
     public VLTShared.SessionWeatherDetails.CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
     public int GetPoints(int position) => position is >= 1 and <= 10 ? new[] { 25, 18, 15, 12, 10, 8, 6, 4, 2, 1 }[position - 1] : 0;
+
+    public int GetPrize(int position) => 0;
+    public int SponsorTarget => 5;
+    public int RivalTeam => playersTeam == 0 ? 1 : 0;
+    public System.Numerics.Vector3? AttackZone => null;
+    public System.Numerics.Vector3? SafetyCarAt => null;
 
     private T Ask<T>(Func<T> question)
     {
@@ -59,15 +74,18 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public float Speed => car.speed;
         public float GapToLeader => car.timer.gapToLeader;
         public float GapToAhead => car.timer.gapToAhead;
+        public float GapToBehind => car.timer.gapToBehind;
         public int LapsBehindLeader => In(car.GetLapsBehindLeader);
         public float LastLapTime => car.timer.GetPreviousLapData()?.time ?? 0;
         public float FastestLapTime => car.timer.GetFastestLapTime();
         public float CurrentLapTime => car.timer.currentLap.time;
         public int Stops => car.timer.stops;
+        public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.time, 0, Position))];
         public Compound Tyres => car.setup.tyreSet.GetCompound();
         public float TyreCondition => car.setup.tyreSet.GetCondition();
         public float CarCondition => car.performance.carCondition.carConditionNormalized;
         public float FuelLaps => car.performance.fuel.GetFuelLapsRemainingFloat();
+        public float FuelLevel => car.performance.fuel.GetNormalisedFuelLevel();
         public float FuelDelta => In(() => car.performance.fuel.GetTargetFuelLapDelta(1));
         public bool IsFuelLocked => car.performance.fuel.isEngineModeLocked;
         public EngineMode EngineMode => car.performance.fuel.engineMode;
@@ -83,6 +101,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public bool HasFinished => car.timer.hasSeenChequeredFlag;
         public bool IsGoingToPit => car.strategy.IsGoingToPit();
         public bool IsInPitLane => car.pathController.IsOnPitlanePath();
+        public bool IsPenalised => car.strategy.status == VLTShared.SessionStrategy.Status.PitThruPenalty;
         public bool IsServed => car.setup.state == VLTShared.SessionSetup.State.ChangingSetup;
         public ICarOrders? Orders => IsPlayers ? this : null;
         public PortraitLook Portrait => driver.Portrait;
@@ -98,12 +117,20 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane
             && (car.pathController.GetPreviousGate()?.id ?? 0) < race.Race.circuitScene.pitlaneEntryTrackPathID - 15;
 
+        public Compound? OrderedTyres { get; private set; }
+        public bool OrderedRepair { get; private set; }
+        public int TankLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
         public float PitTime => _pitTime;
-        public (float Tyres, float Fuel, float Repair) PitSteps => (_pitTime, 0, 0);
+        public (float Tyres, float Fuel, float Repair) PitSteps { get; private set; }
         public float RepairedCondition => Math.Min(1, CarCondition + .5f);
         public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
-        public IReadOnlyList<VLTShared.ERSController.Mode> EnergyModes { get; } = [];
-        public bool HasAttackMode => false;
+        public IReadOnlyList<VLTShared.ERSController.Mode> EnergyModes { get; init; } = [];
+        public bool HasAttackMode { get; init; }
+        public int GatesToAttackZone => 0;
+        public int Rating => 72;
+        public IReadOnlyList<TraitView> Traits { get; init; } = [];
+        public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;
+        public float GetRedZone(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
         public float GetTyreLaps(Compound compound) => 6 + 3 * (int)compound;
         public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLaps(Tyres);
         public float GetFuelPerLap(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1);
@@ -114,8 +141,12 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
             return [(Compound)offer.firstTyreOption, (Compound)offer.secondTyreOption, (Compound)offer.thirdTyreOption, Compound.Intermediate, Compound.Wet];
         });
 
-        public void Pit(Compound? tyres, bool repair, float? fuelLaps) => _pitTime = In(() =>
-            car.strategy.OrderPit(tyres != null, OptionOf(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0)).TotalTime;
+        public void Pit(Compound? tyres, bool repair, float? fuelLaps)
+        {
+            (OrderedTyres, OrderedRepair) = (tyres, repair);
+            var reply = In(() => car.strategy.OrderPit(tyres != null, OptionOf(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0));
+            (_pitTime, PitSteps) = (reply.TotalTime, (reply.TyreTime, reply.FuelTime, reply.RepairTime));
+        }
 
         public void CancelPit() => In(car.strategy.OrderCancelPit);
 

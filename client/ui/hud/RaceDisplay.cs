@@ -20,46 +20,46 @@ public static class RaceDisplay
     /// <summary>For who races with points, money or the honour at stake.</summary>
     public static GameModes Mode => Shown != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
 
-    public static SKColor ConditionInk(float condition, bool onTeamColour = false)
+    /// <summary>Newcomers read levels in words where others read figures.</summary>
+    public static bool SpeaksPlainly => Shown == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
+
+    private static readonly string[] Levels = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
+
+    public static string LevelKey(int level) => Levels[Math.Clamp(level, 0, Levels.Length - 1)];
+
+    /// <summary>Few laps are told with a place behind the point, or a short race would only know "0 laps" and "1 lap".</summary>
+    public static void SayLaps(Label label, float laps)
     {
-        var colours = onTeamColour ? UIColors.instance.playerTyreConditionColors : UIColors.instance.tyreConditionColors;
-        return colours[condition > .2f ? 0 : condition > .1f ? 1 : 2];
+        const float few = 5;
+        if (laps >= few) label.Say(Texts.LapCount, (int)laps);
+        else label.Say(Texts.LapsExactly, 0, Decimal(Math.Max(0, laps), "0.0"));
+    }
+
+    /// <summary>With the decimal separator of the player's language.</summary>
+    public static string Decimal(float value, string format)
+    {
+        var text = value.ToString(format, Localisation.numberFormatter);
+        return Localisation.GetLapTimeFormatting(true).Contains(',') ? text.Replace('.', ',') : text;
     }
 
     /// <summary>"Leader", the gap with one place behind the point, or laps behind.</summary>
-    public static string Gap(ICarView car)
+    public static string Gap(ICarView car) => Gap(car, car.Position, car.GapToLeader);
+
+    /// <param name="seconds">To the leader, as they are to be shown.</param>
+    public static string Gap(ICarView car, int position, float seconds)
     {
-        if (car.Position == 1) return Localisation.Localise(Texts.Leader);
+        if (position == 1) return Localisation.Localise(Texts.Leader);
         if (car.LapsBehindLeader == 1) return Localisation.Localise(Texts.OneLapBehind);
         if (car.LapsBehindLeader > 1)
         {
             StringVariableParser.intValue1 = car.LapsBehindLeader;
             return Localisation.Localise(Texts.LapCount);
         }
-        return car.GapToLeader == 0 ? "-" : GameUtility.GetGapTimeText(car.GapToLeader, true);
+        return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, true);
     }
 
     /// <summary>Two places behind the point, always with a sign; what rounds to nothing has none.</summary>
-    public static string Signed(float laps)
-    {
-        var text = laps switch
-        {
-            <= -.01f => laps.ToString("0.00", Localisation.numberFormatter),
-            < 0 => "0.00",
-            _ => laps.ToString("+0.00", Localisation.numberFormatter),
-        };
-        return Localisation.GetLapTimeFormatting(true).Contains(',') ? text.Replace('.', ',') : text;
-    }
-
-    public static string StyleIcon(DrivingStyle style) => style switch
-    {
-        DrivingStyle.Attack or DrivingStyle.SuperAttack => "attack",
-        DrivingStyle.Neutral => "neutral",
-        _ => "conserve",
-    };
-
-    public static SKColor StyleColour(DrivingStyle style) => UIColors.instance.drivingStyleColors[(int)style];
-    public static SKColor EngineColour(EngineMode mode) => UIColors.instance.engineModeColors[(int)mode];
+    public static string Signed(float laps) => laps is > -.01f and < 0 ? Decimal(0, "0.00") : Decimal(laps, "+0.00;-0.00");
 }
 
 public sealed partial class Services

@@ -16,7 +16,14 @@ public class SessionHUD : UIScreen, IGridLights
     public UICommentaryFeedWidget commentaryWidget;
     public UISessionDriverWidget[] sessionDriverWidgets = [];
     public UISessionHeaderWidget header;
-    public UISessionControlWidget raceControl;
+    public NewWeatherForecastWidget newWeatherWidget;
+    public TeamStandingsCommentaryWidget teamCommentary;
+    public UIRivalStandings rivalStandings;
+
+    /// <summary>What race control says: flags first, then what has happened.</summary>
+    public UISessionEventWidget[] eventWidgets = [];
+    public UISessionWinnerWidget sessionWinnerWidget;
+    public UISessionTargetWidget sessionTargetWidget;
     public CircuitMap map;
     public Node lastLapAnimation;
     public Label fullScreenTitle;
@@ -24,6 +31,7 @@ public class SessionHUD : UIScreen, IGridLights
     public Button ToggleDriverButton, CameraOptionsButton, MenuOptionsButton;
 
     private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
+    private Node _control = null!, _feed = null!, _buttons = null!;
     private float mAmbienceVolume;
     private int mLap;
 
@@ -36,16 +44,23 @@ public class SessionHUD : UIScreen, IGridLights
         ui.RaceOverlay(page =>
         {
             page.Board(board => board.Add(out driverStandingsWidget).Fill());
-            page.Head(head => head.Add(out header).Size(560, 48));
+            page.Head(head => head.Add(out header).Size(600, 48));
             page.Buttons(buttons =>
             {
                 buttons.IconButton(out ToggleDriverButton, "swap");
                 buttons.IconButton(out CameraOptionsButton, "camera");
                 buttons.IconButton(out MenuOptionsButton, "menu");
+                _buttons = buttons.Node;
             });
-            page.Ui.Add(out map).Right(16, 76, 152, 116);
-            page.Control(control => control.Add(out raceControl).Fill());
-            page.Ui.Add(out commentaryWidget).At(264, 72, 300, 32);
+            page.Ui.Add(out map).Right(16, 72, 160, 124);
+            page.Ui.Add(out rivalStandings).Right(16, 204, 244, 76);
+            page.Ui.Column(feed =>
+            {
+                feed.Add(out newWeatherWidget);
+                feed.Add(out commentaryWidget);
+                feed.Add(out teamCommentary);
+            }, 6).At(264, 72, 264, 280).As(out _feed);
+            page.Control(RaceControl);
             page.Consoles(consoles =>
             {
                 sessionDriverWidgets = consoles.Many<UISessionDriverWidget>(2);
@@ -60,16 +75,43 @@ public class SessionHUD : UIScreen, IGridLights
         driverPanelManager.sessionHUD = this;
     }
 
+    private void RaceControl(Ui column)
+    {
+        _control = column.Node;
+        column.Add(out UISessionFlagsControlWidget flags);
+        var safetyCar = Ui.Make<UISessionSafetyCarWidget>(column.Node);
+        var virtualSafetyCar = Ui.Make<UISessionVSCWidget>(column.Node);
+        var ending = Ui.Make<UISessionEndingWidget>(column.Node);
+        flags.flagWidgets = [safetyCar, virtualSafetyCar, ending];
+        column.Add(out sessionWinnerWidget);
+        column.Add(out UISessionFastestLapWidget fastestLap);
+        column.Add(out UISessionDriverEliminatedWidget eliminated);
+        column.Add(out sessionTargetWidget);
+        column.Add(out UISessionRemainingLapsWidget remainingLaps);
+        eventWidgets = [flags, sessionWinnerWidget, fastestLap, eliminated, sessionTargetWidget, remainingLaps];
+    }
+
     public override void OnStart()
     {
         base.OnStart();
         optionsMenu.OnStart();
+        gridLights.OnStart();
         commentaryWidget.OnStart();
-        for (var i = 0; i < sessionDriverWidgets.Length; i++) sessionDriverWidgets[i].OnStart(this, i);
-        driverPanelManager.OnStart();
+        var (consoles, panels) = (sessionDriverWidgets, driverPanelManager);
+        panels.drivingStylePanel = [.. consoles.Select(console => console.strategyRollover.containers[0].Get<UIDriverPanel>()!)];
+        panels.engineModePanel = [.. consoles.Select(console => console.strategyRollover.containers[1].Get<UIDriverPanel>()!)];
+        panels.radioMessagePanel = [.. consoles.Select(console => console.radioPanel)];
+        panels.pitSelectionPanel = [.. consoles.Select(console => console.pitWidget.Get<UIDriverPanel>()!)];
+        panels.pitProgressPanel = [.. consoles.Select(console => console.pitProgressPanel.Get<UIDriverPanel>()!)];
+        panels.dilemmaPanel = [.. consoles.Select(console => console.dilemmaPanel)];
+        panels.otherPanels = [.. consoles.SelectMany(console => new[] { console.ersWidget.panel, console.traitsPanel.panel })];
+        for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
+        panels.OnStart();
+        infoHUD.Covers = [driverStandingsWidget.Node, header.Node, _buttons, map.Node, .. consoles.Select(console => console.Node),
+            .. _control.Children, .. _feed.Children, .. consoles.SelectMany(console => console.strategyRollover.Node.Parent!.Children)];
         ToggleDriverButton.Clicked.Add(FollowNextCar);
         CameraOptionsButton.Clicked.Add(ChangeView);
-        MenuOptionsButton.Clicked.Add(() => optionsMenu.Show());
+        MenuOptionsButton.Clicked.Add(optionsMenu.Show);
     }
 
     public override void OnEnter()
@@ -80,12 +122,14 @@ public class SessionHUD : UIScreen, IGridLights
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
             UIGame.Current.StopSound("pitlaneTannoy");
+            if (MultiplayerClient.instance.data.mIsReconnectingToRace) Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
-        raceControl.OnEnter();
+        foreach (var widget in eventWidgets) widget.OnEnter();
         commentaryWidget.OnEnter();
         driverStandingsWidget.OnEnter();
         foreach (var console in sessionDriverWidgets) console.OnEnter();
         mLap = RaceDisplay.Race?.Lap ?? 0;
+        newWeatherWidget.Setup();
         SetFullScreenAnimationState(FullScreenAnimationState.None);
         SetStandingsAndWeatherVisible(true);
     }
@@ -95,10 +139,10 @@ public class SessionHUD : UIScreen, IGridLights
         base.OnExit();
         UIGame.Current.StopSound("ambienceCars");
         UIGame.Current.StopSound("driveBy");
-        raceControl.OnExit();
+        foreach (var widget in eventWidgets) widget.OnExit();
         commentaryWidget.OnExit();
-        foreach (var console in sessionDriverWidgets) console.OnExit();
         driverPanelManager.CloseAll();
+        foreach (var console in sessionDriverWidgets) console.OnExit();
         optionsMenu.Hide();
     }
 
@@ -108,12 +152,14 @@ public class SessionHUD : UIScreen, IGridLights
         if (RaceDisplay.Race is not { } race) return;
         UpdateAmbience();
         optionsMenu.OnUpdate();
+        UseKeys();
         driverStandingsWidget.OnUpdate();
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
-        raceControl.OnUpdate();
+        foreach (var widget in eventWidgets) widget.Watch(race);
         SetTargetToWinnerVehicle(race);
         if (race.Lap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
+        newWeatherWidget.UpdateWeather();
     }
 
     private void OnNewLap(IRaceView race)
@@ -144,14 +190,26 @@ public class SessionHUD : UIScreen, IGridLights
         }
     }
 
+    // ---- Keys ----
+
+    /// <summary>Escape closes what is open and otherwise opens the menu.</summary>
+    private void UseKeys()
+    {
+        if (RaceDisplay.IsTutorial || optionsMenu.Node.ActiveSelf || driverPanelManager.isChoosing) return;
+        if (Input.UseBack()) optionsMenu.Show();
+    }
+
     // ---- Sound and camera ----
 
     private static SessionCameraController? Camera =>
         RaceDisplay.Shown == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
+    /// <summary>None while another camera is on.</summary>
+    internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
+        ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
+
     /// <summary>0 close to the car, 1 far away.</summary>
-    public static float GetNormalizedSliderValue() => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
-        ? ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).GetNormalizedZoom() : 1;
+    public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
 
     private void UpdateAmbience()
     {
@@ -195,7 +253,10 @@ public class SessionHUD : UIScreen, IGridLights
         UIGame.Current.PlaySound("cameraTransition");
     }
 
-    // ---- What the panels ask ----
+    // ---- What others ask ----
+
+    /// <summary>The race stands still behind the menu, where nobody else takes part in it.</summary>
+    public bool isPaused => optionsMenu.Node.ActiveSelf;
 
     /// <summary>Opens the choice of engine mode for a car.</summary>
     public void OpenEngineModePanelForVehicle(ICarView vehicle)
@@ -206,128 +267,9 @@ public class SessionHUD : UIScreen, IGridLights
 
     public void SetStandingsAndWeatherVisible(bool visible)
     {
-        var alpha = visible ? 1 : .35f;
+        var alpha = visible ? 1 : 0;
         if (MathF.Abs(driverStandingsWidget.Node.Rect.Fade - alpha) > .01f) driverStandingsWidget.Node.Rect.Fade = alpha;
     }
 
     public void PlayGridLights() => gridLights.PlayAnimation();
-}
-
-/// <summary>Sound, and the way out of a race.</summary>
-public class SessionHUDOptionsMenu : UIElement
-{
-    public Button closeButton, forfeitRaceButton, confirmForfeitButton, cancelForfeitButton;
-    public Toggle musicToggle, sfxToggle, vibrationToggle;
-    public Node regularOptions, forfeitOptions;
-    public Label entryFeeLabel;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Put<Graphic>("Scrim", out var scrim).Fill();
-        scrim.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Scrim);
-        ui.Column(menu =>
-        {
-            menu.Row(head =>
-            {
-                head.Title(Texts.RaceOptions).Grow();
-                head.IconButton(out closeButton, "close");
-            }).Tall(56);
-            Switch(menu, out musicToggle, Texts.Music, "music");
-            Switch(menu, out sfxToggle, Texts.Sound, "sound");
-            Switch(menu, out vibrationToggle, Texts.Vibration, "vibration");
-            menu.Space();
-            menu.Danger(out forfeitRaceButton, Texts.Retire);
-        }, 12).Pad(24).On(Surface.Dialog).Middle(440, 376).As(out regularOptions);
-        ui.Column(leave =>
-        {
-            leave.Title(Texts.RetireBothTitle).Tall(48);
-            leave.Body(Texts.FeeIsLost).Tall(48);
-            leave.Fact(out entryFeeLabel, Texts.StopTimeLost, "cash");
-            leave.Space();
-            leave.Row(buttons =>
-            {
-                buttons.Button(out cancelForfeitButton, Texts.KeepRacing).Grow();
-                buttons.Danger(out confirmForfeitButton, Texts.Retire).Grow();
-            }, 16).Tall(48);
-        }, 12).Pad(24).On(Surface.Dialog).Middle(440, 288).As(out forfeitOptions).Hidden();
-    }
-
-    private static void Switch(Ui menu, out Toggle toggle, string name, string icon)
-    {
-        Toggle made = null!;
-        menu.Row(row =>
-        {
-            row.Icon(icon, 22, Ink.Soft);
-            row.Name(name).Grow();
-            row.Switch(out made);
-        }, 12).Tall(48);
-        toggle = made;
-    }
-
-    public void OnStart()
-    {
-        musicToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.musicPreference, 1) == 1);
-        sfxToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.sfxPreference, 1) == 1);
-        vibrationToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.vibrationPreference, 2) != 0);
-        musicToggle.Changed.Add(on => Keep(PreferencesScreen.musicPreference, on ? 1 : 0));
-        sfxToggle.Changed.Add(on => Keep(PreferencesScreen.sfxPreference, on ? 1 : 0));
-        vibrationToggle.Changed.Add(on => Keep(PreferencesScreen.vibrationPreference, on ? 2 : 0));
-        closeButton.Clicked.Add(Hide);
-        forfeitRaceButton.Clicked.Add(() => ShowPage(leaving: true));
-        cancelForfeitButton.Clicked.Add(() => ShowPage(leaving: false));
-        confirmForfeitButton.Clicked.Add(ConfirmForfeitRaceButton);
-    }
-
-    private static void Keep(string preference, int value)
-    {
-        Preferences.SetInt(preference, value);
-        Preferences.Save();
-        if (RaceDisplay.Shown != null || !App.IsActive()) return;
-        if (preference == PreferencesScreen.musicPreference) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
-        if (preference != PreferencesScreen.sfxPreference) return;
-        AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
-        if (value == 1) AudioManager.instance.PlayCarsAmbience();
-    }
-
-    private static bool CanForfeit => RaceDisplay.Shown == null && Game.IsActive()
-        && (Game.instance.localSimManager.quickRace != null || Game.instance.sessionManager.CanPlayerForfeitRace());
-
-    public void Show()
-    {
-        SetActive(true);
-        ShowPage(leaving: false);
-        forfeitRaceButton.SetActive(CanForfeit);
-        var fee = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0 : 0;
-        GameUtility.SetOptionalTextCurrency(entryFeeLabel, fee);
-        UIGame.Current.PlaySound("screenTransition");
-    }
-
-    public void Hide() => SetActive(false);
-
-    private void ShowPage(bool leaving)
-    {
-        regularOptions.SetActive(!leaving);
-        forfeitOptions.SetActive(leaving);
-    }
-
-    public void OnUpdate()
-    {
-        if (!Node.ActiveSelf) return;
-        forfeitRaceButton.SetActive(CanForfeit);
-        if (RaceDisplay.IsTutorial || !Input.UseBack()) return;
-        if (regularOptions.ActiveSelf) Hide();
-        else ShowPage(leaving: false);
-    }
-
-    /// <summary>Asked again: the last lap may have begun meanwhile.</summary>
-    private void ConfirmForfeitRaceButton()
-    {
-        var leaves = CanForfeit;
-        ShowPage(leaving: false);
-        Hide();
-        if (!leaves) return;
-        if (Game.instance.localSimManager.quickRace == null) ForfeitRace.OnForfeitRace();
-        Game.instance.localSimManager.Reset();
-        MultiplayerManager.GoToFrontend();
-    }
 }

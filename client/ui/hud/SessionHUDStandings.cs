@@ -7,10 +7,10 @@ public class SessionHUDStandings : UIElement
     /// <summary>In real seconds, however fast the race runs.</summary>
     private const float updateFrequency = .25f;
 
-    public Label teamNameLabel, teamPositionLabel, teamPointsLabel;
+    public Label teamNameLabel, teamPositionLabel, teamPointsLabel, teamPointsExhibitionLabel;
     public LogoSign teamLogo;
     public Toggle driversToggle, teamsToggle, strategyToggle;
-    public Node driversContainer, teamsContainer, strategyContainer;
+    public Node toggleContainer, driversContainer, teamsContainer, strategyContainer, exhibitionObject;
     public SessionHUDStrategyEntry strategyEntry;
     public SessionHUDStandingsEntry[] driverEntry = [];
     public SessionHUDTeamEntry[] teamEntry = [];
@@ -26,6 +26,7 @@ public class SessionHUDStandings : UIElement
             {
                 names.Name(out teamNameLabel).Shrinks(14);
                 names.Small(out teamPointsLabel);
+                names.Small(out teamPointsExhibitionLabel).As(out exhibitionObject).Hidden();
             }, -2).Grow();
             team.Clock(out teamPositionLabel);
         }, 10).Along(60, 0, 12, 8);
@@ -35,7 +36,7 @@ public class SessionHUDStandings : UIElement
             Tab(tabs, out driversToggle, Texts.Drivers);
             Tab(tabs, out teamsToggle, Texts.Teams);
             Tab(tabs, out strategyToggle, Texts.OrdersNone);
-        }, 0).Along(32, 64, 8, 8);
+        }, 0).Along(32, 64, 8, 8).As(out toggleContainer);
         ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, 20), 0).Fill(0, 104, 0, 8).As(out driversContainer);
         ui.Column(rows => teamEntry = Rows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, 104, 0, 8).As(out teamsContainer).Hidden();
         ui.Add(out strategyEntry).Fill(0, 104, 0, 8).As(out strategyContainer).Hidden();
@@ -55,62 +56,79 @@ public class SessionHUDStandings : UIElement
         return rows;
     }
 
+    private static bool IsForMoney => RaceDisplay.Mode == GameModes.Exhibition;
+
     public void OnEnter()
     {
         if (RaceDisplay.Race is not { } race) return;
-        driversToggle.Changed.RemoveAll();
-        foreach (var toggle in new[] { driversToggle, teamsToggle, strategyToggle }) toggle.Changed.Add(_ => OnToggleValueChanged());
+        foreach (var toggle in new[] { driversToggle, teamsToggle, strategyToggle })
+        {
+            toggle.Changed.RemoveAll();
+            toggle.Changed.Add(OnToggleValueChanged);
+        }
+        toggleContainer.SetActive(!RaceDisplay.IsTutorial);
         for (var i = 0; i < driverEntry.Length; i++) driverEntry[i].SetActive(i < race.Cars.Count);
         for (var i = 0; i < teamEntry.Length; i++) teamEntry[i].SetActive(i < race.Cars.Count / 2);
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName is { Length: > 0 } name ? name : "Corvane";
         teamLogo.Look = TeamLooks.Of(TeamLooks.Names.Contains(teamNameLabel.Text) ? teamNameLabel.Text : "Corvane");
         mMaximum = race.GetPoints(1) + race.GetPoints(2);
+        teamPointsLabel.SetActive(mMaximum > 0 && !IsForMoney);
+        exhibitionObject.SetActive(IsForMoney);
         (mTeamPoints, mTeamPosition) = (-1, -1);
         strategyEntry.OnStart(race);
         (RaceDisplay.Mode == GameModes.PlayWithFriends ? teamsToggle : driversToggle).On = true;
-        OnToggleValueChanged();
-        UpdateStandings(race, initial: true);
+        UpdateStandings(initial: true);
+        OnToggleValueChanged(true);
     }
 
-    private void OnToggleValueChanged()
+    private void OnToggleValueChanged(bool on)
     {
         driversContainer.SetActive(!teamsToggle.On && !strategyToggle.On);
         teamsContainer.SetActive(teamsToggle.On);
         strategyContainer.SetActive(!teamsToggle.On && strategyToggle.On);
-        if (RaceDisplay.Race is { } race) UpdateStandings(race, initial: false);
+        UpdateStandings(initial: false);
     }
 
     public void OnUpdate()
     {
         mTimer += Clock.RealDelta;
-        if (mTimer <= updateFrequency || RaceDisplay.Race is not { } race) return;
-        UpdateStandings(race, initial: false);
-        if (strategyContainer.ActiveSelf) strategyEntry.UpdateData();
+        if (mTimer <= updateFrequency) return;
+        UpdateStandings(initial: false);
     }
 
-    public void UpdateStandings(IRaceView race, bool initial)
+    public void UpdateStandings(bool initial)
     {
         mTimer = 0;
+        if (RaceDisplay.Race is not { } race) return;
         var standings = race.Standings;
-        var lowest = 0;
-        while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
         if (driversContainer.ActiveSelf)
-            for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++) driverEntry[i].UpdateData(race, standings[i], i + 1, lowest);
+        {
+            var lowest = 0;
+            while (lowest < standings.Count && race.GetPoints(lowest + 1) > 0) lowest++;
+            // Gaps are measured at different moments; on the board nobody is nearer to the leader than the car before him.
+            var gap = 0f;
+            for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
+            {
+                gap = Math.Max(gap, standings[i].GapToLeader);
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, gap);
+            }
+        }
+        else if (strategyContainer.ActiveSelf) strategyEntry.UpdateData();
         UpdateTeamPoints(race, standings, initial);
     }
 
     private readonly List<Team> _teams = [];
     private readonly record struct Team(ICarView First, ICarView? Second, int Points);
 
-    /// <summary>Each team by the points it would take now; level teams by their better car.</summary>
+    /// <summary>Each team by the points it would take now, in races for money by the money; level teams by their better car.</summary>
     private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, bool initial)
     {
         _teams.Clear();
         foreach (var car in standings)
         {
             var known = _teams.FindIndex(team => team.First.Team == car.Team);
-            var points = race.GetPoints(car.Position);
+            var points = IsForMoney ? race.GetPrize(car.Position) : race.GetPoints(car.Position);
             if (known < 0) _teams.Add(new(car, null, points));
             else _teams[known] = _teams[known] with { Second = car, Points = _teams[known].Points + points };
         }
@@ -125,7 +143,8 @@ public class SessionHUDStandings : UIElement
             {
                 (mTeamPoints, mTeamPosition) = (team.Points, position);
                 GameUtility.OrdinalStringSetRichText(position, teamPositionLabel);
-                teamPointsLabel.Say(Texts.PointsOfMaximum, team.Points, mMaximum.ToString(Localisation.numberFormatter));
+                if (IsForMoney) GameUtility.SetOptionalTextCurrency(teamPointsExhibitionLabel, team.Points);
+                else teamPointsLabel.Say(Texts.PointsOfMaximum, team.Points, mMaximum.ToString(Localisation.numberFormatter));
             }
             if (teamsContainer.ActiveSelf && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, team.Points);
         }
@@ -142,153 +161,189 @@ public sealed class BoardRowLook : Graphic
     public SKColor Team { get; set { if (field != value) { field = value; Repaint(); } } }
     public bool Own { get; set { if (field != value) { field = value; Repaint(); } } }
 
+    /// <summary>Places behind this line take nothing home.</summary>
+    public bool LastWithPoints { get; set { if (field != value) { field = value; Repaint(); } } }
+
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (Own) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Ink0, Team, .74f), Theme.Mix(Theme.Ink0, Team, .46f)], [0, 1]));
         using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
         canvas.Fill(slash, Own ? Theme.Bone : Team);
-        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(.05f));
+        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(LastWithPoints ? .4f : .05f));
     }
 }
 
 /// <summary>One car on the board. A press looks at it.</summary>
 public class SessionHUDStandingsEntry : UIElement
 {
-    public BoardRowLook backing;
+    public BoardRowLook highlightedBacking;
     public Button followButton;
     public Label positionLabel, driverNameLabel, timerLabel, pointsLabel;
-    public Icon cameraIcon, stateIcon;
+    public Icon cameraIcon, chequeredFlag, sponsorObjectiveImage, attackMode;
     public Node pointsObject;
-    public TyreSign tyreWearIcon;
+    public UITyreWearIcon tyreWearIcon;
     private ICarView? mLastVehicle;
-    private int mPosition = -1, _points = -1;
+    private int mPosition = -1;
+    private string _points = "";
     private bool _out;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Backing", out backing).Fill();
+        ui.Put("Backing", out highlightedBacking).Fill();
         followButton = ui.Node.Add<Button>();
         followButton.Clicked.Add(() =>
         {
             mLastVehicle?.Follow();
             UIGame.Current.PlaySound("cameraTransition");
         });
+        ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
         ui.Text(out positionLabel, "", Cut.LiveS, align: Align.End).AlongLeft(24, 1);
         ui.Row(row =>
         {
             row.Text(out driverNameLabel, "", Cut.NameS);
             row.Icon(out cameraIcon, "camera", 14).Hidden();
-            row.Icon(out stateIcon, "chequered", 14).Hidden();
+            row.Icon(out attackMode, "attack", 14).Hidden();
+            row.Icon(out chequeredFlag, "chequered", 14).Hidden();
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
         }, 6).Fill(46, 0, 80);
         pointsLabel.Style = Cut.LiveS;
         driverNameLabel.Plain = true;
+        attackMode.Color = Theme.Qualities[3].Light;
         ui.Text(out timerLabel, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(64, 26);
-        ui.Put("Tyre", out tyreWearIcon).AlongRight(18, 4, 4, 4);
-        tyreWearIcon.OnlyRing = true;
+        ui.Add(out tyreWearIcon).AlongRight(18, 4, 4, 4);
     }
 
-    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints)
+    /// <param name="gap">Seconds to the leader, as the board shows them.</param>
+    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float gap)
     {
         if (position != mPosition) positionLabel.Text = position.ToString(Localisation.numberFormatter);
         if (vehicle != mLastVehicle || position != mPosition)
         {
-            (backing.Team, backing.Own) = (vehicle.TeamColour, vehicle.IsPlayers);
+            (highlightedBacking.Team, highlightedBacking.Own, highlightedBacking.LastWithPoints) = (vehicle.TeamColour, vehicle.IsPlayers, position == lowestPoints);
             driverNameLabel.Text = vehicle.LastName;
-            var points = vehicle.IsPlayers && RaceDisplay.Mode != GameModes.Exhibition ? race.GetPoints(position) : -1;
-            if (points != _points)
-            {
-                _points = points;
-                pointsObject.SetActive(points >= 0);
-                pointsLabel.Text = $"+{points}";
-            }
+            ShowWorth(race, vehicle, position, lowestPoints);
             (mLastVehicle, mPosition) = (vehicle, position);
             _out = !vehicle.IsOut;
         }
-        DataOnlyUpdate(vehicle, lowestPoints);
+        if (position == race.SponsorTarget || sponsorObjectiveImage.Node.ActiveSelf) ShowSponsorTarget(race, position);
+        DataOnlyUpdate(vehicle, lowestPoints, gap);
     }
 
-    private void DataOnlyUpdate(ICarView vehicle, int lowestPoints)
+    /// <summary>What the place brings an own car, in points or money.</summary>
+    private void ShowWorth(IRaceView race, ICarView vehicle, int position, int lowestPoints)
+    {
+        var worth = !vehicle.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? $"+{race.GetPrize(position)}" : lowestPoints > 0 ? $"+{race.GetPoints(position)}" : "";
+        if (worth == _points) return;
+        _points = worth;
+        pointsObject.SetActive(worth.Length > 0);
+        pointsLabel.Text = worth;
+    }
+
+    private void ShowSponsorTarget(IRaceView race, int position)
+    {
+        sponsorObjectiveImage.SetActive(position == race.SponsorTarget);
+        sponsorObjectiveImage.Color = race.PlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
+    }
+
+    public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float gap)
     {
         cameraIcon.SetActive(vehicle.IsFollowed);
-        stateIcon.SetActive(vehicle.HasFinished && !vehicle.IsOut);
+        chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut);
+        attackMode.SetActive(vehicle.AttackMode == AttackModeController.Mode.Active && !vehicle.IsOut);
         if (vehicle.IsOut != _out)
         {
             _out = vehicle.IsOut;
             driverNameLabel.Color = _out ? Theme.Bone3.Alpha(.6f) : Theme.Bone;
             tyreWearIcon.SetActive(!_out);
             timerLabel.Color = _out ? Theme.Bone3.Alpha(.6f) : vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
-            positionLabel.Color = _out || mPosition > lowestPoints ? Theme.Bone3 : Theme.Bone;
+            positionLabel.Color = _out || lowestPoints > 0 && mPosition > lowestPoints ? Theme.Bone3 : Theme.Bone;
         }
         if (_out)
         {
-            timerLabel.Text = Localisation.Localise(vehicle.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired);
+            timerLabel.Say(vehicle.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired);
             return;
         }
-        timerLabel.Text = vehicle.IsInPitLane && !vehicle.HasFinished ? Localisation.Localise(Texts.Pit) : RaceDisplay.Gap(vehicle);
-        tyreWearIcon.Compound = (int)vehicle.Tyres;
-        tyreWearIcon.Left = vehicle.TyreCondition;
+        timerLabel.Text = vehicle.IsInPitLane && !vehicle.HasFinished ? Localisation.Localise(Texts.Pit) : RaceDisplay.Gap(vehicle, mPosition, gap);
+        tyreWearIcon.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
     }
 }
 
 /// <summary>One team on the board.</summary>
 public class SessionHUDTeamEntry : UIElement
 {
-    public BoardRowLook backing;
+    public BoardRowLook highlightedBacking;
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
+    public Icon chequeredFlag;
     private (int, int, int, int) _shown;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Backing", out backing).Fill();
+        ui.Put("Backing", out highlightedBacking).Fill();
         ui.Text(out positionLabel, "", Cut.LiveM, align: Align.End).AlongLeft(24, 1);
         ui.Column(names =>
         {
             names.Text(out teamNameLabel, "", Cut.NameS).Shrinks(12);
             names.Small(out driverPositionsLabel, "", Ink.Faint);
-        }, -1, Align.Centre).Fill(46, 0, 50);
+        }, -1, Align.Centre).Fill(46, 0, 66);
         teamNameLabel.Plain = true;
+        ui.Icon(out chequeredFlag, "chequered", 14).AlongRight(14, 54).Hidden();
         ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(44, 10);
     }
 
     public void UpdateData(ICarView first, ICarView? second, int position, int points)
     {
+        chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
         if (_shown == (first.Number, first.Position, second?.Position ?? 0, points)) return;
         _shown = (first.Number, first.Position, second?.Position ?? 0, points);
-        (backing.Team, backing.Own) = (first.TeamColour, first.IsPlayers);
+        (highlightedBacking.Team, highlightedBacking.Own) = (first.TeamColour, first.IsPlayers);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
-        pointsLabel.Text = $"+{points}";
-        pointsLabel.Color = points > 0 ? Theme.Bone : Theme.Bone3;
+        pointsLabel.Text = points > 0 ? $"+{points}" : "";
     }
 }
 
-/// <summary>Which of the player's cars goes first.</summary>
+/// <summary>Which of the player's cars goes first, and what each of them has planned.</summary>
 public class SessionHUDStrategyEntry : UIElement
 {
     public Toggle driver1PriorityButton, driver2PriorityButton, equalPriorityButton;
-    public Label driver1Label, driver2Label;
+    public Label[] driverNameLabel = new Label[2];
+    public SessionHUDStandingsEntry[] driverEntry = [];
+    public UIStrategy[] driverStrategy = [];
     private ICarView[] _cars = [];
 
     protected override void Layout(Ui ui) => ui.Column(rows =>
     {
-        rows.Name(Texts.OrdersTeam).Tall(36);
+        rows.Name(Texts.OrdersTeam).Tall(30);
         Row(rows, out equalPriorityButton, out var equal, "neutral");
         equal.Say(Texts.TeamOrderEqual);
-        Row(rows, out driver1PriorityButton, out driver1Label, "up");
-        Row(rows, out driver2PriorityButton, out driver2Label, "up");
+        Row(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
+        Row(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
         Ui.JoinGroup(rows.Node);
-    }, 8).Fill(12, 0, 12);
+        rows.Space(8);
+        rows.Name(Texts.Strategy).Tall(30);
+        (driverEntry, driverStrategy) = (new SessionHUDStandingsEntry[2], new UIStrategy[2]);
+        for (var i = 0; i < 2; i++)
+        {
+            rows.Add(out driverEntry[i]).Tall(28);
+            rows.Add(out driverStrategy[i]);
+
+            // The board is narrower than a page.
+            driverStrategy[i].image.Node.Rect.AlongLeft(48);
+            driverStrategy[i].title.Node.Parent!.Rect.Fill(58, 0, 6);
+            (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (Cut.NameS, true);
+            driverStrategy[i].description.Node.Rect.Fill();
+        }
+    }, 6).Fill(12, 0, 12);
 
     private static void Row(Ui rows, out Toggle toggle, out Label label, string icon)
     {
         Label made = null!;
         rows.Choice(out toggle, ChoiceFace.Form.Row, row =>
         {
-            row.Icon(icon, 18).At(12, 15, 18, 18);
+            row.Icon(icon, 18).At(12, 13, 18, 18);
             row.Text(out made, "", Cut.NameS).Fill(40, 0, 8).Shrinks(12);
-        }).Tall(48);
+        }).Tall(44);
         label = made;
     }
 
@@ -298,16 +353,34 @@ public class SessionHUDStrategyEntry : UIElement
         _cars = [.. race.PlayersCars()];
         SetActive(_cars.Length == 2);
         if (_cars.Length != 2) return;
-        driver1Label.Say(Texts.TeamOrderPriority, 0, _cars[0].LastName);
-        driver2Label.Say(Texts.TeamOrderPriority, 0, _cars[1].LastName);
+        for (var i = 0; i < 2; i++)
+        {
+            driverNameLabel[i].Say(Texts.TeamOrderPriority, 0, _cars[i].LastName);
+            var strategy = _cars[i].Orders?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
+            driverStrategy[i].SetActive(strategy != null);
+            if (strategy == null) continue;
+            driverStrategy[i].title.Say(strategy.name);
+            driverStrategy[i].description.Text = Localisation.Localise(strategy.cardDescription);
+            driverStrategy[i].image.Sign = strategy.iconName;
+        }
         foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveAll();
+        SetTeamOrders(false, false);
         UpdateTeamOrderButtons();
-        equalPriorityButton.Changed.Add(on => { if (on) SetTeamOrders(false, false); });
-        driver1PriorityButton.Changed.Add(on => { if (on) SetTeamOrders(false, true); });
-        driver2PriorityButton.Changed.Add(on => { if (on) SetTeamOrders(true, false); });
+        equalPriorityButton.Changed.Add(on => { if (on) OnEqualPriority(); });
+        driver1PriorityButton.Changed.Add(on => { if (on) OnDriver1Priority(); });
+        driver2PriorityButton.Changed.Add(on => { if (on) OnDriver2Priority(); });
     }
 
-    public void UpdateData() => UpdateTeamOrderButtons();
+    public void UpdateData()
+    {
+        if (RaceDisplay.Race is not { } race) return;
+        for (var i = 0; i < _cars.Length; i++) driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, _cars[i].GapToLeader);
+        UpdateTeamOrderButtons();
+    }
+
+    private void OnEqualPriority() => SetTeamOrders(false, false);
+    private void OnDriver1Priority() => SetTeamOrders(false, true);
+    private void OnDriver2Priority() => SetTeamOrders(true, false);
 
     private void SetTeamOrders(bool firstGivesWay, bool secondGivesWay)
     {
@@ -320,7 +393,7 @@ public class SessionHUDStrategyEntry : UIElement
         }
     }
 
-    private void UpdateTeamOrderButtons()
+    public void UpdateTeamOrderButtons()
     {
         if (_cars.Length != 2) return;
         (_cars[0].LetsTeamMateBy ? driver2PriorityButton : _cars[1].LetsTeamMateBy ? driver1PriorityButton : equalPriorityButton).SetQuietly(true);

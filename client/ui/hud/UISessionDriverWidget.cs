@@ -1,50 +1,61 @@
 using SkiaSharp;
 using VLTShared;
+using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>
-/// One of the player's cars: how tyres, fuel and car hold out, and the orders it takes. Choices open above it, one at a
-/// time for both cars.
+/// One of the player's cars: how tyres, fuel and car hold out, and the orders it takes. Whatever belongs to it for a
+/// while stands above it, the nearest thing last.
 /// </summary>
 public class UISessionDriverWidget : UIElement
 {
     public enum State { None, OnGrid, OnLap, OnTimedOutLap, OnTimedInLap, OnTimedPitExit, RacePitlane, Garage, SendingOut, Retired, GoingToPit, Eliminated, ChequeredFlag }
 
+    private const float secondsOnWornTyres = 15;
+
     public HeadPicture driverPortrait;
-    public Button portraitButton, engineButton, styleButton;
-    public Label driverNameLabel, driverPositionLabel, gapLabel, outOfRaceReasonLabel;
+    public Button portraitButton, engineButton, styleButton, traitsButton;
+    public Label driverNameLabel, driverPositionLabel, driverOverallRatingLabel, gapLabel, outOfRaceReasonLabel;
     public Bar lapAmountFill;
-    public PlateLook positionBacking;
-    public Node selectedFrame, tyreFuelContainer, outOfRaceContainer, orders, engineIcon, styleIcon;
+    public Node selectedToggle, tyreFuelContainer, outOfRaceContainer, modesContainer, goingToPit;
+    public UIEngineModeIcon engineModeIcon;
+    public UIDrivingStyleIcon drivingStyleIcon;
+    public UIActiveTraitsIcon activeTraits;
     public UISessionTyreInfoWidget sessionTyreInfo;
     public UISessionFuelInfoWidget sessionFuelInfo;
+    public UISessionBatteryInfoWidget sessionBatteryInfoFE;
+    public UISessionReliabilityInfoWidget reliabilityInfo;
+    public UISessionERSWidget ersWidget;
+    public UISessionAttackModeWidget attackModeWidget;
     public UISessionDriverActionsWidget driverActions;
-    public UISessionDriverStrategyPanel enginePanel, stylePanel;
-    public UISessionEnergyPanel energyPanel;
-    public Button energyButton;
-    public Icon energyIcon;
-    public Label energyLabel;
-    public Bar energyCharge;
+
+    // Above the console.
+    public UISessionDriverStrategyPanel strategyRollover;
     public UIPitOptionsWidget pitWidget;
     public UIPitPanelInfoWidget pitProgressPanel;
-    public UIRadioMessage radioMessage;
-    public UIDilemmaPanel dilemmaPanel;
+    public UISessionTraitsPanel traitsPanel;
+    public UIPenaltyMessage penaltyMessage;
+    public UIDriverPanel dilemmaPanel = null!, radioPanel = null!;
+    public Button dilemmaIgnoreButton, dilemmaActionButton;
+    public Label dilemmaTitle, dilemmaDescription;
 
-    private const float secondsOnWornTyres = 15;
+    /// <summary>By the radio's categories.</summary>
+    public UIRadioMessage[] radioMessages = [];
+
     private SessionHUD _hud = null!;
     private int selectedDriverID, mPosition = -1;
     private float mTimeUntilNextRefresh, mShowDilemmaCooldown, mDilemmaCooldown;
-    private bool mCanShowTyreConditionDilemma = true, mIsGoingToPit;
+    private bool mCanShowTyreConditionDilemma = true, mIsGoingToPit, _wasPenalised;
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private ControlFace[] _faces = [];
+    private Node _head = null!;
 
     public ICarView? vehicle { get; private set; }
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
-        ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).As(out selectedFrame).Hidden();
+        ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).As(out selectedToggle).Hidden();
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner + 2);
         ui.Bar(out lapAmountFill, 3).Along(3, 0, 8, 8);
@@ -52,56 +63,91 @@ public class UISessionDriverWidget : UIElement
         ui.Press(out portraitButton, portrait =>
         {
             portrait.Put("Head", out driverPortrait).Fill();
-            portrait.Put("Position", out positionBacking).Foot(0, 0, 36, 28);
+            portrait.Text(out driverOverallRatingLabel, "", Cut.NameS).At(6, 3, 30, 18);
+            portrait.Put<PlateLook>("Position", out _).Foot(0, 0, 36, 28);
             portrait.Text(out driverPositionLabel, "", Cut.LiveM, Ink.OnBone, Align.Centre).Foot(0, 0, 36, 28);
+            portrait.Add(out reliabilityInfo).Foot(39, 3, 46, 22);
         }).At(10, 10, 88, 96);
+        ui.Press(out traitsButton, star => star.Add(out activeTraits).Middle(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
+        ui.Icon("radio", 16).At(15, 34, 16, 16).As(out var radio);
+        radioPanel = radio.Add<UIDriverPanel>();
         ui.Row(head =>
         {
             head.Text(out driverNameLabel, "", Cut.NameL).Shrinks(16);
-            head.Small(out gapLabel, "", Ink.Faint);
-        }, 10).Fill(108, 8, 234, 82);
+            head.Icon("pit", 14).As(out goingToPit).Hidden();
+            head.Small(out gapLabel, "", Ink.Soft);
+        }, 8).Fill(108, 8, 234, 82).As(out _head);
         driverNameLabel.Plain = true;
 
         ui.Box(info =>
         {
-            info.Add(out sessionTyreInfo).At(0, 0, 96, 52);
-            info.Add(out sessionFuelInfo).At(98, 0, 62, 52);
+            info.Add(out sessionTyreInfo).At(0, 0, 98, 52);
+            info.Add(out sessionFuelInfo).At(103, 0, 62, 52);
+            info.Add(out sessionBatteryInfoFE).At(103, 0, 62, 52).Hidden();
         }).Fill(108, 48, 234, 14).As(out tyreFuelContainer);
-        ui.Box(reason => reason.Heading(out outOfRaceReasonLabel).Fill()).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
+        ui.Box(reason => reason.Heading(out outOfRaceReasonLabel).Fill().Shrinks(14)).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
 
         ui.Row(row =>
         {
-            row.Order(out energyButton, Texts.EnergyHarvest, "battery").Icon(out energyIcon).Label(out energyLabel);
-            new Ui(energyButton.Node).Bar(out energyCharge, 4).AlongFoot(4, 8, 8, 8);
-            row.Order(out engineButton, Texts.Medium, "engine").Part<Icon>(out var engine);
-            row.Order(out styleButton, Texts.StyleNeutral, "neutral").Part<Icon>(out var style);
-            (engineIcon, styleIcon) = (engine.Node, style.Node);
+            row.Add(out ersWidget).Size(64, 96);
+            row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).Icon(out engineModeIcon.engineModeIcon);
+            row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).Icon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
-        }, 8, Align.End).Right(10, 10, 284, 96).As(out orders);
-        energyButton.SetActive(false);
+        }, 8, Align.End).Right(10, 10, 284, 96).As(out modesContainer);
 
-        ui.Add(out radioMessage).AlongFoot(60, 128).Hidden();
-        ui.Add(out enginePanel).AlongFoot(176, 128).Hidden();
-        ui.Add(out stylePanel).AlongFoot(176, 128).Hidden();
-        ui.Add(out energyPanel).AlongFoot(128, 128).Hidden();
-        ui.Add(out pitWidget).AlongFoot(264, 128).Hidden();
-        ui.Add(out pitProgressPanel).AlongFoot(112, 128).Hidden();
-        ui.Add(out dilemmaPanel).AlongFoot(120, 128).Hidden();
+        ui.Column(Above, 6, Align.End).AlongFoot(560, 122);
+        Mask(engineButton, out strategyRollover.engineModeMask);
+        Mask(styleButton, out strategyRollover.drivingStyleMask);
     }
+
+    private static void Mask(Button button, out Node mask) => new Ui(button.Node).Active(out mask);
+
+    private void Above(Ui column)
+    {
+        column.Add(out penaltyMessage);
+        radioMessages = column.Many<UIRadioMessage>(4);
+        column.Add(out attackModeWidget).Hidden();
+        column.Add(out pitProgressPanel);
+        column.Box(dilemma =>
+        {
+            dilemmaPanel = dilemma.Panel();
+            dilemma.Name(out dilemmaTitle, Texts.RadioDecision).Along(24, 10, 16, 16);
+            dilemma.Small(out dilemmaDescription, Texts.RadioDecisionInfo).Along(20, 34, 16, 16);
+            dilemma.Row(row =>
+            {
+                row.Button(out dilemmaIgnoreButton, Texts.CancelStop).Tall(44).Grow();
+                row.Main(out dilemmaActionButton, Texts.CallIn, "pit").Tall(44).Grow();
+            }, 12).AlongFoot(44, 12, 12, 12);
+        }, "Dilemma").Tall(120);
+        column.Add(out traitsPanel);
+        ersWidget.LayOutModes(column);
+        column.Add(out pitWidget);
+        column.Add(out strategyRollover);
+    }
+
+    // ---- With the display ----
 
     public void OnStart(SessionHUD hud, int driver)
     {
         (_hud, selectedDriverID) = (hud, driver);
+        var panels = hud.driverPanelManager;
         portraitButton.Clicked.Add(OnPortraitButton);
-        engineButton.Clicked.Add(() => OpenChoice(UISessionDriverStrategyPanel.Mode.EngineMode, enginePanel));
-        styleButton.Clicked.Add(() => OpenChoice(UISessionDriverStrategyPanel.Mode.DrivingStyle, stylePanel));
-        energyButton.Clicked.Add(() => energyPanel.Toggle(this, _hud.driverPanelManager));
-        enginePanel.OnStart(hud.driverPanelManager);
-        stylePanel.OnStart(hud.driverPanelManager);
-        driverActions.OnStart(this);
-        pitWidget.OnStart(hud.driverPanelManager);
-        dilemmaPanel.OnStart(hud.driverPanelManager, OnPitButton);
-        radioMessage.OnStart(hud.driverPanelManager, driver);
+        engineButton.Clicked.Add(() => OnChoice(PanelMode.EngineMode));
+        styleButton.Clicked.Add(() => OnChoice(PanelMode.DrivingStyle));
+        traitsButton.Clicked.Add(OnTraits);
+        dilemmaIgnoreButton.Clicked.Add(OnIgnoreDilemma);
+        dilemmaActionButton.Clicked.Add(OnDilemmaAction);
+        strategyRollover.OnStart(panels, this);
+        ersWidget.OnStart(panels, attackModeWidget);
+        driverActions.OnStart(this, pitWidget);
+        pitWidget.OnStart(panels);
+        traitsPanel.OnStart(panels);
+        for (var i = 0; i < radioMessages.Length; i++)
+        {
+            radioMessages[i].OnStart(panels, driver);
+            // Words on the result come when the flag has been seen.
+            radioMessages[i].hideWhenSeenChequeredFlag = i != (int)RadioMessagesManager.Category.Generic;
+        }
     }
 
     public void OnEnter()
@@ -119,17 +165,34 @@ public class UISessionDriverWidget : UIElement
 
     public void SetVehicle(ICarView car)
     {
-        (vehicle, mPosition, mTimeUntilNextRefresh, mState) = (car, -1, 0, State.None);
-        (mCachedEngineMode, mCachedDrivingStyle, mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (EngineMode.Count, null, true, 0);
+        (vehicle, mPosition, mTimeUntilNextRefresh) = (car, -1, 0);
+        (mCachedEngineMode, mCachedDrivingStyle, mCanShowTyreConditionDilemma, mShowDilemmaCooldown, _wasPenalised) = (EngineMode.Count, null, true, 0, false);
+        SetState(State.None, true);
         driverNameLabel.Text = car.LastName;
+        driverOverallRatingLabel.Text = car.Orders is { Rating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
-        energyButton.SetActive(car.Orders is { } own && (own.EnergyModes.Count > 0 || own.HasAttackMode));
-        var wide = energyButton.Node.ActiveSelf ? 306 : 234;
-        driverNameLabel.Node.Parent!.Rect.Fill(108, 8, wide, 82);
-        tyreFuelContainer.Rect.Fill(108, 48, wide, 14);
+        foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, reliabilityInfo, ersWidget }) widget.Setup(car);
+        activeTraits.Setup(car);
+        penaltyMessage.Setup(car, this);
         driverActions.SetVehicle(car);
         pitProgressPanel.Setup(car, _hud.driverPanelManager);
+        attackModeWidget.SetActive(false);
+        Arrange();
         OnUpdate();
+    }
+
+    /// <summary>A fourth order takes room from the other three and from the read-outs.</summary>
+    private void Arrange()
+    {
+        var four = ersWidget.isActive;
+        var (order, gap) = four ? (52f, 6f) : (64f, 8f);
+        var right = (order + gap) * (four ? 4 : 3) + 16;
+        _head.Rect.Fill(108, 8, right, 82);
+        tyreFuelContainer.Rect.Fill(108, 48, right, 14);
+        foreach (var child in modesContainer.Children) child.Rect.Width = order;
+        modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
+        sessionFuelInfo.ShowSign(!four);
+        sessionFuelInfo.Node.Rect.TopLeft(four ? 98 : 103, 0, 62, 52);
     }
 
     public void OnUpdate()
@@ -140,25 +203,37 @@ public class UISessionDriverWidget : UIElement
             mPosition = car.Position;
             driverPositionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
         }
-        mTimeUntilNextRefresh -= Clock.RealDelta;
-        if (mTimeUntilNextRefresh < 0 || sessionTyreInfo.requiresUpdate(car) || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle)
-        {
-            mTimeUntilNextRefresh = 1;
-            sessionTyreInfo.Show(race, car);
-            sessionFuelInfo.Show(race, car);
-            UpdateModes(car);
-            if (car.Position == 1) gapLabel.Say(Texts.Leader);
-            else gapLabel.Say(Texts.SecondsBehind, 0, GameUtility.GetGapTimeText(car.GapToAhead, true)[1..]);
-        }
-        UpdateState(car);
-        lapAmountFill.Value = car.IsOut || car.HasFinished || car.IsInPitLane ? 0 : car.LapProgress;
-        var followed = car.IsFollowed;
-        selectedFrame.SetActive(followed);
-        portraitButton.Interactable = !followed;
-        driverActions.OnUpdate(race, pitWidget.Node.ActiveSelf);
-        if (energyButton.Node.ActiveSelf) UpdateEnergy(car);
+        mTimeUntilNextRefresh -= Clock.Delta;
+        if (mTimeUntilNextRefresh < 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(car);
+        ersWidget.UpdateWidget();
+        strategyRollover.OnUpdate();
         pitProgressPanel.OnUpdate();
-        UpdateDilemma(race, car);
+
+        var followed = car.IsFollowed;
+        selectedToggle.SetActive(followed);
+        portraitButton.Interactable = !followed;
+        lapAmountFill.Value = ShouldShowLapFill(car) ? car.LapProgress : 0;
+        UpdateState(car);
+        if (car.IsPenalised && !_wasPenalised) penaltyMessage.ShowTab();
+        _wasPenalised = car.IsPenalised;
+        if (!RaceDisplay.IsTutorial && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
+    }
+
+    private static bool ShouldShowLapFill(ICarView car) => !car.IsOut && !car.HasFinished && !car.IsInPitLane;
+
+    private void Refresh(ICarView car)
+    {
+        mTimeUntilNextRefresh = 1;
+        sessionTyreInfo.UpdateWidget();
+        sessionFuelInfo.UpdateWidget();
+        sessionBatteryInfoFE.UpdateWidget();
+        reliabilityInfo.UpdateWidget();
+        UpdateModes(car);
+        goingToPit.SetActive(car.IsGoingToPit && ersWidget.isActive);
+        if (car.IsGoingToPit) gapLabel.Say(ersWidget.isActive ? "" : Texts.OnTheWayIn);
+        else if (car.Position == 1) gapLabel.Say(Texts.Leader);
+        else if (ersWidget.isActive) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
+        else gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
     }
 
     private void UpdateModes(ICarView car)
@@ -166,59 +241,55 @@ public class UISessionDriverWidget : UIElement
         if (car.EngineMode != mCachedEngineMode)
         {
             mCachedEngineMode = car.EngineMode;
-            Dress(engineButton, "engine", SimLocalisation.GetEningeModeID(car.EngineMode), RaceDisplay.EngineColour(car.EngineMode));
+            engineModeIcon.SetupIconLarge(car.EngineMode);
+            engineButton.Node.FirstBelow<Label>()!.Say(SimLocalisation.GetEningeModeID(car.EngineMode));
         }
         if (car.DrivingStyle == mCachedDrivingStyle) return;
         mCachedDrivingStyle = car.DrivingStyle;
-        Dress(styleButton, RaceDisplay.StyleIcon(car.DrivingStyle), SimLocalisation.GetDrivingStyleID(car.DrivingStyle), RaceDisplay.StyleColour(car.DrivingStyle));
+        drivingStyleIcon.SetupIcon(car.DrivingStyle);
+        styleButton.Node.FirstBelow<Label>()!.Say(SimLocalisation.GetDrivingStyleID(car.DrivingStyle));
     }
 
-    internal static void Dress(Button button, string icon, string name, SKColor colour)
-    {
-        var sign = button.Node.FirstBelow<Icon>()!;
-        (sign.Name, sign.Color) = (icon, colour);
-        button.Node.FirstBelow<Label>()!.Say(name);
-    }
+    // ---- On the track, or not any more ----
 
-    private void UpdateEnergy(ICarView car)
-    {
-        energyCharge.Value = car.Orders!.EnergyModes.Count > 0 ? car.EnergyCharge : car.AttackModeCharge;
-        energyCharge.Color = UISessionEnergyPanel.ColourOf(car.EnergyMode);
-        energyIcon.Color = energyCharge.Color;
-        energyLabel.Say(car.Orders.EnergyModes.Count == 0 ? Texts.StyleAttack : UISessionEnergyPanel.NameOf(car.EnergyMode));
-        energyButton.Interactable = CanUseEnergy(car);
-    }
+    private void UpdateState(ICarView car) => SetState(
+        car.IsOut ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? State.Eliminated : State.Retired
+            : car.HasFinished ? State.ChequeredFlag : car.IsServed ? State.Garage : State.OnLap, false);
 
-    /// <summary>Nobody plays with energy behind a safety car.</summary>
-    internal static bool CanUseEnergy(ICarView car) => RaceDisplay.Race is { } race && !car.HasFinished && !car.IsOut && !car.IsInPitLane
-        && race.Lap > 1 && race.Flag is VLTShared.SessionManager.Flag.Green or VLTShared.SessionManager.Flag.SafetyCarEnding;
-
-    private void UpdateState(ICarView car)
+    public void SetState(State state, bool isReset)
     {
-        var state = car.IsOut ? car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? State.Eliminated : State.Retired
-            : car.HasFinished ? State.ChequeredFlag : car.IsServed ? State.Garage : State.OnLap;
-        if (state == mState) return;
+        if (state == mState && !isReset) return;
         mState = state;
         var over = state is State.Retired or State.Eliminated or State.ChequeredFlag;
         tyreFuelContainer.SetActive(!over);
-        orders.SetActive(!over);
-        outOfRaceContainer.SetActive(over);
+        modesContainer.SetActive(!over);
         gapLabel.SetActive(!over);
-        outOfRaceReasonLabel.Say(state switch { State.Eliminated => Texts.Eliminated, State.Retired => Texts.Retired, _ => Texts.Finish });
-        outOfRaceReasonLabel.Color = state == State.ChequeredFlag ? Theme.Bone2 : Theme.Bad;
-        if (over) CloseAllPanels();
+        reliabilityInfo.SetVisibility(!over);
+        ersWidget.SetVisibility(!over);
+        outOfRaceContainer.SetActive(over);
+        if (!over) return;
+        goingToPit.SetActive(false);
+        if (state == State.ChequeredFlag) GameUtility.OrdinalStringSetRichText(vehicle!.Position, outOfRaceReasonLabel);
+        else outOfRaceReasonLabel.Say(state == State.Eliminated ? Texts.Eliminated : Texts.Retired);
+        outOfRaceReasonLabel.Color = state == State.ChequeredFlag ? Theme.Bone : Theme.Bad;
+        _hud.driverPanelManager.CloseAll();
     }
 
-    private void OpenChoice(UISessionDriverStrategyPanel.Mode mode, UISessionDriverStrategyPanel panel)
+    // ---- Choices ----
+
+    private void OnChoice(PanelMode mode)
     {
-        if (panel.IsOpen()) panel.Close();
-        else if (vehicle != null) panel.Open(vehicle, mode);
+        if (strategyRollover.containers[(int)mode].ActiveSelf) strategyRollover.Close();
+        else if (vehicle != null) strategyRollover.Open(vehicle, mode);
     }
 
-    private void CloseAllPanels()
+    /// <summary>The choice has closed by itself.</summary>
+    public void DisableBothStrategyToggles() => mTimeUntilNextRefresh = 0;
+
+    private void OnTraits()
     {
-        foreach (var panel in new UIDriverPanel[] { enginePanel, stylePanel, energyPanel, pitWidget, dilemmaPanel })
-            if (panel.isOn) panel.Hide();
+        if (traitsPanel.panel.isOn) traitsPanel.Close();
+        else if (vehicle != null) traitsPanel.Open(vehicle);
     }
 
     public void OnPitButton()
@@ -235,22 +306,25 @@ public class UISessionDriverWidget : UIElement
     /// <summary>Who drives on ruined tyres is asked once per set whether that is meant.</summary>
     private void UpdateDilemma(IRaceView race, ICarView car)
     {
-        if (RaceDisplay.IsTutorial || !race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) return;
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
         mIsGoingToPit = car.IsGoingToPit;
-        mDilemmaCooldown -= Clock.Delta;
-        if (mDilemmaCooldown > 0) return;
+        if ((mDilemmaCooldown -= Clock.Delta) > 0) return;
+
+        var worthIt = car.TyreCondition <= 0 && race.LapCount - car.Lap > 1 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOut && !car.HasFinished;
+        if (dilemmaPanel.isOn && !worthIt) dilemmaPanel.Hide();
         if (car.TyreCondition > 0)
         {
-            mCanShowTyreConditionDilemma = true;
+            (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
             return;
         }
         mShowDilemmaCooldown += Clock.Delta;
-        if (!mCanShowTyreConditionDilemma || mShowDilemmaCooldown <= secondsOnWornTyres || race.LapCount - car.Lap <= 1
-            || car.IsGoingToPit || car.IsInPitLane || car.IsOut || car.HasFinished || _hud.driverPanelManager.isAnyOpen) return;
+        if (!mCanShowTyreConditionDilemma || !worthIt || mShowDilemmaCooldown <= secondsOnWornTyres || _hud.driverPanelManager.isAnyOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
-        _hud.driverPanelManager.ShowPanel(dilemmaPanel, car);
+        _hud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.CarOfTeam);
     }
+
+    private void OnIgnoreDilemma() => _hud.driverPanelManager.CloseAll();
+    private void OnDilemmaAction() => driverActions.OnPitButton();
 
     private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)
     {
@@ -258,113 +332,6 @@ public class UISessionDriverWidget : UIElement
         var stops = RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) == true;
         if (!stops && (category == RadioMessagesManager.Category.Tyres
             || source is RadioMessagesManager.Source.SafetyCarDilemma or RadioMessagesManager.Source.VSCDilemma)) return;
-        radioMessage.SetupNewMessage(vehicle, text);
-    }
-}
-
-/// <summary>The fitted set: compound, condition, and how many laps it still has.</summary>
-public class UISessionTyreInfoWidget : UIElement
-{
-    public TyreSign tyreWearIcon;
-    public Label tyreWearLabel, lapsLabel;
-    private (int Compound, int Stops) mTyreSet;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Put("Tyre", out tyreWearIcon).At(0, 2, 46, 46);
-        ui.Name(out tyreWearLabel).At(51, 3, 46, 22);
-        ui.Small(out lapsLabel).At(51, 26, 44, 18).Shrinks(11);
-    }
-
-    /// <summary>There is another set on the car than the one shown.</summary>
-    public bool requiresUpdate(ICarView car) => mTyreSet != ((int)car.Tyres, car.Stops);
-
-    public void Show(IRaceView race, ICarView car)
-    {
-        mTyreSet = ((int)car.Tyres, car.Stops);
-        (tyreWearIcon.Compound, tyreWearIcon.Left) = ((int)car.Tyres, car.TyreCondition);
-        tyreWearLabel.Text = $"{(int)(car.TyreCondition * 100 + .5f)}%";
-        tyreWearLabel.Color = RaceDisplay.ConditionInk(car.TyreCondition);
-        var laps = car.Orders is { } own ? (int)(car.TyreCondition / Math.Max(own.GetWearPerLap(car.DrivingStyle), .001f)) : 0;
-        if (laps == 1) lapsLabel.Say(Texts.OneLapBehind);
-        else lapsLabel.Say(Texts.LapCount, laps);
-    }
-}
-
-/// <summary>Fuel against what the rest of the race needs.</summary>
-public class UISessionFuelInfoWidget : UIElement
-{
-    public Icon icon;
-    public Label fuelDeltaLabel, infoLabel;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Icon(out icon, "fuel", 15, Ink.Soft).At(0, 6, 15, 15);
-        ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22);
-        ui.Small(out infoLabel).At(1, 26, 60, 18).Shrinks(10);
-    }
-
-    public void Show(IRaceView race, ICarView car)
-    {
-        var refuelling = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
-        if (refuelling)
-        {
-            fuelDeltaLabel.Text = Math.Max(0, car.FuelLaps).ToString("0.0", Localisation.numberFormatter);
-            fuelDeltaLabel.Color = car.FuelLaps <= 1 ? Theme.Bad : Theme.Bone;
-            infoLabel.Say(car.FuelLaps + car.Lap + car.LapProgress >= race.LapCount ? Texts.FuelToFinish : car.FuelLaps <= 1 ? Texts.FuelLow : Texts.Laps);
-            return;
-        }
-        fuelDeltaLabel.Text = RaceDisplay.Signed(car.FuelDelta);
-        fuelDeltaLabel.Color = car.FuelDelta <= -.01f ? Theme.Bad : Theme.Good;
-        infoLabel.Say(car.IsFuelLocked ? Texts.FuelLow : Texts.FuelToFinish);
-    }
-}
-
-/// <summary>Calls the car in, or lets it stay out after all.</summary>
-public class UISessionDriverActionsWidget : UIElement
-{
-    /// <summary>From here on the stop is the thing to do, and its button amber.</summary>
-    private const float wornTyres = .25f;
-
-    public Button pitStrategyButton, urgentPitButton, cancelButton;
-    public TyreSign cancelButtonTyreIcon;
-    private UISessionDriverWidget _owner = null!;
-    private ICarView? mVehicle;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill();
-        ui.Order(out urgentPitButton, Texts.Pit, "pit", ButtonKind.Main).Fill().Hidden();
-        ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
-        new Ui(cancelButton.Node).Put("Tyre", out cancelButtonTyreIcon).At(22, 4, 20, 20);
-    }
-
-    public void OnStart(UISessionDriverWidget owner)
-    {
-        _owner = owner;
-        pitStrategyButton.Clicked.Add(owner.OnPitButton);
-        urgentPitButton.Clicked.Add(owner.OnPitButton);
-        cancelButton.Clicked.Add(() => mVehicle?.Orders?.CancelPit());
-    }
-
-    /// <summary>Races without stops have no button for them.</summary>
-    public void SetVehicle(ICarView car)
-    {
-        mVehicle = car;
-        SetActive(RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != false);
-    }
-
-    public void OnUpdate(IRaceView race, bool optionsOpen)
-    {
-        if (mVehicle is not { } car) return;
-        var running = race.Flag != VLTShared.SessionManager.Flag.None && !car.HasFinished && !car.IsOut;
-        cancelButton.SetActive(running && car.IsGoingToPit);
-        cancelButton.Interactable = car.Orders?.CanCancelPit == true;
-        var urgent = car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1;
-        pitStrategyButton.SetActive(!car.IsGoingToPit && !urgent);
-        urgentPitButton.SetActive(!car.IsGoingToPit && urgent);
-        pitStrategyButton.Interactable = urgentPitButton.Interactable = running && !optionsOpen && !car.IsInPitLane && !_owner.pitProgressPanel.isOn;
-        if (cancelButton.Node.ActiveSelf && _owner.pitWidget.chosen is { } compound) cancelButtonTyreIcon.Compound = (int)compound;
-        cancelButtonTyreIcon.SetActive(_owner.pitWidget.chosen != null);
+        radioMessages[(int)category].SetupNewMessage(vehicle, text);
     }
 }

@@ -429,8 +429,8 @@ public sealed class RacePage(Ui ui) : Page(ui)
     /// <summary>Race control stands centred over the view.</summary>
     public void Control(Action<Ui> inside)
     {
-        var area = new Ui(Ui.Box(name: "RaceControl").Along(56, 84, 248).Node);
-        inside(new(area.Box().Middle(448, 56).Node));
+        var area = new Ui(Ui.Box(name: "RaceControl").Along(300, 84, 248).Node);
+        inside(new(area.Column(_ => { }, 6).Share(.5f, 0, .5f, 1).Wide(448).Node));
     }
 
     public Placed Radio(Action<Ui> inside)

@@ -62,12 +62,19 @@ public sealed class RaceControlBox : UIElement
         canvas.Restore();
     }
 
+    /// <summary>Says something else under the same sign.</summary>
+    public void Say(string what, string meaning)
+    {
+        title.Say(what);
+        text.Say(meaning);
+        Place();
+    }
+
     /// <param name="striped">For safety cars.</param>
     public void Setup(SKColor colour, string sign, string what, string meaning, bool striped = false)
     {
         (_colour, _striped, icon.Name) = (colour, striped, sign);
-        title.Say(what);
-        text.Say(meaning);
-        Place();
+        Say(what, meaning);
+        Node.FirstBelow<Graphic>()?.Repaint();
     }
 }

@@ -3,9 +3,13 @@ using SkiaSharp;
 public static class BarArt
 {
     /// <summary>A groove with leaning ends and its filled part.</summary>
-    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float changed = 0, SKColor changeColour = default)
+    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float changed = 0, SKColor changeColour = default, bool groove = true)
     {
-        using (var groove = Shapes.LeanBox(box, .5f)) canvas.Fill(groove, Theme.Groove);
+        if (groove)
+        {
+            using var shape = Shapes.LeanBox(box, .5f);
+            canvas.Fill(shape, Theme.Groove);
+        }
         Part(canvas, box, 0, filled, colour);
         if (changed != 0) Part(canvas, box, Math.Min(filled, filled - changed), Math.Max(filled, filled - changed), changeColour);
     }
@@ -47,8 +51,11 @@ public sealed class Bar : Graphic
     /// <summary>The added part has come this moment: it is amber.</summary>
     public bool JustGained { get; set { field = value; Repaint(); } }
 
+    /// <summary>Without one it can lie over another bar.</summary>
+    public bool HasGroove { get; set; } = true;
+
     protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, Change,
-        Change < 0 ? Theme.Bad : JustGained ? Theme.Amber : Theme.Good);
+        Change < 0 ? Theme.Bad : JustGained ? Theme.Amber : Theme.Good, HasGroove);
 }
 
 /// <summary>A count of equal pieces: races on a contract, patience, speed.</summary>

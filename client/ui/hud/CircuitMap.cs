@@ -1,0 +1,84 @@
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>The circuit from above, with every car on it.</summary>
+public class CircuitMap : UIElement
+{
+    public Graphic track, cars;
+    private SKPath? _line;
+    private SKRect _bounds;
+    private readonly List<(float X, float Y, SKColor Colour, bool Own)> _places = [];
+    private SimVector3[] _points = [];
+    private string _circuit = "";
+    private float _left;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Track", out track).Fill();
+        ui.Put("Cars", out cars).Fill();
+        track.CatchesTouches = cars.CatchesTouches = false;
+        track.Painter = PaintTrack;
+        cars.Painter = PaintCars;
+    }
+
+    protected override void OnActivate() => _circuit = "";
+
+    protected override void OnFrame()
+    {
+        _left -= Clock.RealDelta;
+        if (_left > 0 || RaceDisplay.Race is not { } race) return;
+        _left = .1f;
+        if (race.Circuit != _circuit || _points.Length == 0) Trace(race);
+        if (_points.Length == 0) return;
+        _places.Clear();
+        foreach (var car in race.Standings)
+            if (!car.IsOut) _places.Add((car.Place.x, car.Place.z, car.TeamColour, car.IsPlayers));
+        cars.Repaint();
+    }
+
+    private void Trace(IRaceView race)
+    {
+        _points = race.TrackLine;
+        if (_points.Length == 0) return;
+        _circuit = race.Circuit;
+        _line?.Dispose();
+        using var builder = new SKPathBuilder();
+        builder.AddPoly([.. _points.Select(point => new SKPoint(point.x, -point.z))], close: true);
+        _line = builder.Detach();
+        _bounds = _line.Bounds;
+        track.Repaint();
+    }
+
+    private (float Scale, float X, float Y) Fit(SKRect rect)
+    {
+        var scale = Math.Min((rect.Width - 16) / _bounds.Width, (rect.Height - 16) / _bounds.Height);
+        return (scale, rect.MidX - _bounds.MidX * scale, rect.MidY - _bounds.MidY * scale);
+    }
+
+    private void PaintTrack(SKCanvas canvas, SKRect rect)
+    {
+        if (_line == null || _bounds.IsEmpty) return;
+        var (scale, x, y) = Fit(rect);
+        using var shown = new SKPath(_line);
+        shown.Transform(new SKMatrix(scale, 0, x, 0, scale, y, 0, 0, 1));
+        canvas.Stroke(shown, Theme.Ink0.Alpha(.7f), 7);
+        canvas.Stroke(shown, Theme.Bone, 3);
+        var start = shown.GetPoint(0);
+        canvas.Fill(Shapes.At(start.X - 2, start.Y - 7, 4, 14), Theme.Amber);
+    }
+
+    private void PaintCars(SKCanvas canvas, SKRect rect)
+    {
+        if (_line == null || _bounds.IsEmpty) return;
+        var (scale, x, y) = Fit(rect);
+        for (var i = _places.Count - 1; i >= 0; i--) if (!_places[i].Own) Dot(_places[i]);
+        foreach (var own in _places) if (own.Own) Dot(own);
+
+        void Dot((float X, float Y, SKColor Colour, bool Own) car)
+        {
+            var (left, top) = (car.X * scale + x, -car.Y * scale + y);
+            canvas.Disc(left, top, car.Own ? 6 : 4, car.Own ? Theme.Bone : Theme.Ink0);
+            canvas.Disc(left, top, car.Own ? 4.5f : 3, car.Colour);
+        }
+    }
+}

@@ -1,0 +1,219 @@
+using RaceFlag = VLTShared.SessionManager.Flag;
+
+/// <summary>A team has moved up: which, to where, and past whom.</summary>
+public class TeamStandingsCommentaryWidget : UIElement
+{
+    private const float Shown = 3;
+
+    public LogoSign teamLogo;
+    public Label positionLabel, teamLabel, overtakenTeamLabel;
+    public Graphic positionSlashImage;
+    public Animator panelAnimator;
+    private Node _panel = null!;
+    private double mNextUpdateTick, mNextNonCriticalUpdate;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 44;
+        ui.Box(panel =>
+        {
+            panel.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).AlongLeft(38, 4);
+            panel.Put("Colour", out positionSlashImage).At(44, 10, 4, 24);
+            positionSlashImage.CatchesTouches = false;
+            panel.Put("Logo", out teamLogo).At(56, 8, 28, 28);
+            panel.Text(out teamLabel, "", Cut.NameS).Along(18, 4, 92, 8).Shrinks(12);
+            panel.Small(out overtakenTeamLabel, "", Ink.Soft).Along(18, 22, 92, 8).Shrinks(11);
+        }).On(Surface.Row).As(out _panel);
+        panelAnimator = _panel.Add<Animator>();
+        teamLabel.Plain = overtakenTeamLabel.Plain = true;
+        _panel.SetActive(false);
+    }
+
+    private static bool IsPaused(IRaceView race) => RaceDisplay.Shown != null || RaceDisplay.IsTutorial || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
+        || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
+
+    protected override void OnFrame()
+    {
+        if (Clock.Time < mNextUpdateTick || RaceDisplay.Race is not { } race || IsPaused(race)) return;
+        mNextUpdateTick = Clock.Time + 1;
+
+        // The leaders and the player's own team are always news, the others from time to time.
+        var now = Clock.Time;
+        var critical = now < mNextNonCriticalUpdate;
+        foreach (var team in Game.instance.teamManager.teams)
+        {
+            if (team?.simTeamData is not { } data || data.GetTeamStandingsChangeData() is not { hasMovedUp: true } change) continue;
+            if (critical && change.standingsPosition != 1 && !team.isPlayersTeam) continue;
+            if (change.displayTimeOut > now) Show(data, change);
+            else data.ResetTeamStandingsFlag();
+        }
+        if (!critical) mNextNonCriticalUpdate = now + 15 + 15 * RandomUtility.GetRandom01();
+    }
+
+    public void Show(SimulationTeamData team, SimulationTeamData.TeamStandingsChangeData change)
+    {
+        team.ResetTeamStandingsFlag();
+        GameUtility.OrdinalStringSetRichText(change.standingsPosition, positionLabel);
+        (teamLabel.Text, teamLogo.Look, positionSlashImage.Color) = (team.name, TeamLooks.Of(team.name), team.GetTeamColor().carColor);
+        StringVariableParser.stringValue1 = change.rivalTeamName;
+        overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Localise(Texts.AheadOfTeam) : "";
+        _panel.SetActive(true);
+        panelAnimator.Play("Show");
+        StopRoutines();
+        Run(PlayAnimation());
+    }
+
+    private IEnumerator<Wait> PlayAnimation()
+    {
+        for (float passed = 0; passed < Shown && RaceDisplay.Race?.Flag != RaceFlag.Chequered; passed += Clock.Delta) yield return Wait.Frame;
+        _panel.SetActive(false);
+    }
+}
+
+/// <summary>The player's team against the one that it has been matched with: who would take more points, and by how much.</summary>
+public class UIRivalStandings : UIElement
+{
+    private const int Messages = 4;
+
+    public LogoSign[] teamLogo = new LogoSign[2];
+    public Label[] teamNameLabel = new Label[2], pointsLabel = new Label[2], pointsDifferenceLabel = new Label[2];
+    public Node[] leading = new Node[2];
+    public Toggle chatButton;
+    public Button[] playerChatButtons = new Button[Messages];
+    public SmileyLook playerChatEntry, rivalChatEntry;
+    public Animator swapAnimator, playerChatAnimator, rivalChatAnimator;
+    private Node _content = null!, _choice = null!;
+    private float mTimeUntilNextUpdate, mTimeUntilNextEmojiUpdate;
+    private int mRivalChatEntry;
+    private bool mIsPlayerAhead, mIsFirstUpdate = true, mFakeEmoji;
+
+    protected override void Layout(Ui ui) => ui.Box(panel =>
+    {
+        panel.Column(rows =>
+        {
+            for (var side = 0; side < 2; side++) Side(rows, side);
+        }, 0).Fill(10, 6, 44, 6).As(out var sides);
+        swapAnimator = sides.Add<Animator>();
+        panel.Choice(out chatButton, ChoiceFace.Form.Row, face => face.Icon("chat", 18).Middle(18, 18)).Right(6, 8, 32, 32);
+        panel.Row(row =>
+        {
+            for (var i = 0; i < Messages; i++)
+            {
+                row.Press(out playerChatButtons[i], face =>
+                {
+                    if (i == 0) face.Icon("close", 16).Middle(16, 16);
+                    else
+                    {
+                        face.Put("Smiley", out SmileyLook smiley).Middle(26, 26);
+                        smiley.Entry = i;
+                    }
+                }, ButtonKind.Bare).Size(36, 36);
+            }
+        }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out _choice);
+    }).On(Surface.Panel).As(out _content);
+
+    private void Side(Ui rows, int side) => rows.Row(row =>
+    {
+        row.Put("Logo", out teamLogo[side]).Size(22, 22);
+        row.Text(out teamNameLabel[side], "", Cut.NameS).Grow().Shrinks(11);
+        row.Put(side == 0 ? "Own" : "Rival", out SmileyLook smiley).Size(20, 20).As(out var bubble);
+        var animator = bubble.Add<Animator>();
+        animator.Add("Pop", Motions.Pop);
+        if (side == 0) (playerChatEntry, playerChatAnimator) = (smiley, animator);
+        else (rivalChatEntry, rivalChatAnimator) = (smiley, animator);
+        row.Icon("up", 12, Ink.Good).As(out leading[side]);
+        row.Text(out pointsLabel[side], "", Cut.LiveM);
+        row.Text(out pointsDifferenceLabel[side], "", Cut.Small, Ink.Faint);
+        teamNameLabel[side].Plain = true;
+    }, 6).Tall(32);
+
+    protected override void OnCreate()
+    {
+        for (var i = 0; i < Messages; i++)
+        {
+            var option = i;
+            playerChatButtons[i].Clicked.Add(() => OnChatOptionSelected(option));
+        }
+        chatButton.Changed.Add(_choice.SetActive);
+    }
+
+    protected override void OnActivate()
+    {
+        (mTimeUntilNextUpdate, mIsFirstUpdate, mFakeEmoji, mRivalChatEntry) = (0, true, false, 0);
+        (playerChatEntry.Entry, rivalChatEntry.Entry) = (0, 0);
+        MultiplayerClient.instance.chatManager.OnChatDataUpdated += OnChatDataUpdate;
+    }
+
+    protected override void OnDeactivate() => MultiplayerClient.instance.chatManager.OnChatDataUpdated -= OnChatDataUpdate;
+
+    protected override void OnFrame()
+    {
+        if ((mTimeUntilNextUpdate -= Clock.RealDelta) < 0) UpdateUI();
+        if (mFakeEmoji && (mTimeUntilNextEmojiUpdate -= Clock.RealDelta) < 0) ReleaseEmoji();
+    }
+
+    /// <summary>Only who has been matched with a rival sees any of this.</summary>
+    public void UpdateUI()
+    {
+        mTimeUntilNextUpdate = 1;
+        var race = RaceDisplay.Race;
+        _content.SetActive(race is { RivalTeam: >= 0 } && race.GetPoints(1) > 0);
+        if (!_content.ActiveSelf) return;
+
+        Span<int> points = [0, 0], best = [int.MaxValue, int.MaxValue];
+        foreach (var car in race!.Standings)
+        {
+            var side = car.IsPlayers ? 0 : car.Team == race.RivalTeam ? 1 : -1;
+            if (side < 0) continue;
+            if (mIsFirstUpdate) (teamNameLabel[side].Text, teamLogo[side].Look) = (car.TeamName, TeamLooks.Of(car.TeamName));
+            points[side] += race.GetPoints(car.Position);
+            best[side] = Math.Min(best[side], car.Position);
+        }
+        var ahead = points[0] > points[1] || points[0] == points[1] && best[0] < best[1];
+        var difference = points[0] - points[1];
+        for (var side = 0; side < 2; side++)
+        {
+            pointsLabel[side].Text = points[side].ToString(Localisation.numberFormatter);
+            pointsDifferenceLabel[side].Text = difference == 0 ? "" : $"({(side == 0 ? difference : -difference):+0;-0})";
+            leading[side].SetActive(ahead == (side == 0));
+        }
+        if (mIsFirstUpdate) ChooseWhetherToChat();
+        else if (ahead == mIsPlayerAhead) return;
+        (mIsPlayerAhead, mIsFirstUpdate) = (ahead, false);
+        swapAnimator.Play(ahead ? "ToAhead" : "ToBehind");
+    }
+
+    /// <summary>Rivals that the computer plays say something now and then, or never.</summary>
+    private void ChooseWhetherToChat()
+    {
+        mFakeEmoji = RaceDisplay.Shown == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
+        mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();
+    }
+
+    public void OnChatOptionSelected(int option)
+    {
+        chatButton.On = false;
+        playerChatEntry.Entry = option;
+        if (option == 0) return;
+        MultiplayerClient.instance.chatManager.SetChatEntry(option);
+        playerChatAnimator.Play("Pop");
+    }
+
+    private void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
+    {
+        foreach (var message in messages)
+            if (message.teamID == RaceDisplay.Race?.RivalTeam && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);
+    }
+
+    public void OnRivalChatOptionSelected(int entry)
+    {
+        rivalChatEntry.Entry = mRivalChatEntry = entry;
+        if (entry != 0) rivalChatAnimator.Play("Pop");
+    }
+
+    public void ReleaseEmoji()
+    {
+        mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();
+        OnRivalChatOptionSelected(RandomUtility.GetRandom(1, 4));
+    }
+}

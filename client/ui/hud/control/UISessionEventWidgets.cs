@@ -1,0 +1,205 @@
+using RaceFlag = VLTShared.SessionManager.Flag;
+using VLTShared;
+
+/// <summary>Tells something that has happened in the race and goes again. It lives from the display's opening to its end.</summary>
+public abstract class UISessionEventWidget : UIElement
+{
+    public virtual void OnEnter() => SetActive(false);
+    public virtual void OnExit() => SetActive(false);
+
+    /// <summary>Each frame, shown or not: has it happened?</summary>
+    public virtual void Watch(IRaceView race) { }
+}
+
+/// <summary>One line under the flags that stays for some seconds.</summary>
+public abstract class UISessionNoticeWidget : UISessionEventWidget
+{
+    protected RaceControlBox box = null!;
+    private float mDisplayTimer;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 38;
+        ui.Add(out box).Fill();
+    }
+
+    protected void Show(float seconds)
+    {
+        mDisplayTimer = seconds;
+        SetActive(true);
+    }
+
+    protected override void OnFrame()
+    {
+        if ((mDisplayTimer -= Clock.SmoothDelta) <= 0) SetActive(false);
+    }
+}
+
+public class UISessionRemainingLapsWidget : UISessionNoticeWidget
+{
+    private const float Seconds = 8;
+
+    private int _lap;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        _lap = RaceDisplay.Race?.Lap ?? 0;
+    }
+
+    public override void Watch(IRaceView race)
+    {
+        if (race.Flag == RaceFlag.Chequered) SetActive(false);
+        if (race.Lap == _lap) return;
+        var first = _lap == 0;
+        _lap = race.Lap;
+        if (!first) OnLeaderLapEnd();
+    }
+
+    public void OnLeaderLapEnd()
+    {
+        if (!RaceDisplay.IsTutorial) Show();
+    }
+
+    public void Show()
+    {
+        var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.Lap;
+        if (left <= 0) return;
+        StringVariableParser.intValue1 = left;
+        box.Setup(Theme.Bone, "lap", Localisation.Localise(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft), "");
+        Show(Seconds);
+    }
+}
+
+public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
+{
+    private readonly HashSet<ICarView> _known = [];
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        _known.Clear();
+    }
+
+    public override void Watch(IRaceView race)
+    {
+        if (!race.Rules.IsRuleActive(RaceRules.RuleType.Elimination)) return;
+        foreach (var car in race.Cars)
+            if (car.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated && _known.Add(car)) OnDriverEliminated(car);
+    }
+
+    public void OnDriverEliminated(ICarView car)
+    {
+        box.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}", Texts.Eliminated);
+        Show(2);
+    }
+}
+
+public class UISessionFastestLapWidget : UISessionNoticeWidget
+{
+    private float _time;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        _time = RaceDisplay.Race?.FastestLapTime ?? 0;
+    }
+
+    /// <summary>In the first laps everybody is fastest for a moment.</summary>
+    public override void Watch(IRaceView race)
+    {
+        if (race.FastestLapTime == _time) return;
+        _time = race.FastestLapTime;
+        if (race is { Lap: > 2, FastestLapCar: { } car }) OnFastestLapChanged(car);
+    }
+
+    public void OnFastestLapChanged(ICarView car)
+    {
+        box.Setup(Theme.Qualities[3].Light, "stopwatch", Texts.FastestLap, $"{car.LastName}  {GameUtility.GetLapTimeText(_time)}");
+        Show(4.5f);
+    }
+}
+
+/// <summary>Tells when the cars reach the sponsor's place, and when they lose it.</summary>
+public class UISessionTargetWidget : UISessionNoticeWidget
+{
+    public enum TargetState { None, OnTarget, OffTarget }
+
+    private TargetState mTargetState;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mTargetState = TargetState.None;
+    }
+
+    public override void Watch(IRaceView race)
+    {
+        if (race.Lap <= 1 || race.SponsorTarget <= 0 || race.Flag == RaceFlag.Chequered || RaceDisplay.Mode == GameModes.PlayWithFriends)
+        {
+            SetActive(false);
+            return;
+        }
+        if (Node.ActiveSelf) return;
+        var on = race.PlayersCars().Any(car => !car.IsOut && car.Position <= race.SponsorTarget);
+        if (mTargetState == TargetState.None || on != (mTargetState == TargetState.OnTarget)) SetIsOnTarget(on);
+    }
+
+    public void SetIsOnTarget(bool on)
+    {
+        mTargetState = on ? TargetState.OnTarget : TargetState.OffTarget;
+        box.Setup(on ? Theme.Good : Theme.Bad, "target", on ? Texts.OnTarget : Texts.OffTarget,
+            $"{Localisation.Localise(Texts.SponsorTarget)}: {GameUtility.OrdinalString(RaceDisplay.Race!.SponsorTarget)}");
+        Show(5);
+    }
+}
+
+/// <summary>The team that nobody can catch any more.</summary>
+public class UISessionWinnerWidget : UISessionEventWidget
+{
+    public LogoSign logo;
+    public Label teamName;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 56;
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Put<Graphic>("Colour", out var field).AlongLeft(52);
+        field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Gold, Theme.Corner);
+        ui.Put("Logo", out logo).At(8, 10, 36, 36);
+        ui.Name(out teamName).Along(22, 8, 64, 12);
+        teamName.Plain = true;
+        ui.Small(Texts.CannotBeCaught).Along(18, 30, 64, 12);
+    }
+
+    /// <summary>By points if the race ended now; level teams by their better car.</summary>
+    public static ICarView? GetVehicleOfPointsLeader(IRaceView race)
+    {
+        var (leader, most) = ((ICarView?)null, -1);
+        foreach (var car in race.Standings)
+        {
+            var points = PointsOf(race, car.Team);
+            if (points > most) (leader, most) = (car, points);
+        }
+        return leader;
+    }
+
+    private static int PointsOf(IRaceView race, int team)
+    {
+        var points = 0;
+        foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(car.Position);
+        return points;
+    }
+
+    public override void Watch(IRaceView race)
+    {
+        if (race.Flag != RaceFlag.Chequered || Node.ActiveSelf || GetVehicleOfPointsLeader(race) is not { } leader) return;
+        if (race.Cars.Any(car => car.Team == leader.Team && !car.HasFinished && !car.IsOut)) return;
+        var next = race.Standings.FirstOrDefault(car => !car.HasFinished && !car.IsOut);
+        var threat = next is { Position: < 20 } ? race.GetPoints(next.Position) + race.GetPoints(next.Position + 1) : 0;
+        if (PointsOf(race, leader.Team) <= threat) return;
+        teamName.Text = leader.TeamName;
+        logo.Look = TeamLooks.Of(leader.TeamName);
+        SetActive(true);
+    }
+}

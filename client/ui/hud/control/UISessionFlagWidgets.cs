@@ -1,0 +1,171 @@
+using RaceFlag = VLTShared.SessionManager.Flag;
+
+/// <summary>What race control shows while a flag is out.</summary>
+public abstract class UISessionFlagWidget : UIElement
+{
+    public RaceFlag flag;
+
+    /// <summary>Goes by itself after a while, though the flag stays.</summary>
+    public bool turnOffAutomaticly;
+    public float stayOnDuration = 5;
+    protected RaceControlBox box = null!;
+    private float mAnimationTimer;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 56;
+        ui.Add(out box).Fill();
+    }
+
+    public virtual void FlagChange()
+    {
+        if (RaceDisplay.Race?.Flag == flag && flag != RaceFlag.Green) Show();
+        else Hide();
+    }
+
+    public virtual void Show()
+    {
+        mAnimationTimer = 0;
+        SetActive(true);
+    }
+
+    public virtual void Hide() => SetActive(false);
+
+    protected override void OnFrame()
+    {
+        if (turnOffAutomaticly && (mAnimationTimer += Clock.SmoothDelta) >= stayOnDuration) Hide();
+    }
+
+    /// <summary>The bar at the foot runs out as the phase does.</summary>
+    protected void ShowTimeLeft()
+    {
+        var left = 1 - (RaceDisplay.Race?.FlagProgress ?? 0);
+        box.timeLeft.SetActive(true);
+        box.timeLeft.Value = float.Lerp(box.timeLeft.Value, left * left, Math.Min(1, Clock.Delta * 4));
+        box.timeLeft.Color = Theme.Caution;
+    }
+}
+
+/// <summary>Switches the flags' widgets with the flag.</summary>
+public class UISessionFlagsControlWidget : UISessionEventWidget
+{
+    public UISessionFlagWidget[] flagWidgets = [];
+    private RaceFlag _flag;
+
+    public override void OnEnter()
+    {
+        _flag = RaceDisplay.Race?.Flag ?? RaceFlag.None;
+        OnFlagChange();
+    }
+
+    public override void OnExit()
+    {
+        foreach (var widget in flagWidgets) widget.Hide();
+    }
+
+    public override void Watch(IRaceView race)
+    {
+        if (race.Flag == _flag) return;
+        _flag = race.Flag;
+        OnFlagChange();
+    }
+
+    public void OnFlagChange()
+    {
+        foreach (var widget in flagWidgets) widget.FlagChange();
+    }
+}
+
+public class UISessionSafetyCarWidget : UISessionFlagWidget
+{
+    public UISessionSafetyCarWidget() => flag = RaceFlag.SafetyCar;
+
+    public override void Show()
+    {
+        base.Show();
+        box.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, striped: true);
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        ShowTimeLeft();
+    }
+}
+
+/// <summary>From the yellow flag through the virtual safety car until racing goes on.</summary>
+public class UISessionVSCWidget : UISessionFlagWidget
+{
+    private const float noActionRequiredSeconds = 3;
+
+    private RaceFlag mPreviousFlag;
+    private float _clearFor;
+
+    public override void FlagChange()
+    {
+        var now = RaceDisplay.Race?.Flag ?? RaceFlag.None;
+        if (now is RaceFlag.Yellow or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding
+            || now == RaceFlag.Green && mPreviousFlag is RaceFlag.Yellow or RaceFlag.SafetyCarEnding) Show();
+        else Hide();
+        mPreviousFlag = now;
+    }
+
+    public override void Show()
+    {
+        base.Show();
+        _clearFor = 0;
+        box.timeLeft.Value = 1;
+        switch (RaceDisplay.Race!.Flag)
+        {
+            case RaceFlag.Yellow: box.Setup(Theme.Caution, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
+            case RaceFlag.VirtualSafetyCar: box.Setup(Theme.Caution, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, striped: true); break;
+            case RaceFlag.SafetyCarEnding: box.Setup(Theme.Caution, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
+            case RaceFlag.Green:
+                box.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
+                box.timeLeft.SetActive(false);
+                _clearFor = noActionRequiredSeconds;
+                break;
+        }
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (_clearFor <= 0) ShowTimeLeft();
+        else if ((_clearFor -= Clock.Delta) <= 0) Hide();
+    }
+}
+
+/// <summary>The race is won; how many are still on their way.</summary>
+public class UISessionEndingWidget : UISessionFlagWidget
+{
+    private const float Refresh = 2;
+
+    private float mUpdateTimer;
+
+    public UISessionEndingWidget() => flag = RaceFlag.Chequered;
+
+    public override void Show()
+    {
+        base.Show();
+        mUpdateTimer = 0;
+        box.Setup(Theme.Bone, "chequered", Texts.Finish, "");
+        OnFrame();
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if ((mUpdateTimer -= Clock.SmoothDelta) > 0 || RaceDisplay.Race is not { } race) return;
+        mUpdateTimer = Refresh;
+        var cars = 0;
+        foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOut) cars++;
+        if (cars == 0)
+        {
+            Hide();
+            return;
+        }
+        StringVariableParser.intValue1 = cars;
+        box.Say(Texts.Finish, Localisation.Localise(cars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing));
+    }
+}

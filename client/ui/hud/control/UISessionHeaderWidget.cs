@@ -1,0 +1,107 @@
+using VLTShared;
+
+/// <summary>The lap, how much of it the leader has done, and the weather.</summary>
+public class UISessionHeaderWidget : UIElement
+{
+    public Label lapLabel;
+    public Bar timeBar;
+    public SmallWeatherForecastWidget weather;
+    private int mLapNumber = -1;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Row(lap =>
+        {
+            lap.Words(Texts.Lap);
+            lap.Clock(out lapLabel);
+        }, 10).Pad(14, 0, 18, 0).Tall(48).On(Surface.Panel).As(out var panel);
+        new Ui(panel).Bar(out timeBar, 3).Loose().AlongFoot(3, 0, 8, 8);
+        row.Add(out weather).Tall(48);
+    }, 8).Fill();
+
+    protected override void OnActivate() => mLapNumber = -1;
+
+    protected override void OnFrame() => UpdateHeader();
+
+    public void UpdateHeader()
+    {
+        if (RaceDisplay.Race is not { } race) return;
+        timeBar.Value = race.Progress;
+        if (race.Lap == mLapNumber) return;
+        mLapNumber = race.Lap;
+        lapLabel.Text = $"{Math.Max(1, mLapNumber)} <size=60%>/ {race.LapCount}</size>";
+    }
+}
+
+/// <summary>Five lamps, and then none. Who comes late sees them as far as everybody else does.</summary>
+public class UISessionGridLights : UIElement
+{
+    private const float duration = 6;
+    private const int lampCount = 5;
+
+    public Graphic lamps;
+    private float _passed;
+    private int _lit = -1;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Lamps", out lamps).Fill();
+        lamps.CatchesTouches = false;
+        lamps.Painter = (canvas, rect) =>
+        {
+            SurfaceLook.Paint(canvas, rect, Surface.Panel);
+            for (var i = 0; i < lampCount; i++)
+            {
+                var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _lit);
+                if (on) canvas.Disc(x, rect.MidY, 36, Theme.Bad.Alpha(.22f));
+                canvas.Disc(x, rect.MidY, 28, on ? Theme.Bad : Theme.Ink0);
+                if (on) canvas.Disc(x - 7, rect.MidY - 8, 8, Theme.Bone.Alpha(.5f));
+            }
+        };
+    }
+
+    public void OnStart() => SetActive(false);
+
+    /// <param name="from">0 at the first lamp, 1 at the start.</param>
+    public void PlayAnimation(float from = 0)
+    {
+        (_passed, _lit) = (from * duration, -1);
+        SetActive(true);
+    }
+
+    protected override void OnFrame()
+    {
+        _passed += Clock.RealDelta;
+        var lit = _passed >= duration - .4f ? 0 : Math.Min(lampCount, (int)(_passed / .95f));
+        if (lit != _lit)
+        {
+            if (lit > 0) LightsOutEvents.Vibrate();
+            else if (_lit > 0) LightsOutEvents.LightsOut();
+            _lit = lit;
+            lamps.Repaint();
+        }
+        if (_passed > duration + .6f) Close();
+    }
+
+    public void Close()
+    {
+        SetActive(false);
+        SessionHUD.CarLock?.SetLookBias(CarLockCameraBehaviour.LookBias.None);
+    }
+}
+
+/// <summary>What the lamps are felt and heard by.</summary>
+public static class LightsOutEvents
+{
+    public static void Vibrate()
+    {
+        Vibration.Play(.3f, .08f);
+        UIGame.Current.PlaySound("light");
+    }
+
+    public static void LightsOut()
+    {
+        Vibration.Play(.6f, .2f);
+        UIGame.Current.PlaySound("lightsOut");
+    }
+}

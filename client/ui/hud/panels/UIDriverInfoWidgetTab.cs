@@ -1,0 +1,105 @@
+using System.Numerics;
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>Something that opens on a button and closes on a tap anywhere else.</summary>
+public class UIDriverInfoWidgetTab : UIElement
+{
+    public Button openButton;
+    public Node tabContent;
+    public Button[] closeButtons = [];
+    protected ICarView? mVehicle;
+    private bool setCheckCloseInFrame, _checks;
+    private readonly Vector2[] preAllocWorldSpaceCorners = new Vector2[4];
+    private SKRect preAllocScreenRect;
+
+    public bool isOpen => tabContent.ActiveSelf;
+
+    protected override void OnCreate()
+    {
+        openButton.Clicked.Add(ShowTab);
+        foreach (var button in closeButtons) button.Clicked.Add(Hide);
+    }
+
+    public virtual void Setup(ICarView vehicle, UISessionDriverWidget? owner)
+    {
+        mVehicle = vehicle;
+        Hide();
+    }
+
+    protected override void OnActivate() => Hide();
+
+    public virtual void ShowNotificationIcon() => openButton.SetActive(true);
+
+    public virtual void Hide()
+    {
+        openButton.Interactable = true;
+        tabContent.SetActive(false);
+        setCheckCloseInFrame = _checks = false;
+    }
+
+    public virtual void ShowTab()
+    {
+        tabContent.SetActive(true);
+        openButton.Interactable = false;
+        setCheckCloseInFrame = true;
+    }
+
+    /// <summary>The tap that has opened it must not close it, so taps count from the next frame on.</summary>
+    protected override void OnLateFrame()
+    {
+        if (_checks && Input.Tap is { } at) checkClose(at.X, at.Y);
+        if (!setCheckCloseInFrame) return;
+        (setCheckCloseInFrame, _checks) = (false, true);
+    }
+
+    protected virtual void checkClose(float x, float y)
+    {
+        if (!GameUtility.IsClickOnTapDetectOverlayObject(new(x, y), tabContent, ref preAllocScreenRect, preAllocWorldSpaceCorners)) Hide();
+    }
+}
+
+/// <summary>What the stewards have decided about a car. It stays until it is closed.</summary>
+public class UIPenaltyMessage : UIDriverInfoWidgetTab
+{
+    public Label messageText, headerText;
+    public Button closeButton;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 60;
+        ui.Press(out openButton, sign => sign.Icon("flag", 22, Ink.Bad).Middle(22, 22), ButtonKind.Icon).At(0, 12, 48, 48);
+        ui.Box(message =>
+        {
+            message.Put<Graphic>("Colour", out var field).AlongLeft(52);
+            field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad, Theme.Corner);
+            message.Icon("flag", 22, Ink.OnBone).At(15, 19, 22, 22);
+            message.Name(out headerText, Texts.PenaltyDriveThrough).Along(22, 9, 64, 52);
+            message.Small(out messageText, Texts.PenaltyDriveThroughInfo).Along(18, 32, 64, 52);
+            message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 14, 32, 32);
+        }).On(Surface.Panel).As(out tabContent);
+        openButton.SetActive(false);
+    }
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        closeButton.Clicked.Add(Hide);
+    }
+
+    public override void Hide()
+    {
+        openButton.SetActive(false);
+        base.Hide();
+        Node.GetOrAdd<LayoutElement>().IgnoreLayout = true;
+    }
+
+    public override void ShowTab()
+    {
+        base.ShowTab();
+        Node.GetOrAdd<LayoutElement>().IgnoreLayout = false;
+        UIGame.Current.PlaySound("radioMessage");
+    }
+
+    protected override void checkClose(float x, float y) { }
+}

@@ -1,0 +1,62 @@
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>The sign of an engine mode, the same on every page.</summary>
+public class UIEngineModeIcon : UIElement
+{
+    public Icon engineModeIcon;
+
+    protected override void Layout(Ui ui) => ui.Icon(out engineModeIcon, "engine", 24).Fill();
+
+    private static string SignOf(EngineMode mode) => mode switch
+    {
+        EngineMode.Charge or EngineMode.SuperCharge or EngineMode.Overcharge => "battery",
+        EngineMode.ERSDiverter or EngineMode.ERSDiverterLow => "instant",
+        EngineMode.EcoMode => "smooth",
+        _ => "engine",
+    };
+
+    public void SetupIcon(ICarView vehicle) => SetupIconSmallHUD(vehicle.EngineMode);
+    public void SetupIconSmallHUD(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
+    public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
+
+    /// <summary>Also in the mode's colour.</summary>
+    public void SetupIconLarge(EngineMode mode)
+    {
+        SetupIconSmallHUD(mode);
+        engineModeIcon.Color = UIColors.instance.GetEngineModeColor(mode);
+    }
+
+    /// <summary>What is no mode leaves the sign as it is.</summary>
+    public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)
+    {
+        if (mode is >= 0 and < EngineMode.Count) engineModeIcon.Name = SignOf(mode);
+    }
+}
+
+/// <summary>The sign of a driving style, the same on every page.</summary>
+public class UIDrivingStyleIcon : UIElement
+{
+    public Icon drivingStyleIcon;
+
+    protected override void Layout(Ui ui) => ui.Icon(out drivingStyleIcon, "neutral", 24).Fill();
+
+    public void SetupIcon(ICarView vehicle) => SetupIcon(vehicle.DrivingStyle);
+
+    public void SetupIcon(DrivingStyle style)
+    {
+        SetupIcon(drivingStyleIcon, style);
+        drivingStyleIcon.Color = GetModeColor(style);
+    }
+
+    public static void SetupIcon(Icon drivingStyleIcon, DrivingStyle style) => drivingStyleIcon.Name = style switch
+    {
+        DrivingStyle.Attack or DrivingStyle.SuperAttack => "attack",
+        DrivingStyle.Neutral => "neutral",
+        DrivingStyle.Conserve or DrivingStyle.SuperConserve => "conserve",
+        _ => drivingStyleIcon.Name,
+    };
+
+    public static SKColor GetModeColor(DrivingStyle style) =>
+        style is >= DrivingStyle.Attack and <= DrivingStyle.SuperConserve ? UIColors.instance.GetDrivingStyleColor(style) : SKColors.White;
+}

@@ -1,0 +1,400 @@
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+using TreadOf = VLTShared.TyreSet.Tread;
+
+/// <summary>One kind of work that the crew can do.</summary>
+public abstract class UIPitOption : UIElement
+{
+    /// <summary>Something about the coming stop has been chosen otherwise.</summary>
+    public Action Changed { get; set; } = () => { };
+}
+
+/// <summary>What the crew does at the next stop, and how far that takes the car.</summary>
+public class UIPitOptionsWidget : UIElement
+{
+    public UITyreSelectionWidget tyreWidget;
+    public UICarConditionWidget carCondition;
+    public UIFuelWidget fuelWidget;
+    public Button confirmPitButton;
+    public Button[] cancelPitButtons = new Button[1];
+    public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel;
+    public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
+    private UIDriverPanelManager _panels = null!;
+    private ICarView? mVehicle;
+    private (bool Tyres, bool Repair)? _shown;
+
+    public bool IsOpen => Node.ActiveSelf;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 264;
+        ui.Panel(out _, out cancelPitButtons[0], Texts.ChoosePitWork);
+        ui.Add(out tyreWidget).Along(144, 44, 10, 10);
+        ui.Row(row =>
+        {
+            row.Add(out carCondition).Size(170, 48);
+            row.Add(out fuelWidget).Size(150, 48);
+            row.Box(laps =>
+            {
+                laps.Text(out lapsRemainingLabel, "", Cut.Small, Ink.Soft, Align.Centre).Fill().Shrinks(11).As(out lapsRemainingContainer);
+                laps.Box(lasts =>
+                {
+                    lasts.Text(out lapsUntilLabel, "", Cut.Small, Ink.Soft, Align.Centre).Fill().Shrinks(11);
+                    lasts.Text(out _, Texts.ToRaceEnd, Cut.Small, Ink.Good, Align.Centre).Fill().Shrinks(11).As(out raceEndContainer);
+                }).As(out lastsUntilContainer);
+            }).Tall(48).Grow();
+            row.Main(out confirmPitButton, Texts.CallIn, "pit").Tall(48).AtLeast(170).Label(out confirmButtonLabel);
+        }, 10).AlongFoot(48, 14, 10, 6);
+        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
+    }
+
+    public void OnStart(UIDriverPanelManager panels)
+    {
+        _panels = panels;
+        cancelPitButtons[0].Clicked.Add(OnCancelPitButton);
+        confirmPitButton.Clicked.Add(OnConfirmPitButton);
+        tyreWidget.Changed = carCondition.Changed = fuelWidget.Changed = UpdateWords;
+    }
+
+    public void Show(ICarView car)
+    {
+        if (car.Orders == null) return;
+        (mVehicle, _shown) = (car, null);
+        tyreWidget.Setup(car);
+        carCondition.Setup(car);
+        fuelWidget.Setup(car);
+        fuelWidget.SetActive(RaceDisplay.Race!.Rules.IsRuleActive(RaceRules.RuleType.Refuelling));
+        UpdateWords();
+        _panels.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.CarOfTeam);
+    }
+
+    public void Hide() => _panels.CloseAll();
+    public void OnCancelPitButton() => Hide();
+
+    private void UpdateWords()
+    {
+        if (mVehicle == null) return;
+        var (tyres, repair) = (tyreWidget.chosen != null, carCondition.repairToggle.On);
+        confirmPitButton.Interactable = tyres || repair || fuelWidget.HasChange;
+        if (_shown != (tyres, repair))
+        {
+            _shown = (tyres, repair);
+            confirmButtonLabel.Say((tyres, repair) switch
+            {
+                (true, true) => Texts.PitTyresAndRepair, (true, false) => Texts.PitTyres, (false, true) => Texts.PitRepair, _ => Texts.CallIn,
+            });
+        }
+        UpdateLapsRemainingLabel();
+    }
+
+    /// <summary>With new tyres, when the next stop is due; without, how long the race still is.</summary>
+    public void UpdateLapsRemainingLabel()
+    {
+        if (mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
+        var left = race.LapCount - car.Lap;
+        lapsRemainingContainer.SetActive(tyreWidget.chosen == null && !RaceDisplay.IsTutorial);
+        lastsUntilContainer.SetActive(tyreWidget.chosen != null && !RaceDisplay.IsTutorial);
+        if (tyreWidget.chosen is not { } compound)
+        {
+            if (left <= 1) lapsRemainingLabel.Say(Texts.LastLap);
+            else lapsRemainingLabel.Say(Texts.LapsLeft, left);
+            return;
+        }
+        var laps = (int)MathF.Round(own.GetTyreLaps(compound));
+        raceEndContainer.SetActive(laps >= left);
+        lapsUntilLabel.SetActive(laps < left);
+        if (laps >= left) return;
+        var last = Math.Min(laps + race.Lap, race.LapCount);
+        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(race.Lap, last - 2), last);
+        lapsUntilLabel.Text = Localisation.Localise(Texts.NextStopBetweenLaps);
+    }
+
+    protected override void OnFrame()
+    {
+        if (mVehicle is { HasFinished: true } or { IsOut: true } or { IsInPitLane: true }) Hide();
+        else UpdateLapsRemainingLabel();
+    }
+
+    /// <summary>Sends one order, when there is anything to do.</summary>
+    public void SetPit()
+    {
+        if (mVehicle is not { Orders: { } own } || !confirmPitButton.Interactable) return;
+        own.Pit(tyreWidget.chosen, carCondition.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
+    }
+
+    private void OnConfirmPitButton()
+    {
+        SetPit();
+        Hide();
+    }
+}
+
+/// <summary>The sets that the crew has ready.</summary>
+public class UITyreSelectionWidget : UIPitOption
+{
+    public ToggleGroup tyreEntryGroup;
+    public UITyreEntry[] tyreWidgets = [];
+    private bool mCheckForTyeChanges;
+
+    /// <summary>None while the fitted set stays on.</summary>
+    public Compound? chosen { get; private set; }
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        tyreWidgets = row.Many<UITyreEntry>(5);
+        foreach (var entry in tyreWidgets) new Placed(entry.Node).Grow();
+        tyreEntryGroup = row.Node.Add<ToggleGroup>();
+        tyreEntryGroup.AllowOff = true;
+        Ui.JoinGroup(row.Node);
+    }, 8, stretch: true).Fill();
+
+    protected override void OnCreate()
+    {
+        foreach (var entry in tyreWidgets) entry.toggle.Changed.Add(OnTyreToggle);
+    }
+
+    public void Setup(ICarView car) => UpdateTyreOptions(car);
+
+    /// <summary>What suits the track is on: a fresh set of it is what most stops are for.</summary>
+    public void UpdateTyreOptions(ICarView car)
+    {
+        if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
+        var soon = race.GetTrackWaterAt(Math.Min(1, race.Progress + 1.5f / Math.Max(1, race.LapCount)));
+        var suits = UITyreEntry.TreadFor(soon);
+        UITyreEntry? best = null;
+        for (var i = 0; i < tyreWidgets.Length; i++)
+        {
+            var entry = tyreWidgets[i];
+            entry.SetActive(i < own.TyreOffer.Count);
+            if (i >= own.TyreOffer.Count) continue;
+            entry.Setup(own.TyreOffer[i], car, suits);
+            entry.toggle.SetQuietly(false);
+            if (entry.suitsTheTrack && (best == null || best.lasts < race.LapCount - car.Lap && entry.lasts > best.lasts)) best = entry;
+        }
+        foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
+        best?.toggle.SetQuietly(true);
+        chosen = best?.compound;
+    }
+
+    private void OnTyreToggle(bool on) => mCheckForTyeChanges = true;
+
+    /// <summary>Once all toggles have settled.</summary>
+    protected override void OnLateFrame()
+    {
+        if (!mCheckForTyeChanges) return;
+        mCheckForTyeChanges = false;
+        chosen = Array.Find(tyreWidgets, entry => entry.Node.ActiveSelf && entry.toggle.On)?.compound;
+        Changed();
+    }
+}
+
+/// <summary>One set that the crew can fit: how fast it is, how long it lasts, for how much water it is made.</summary>
+public class UITyreEntry : UIElement
+{
+    public Toggle toggle;
+    public UITyreWearIcon tyreIcon;
+    public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText;
+    public Segments speedSlider;
+    public Node speedContainer, waterLevelContainer, isRecommendedObject, weatherWarning;
+    private Compound mCompound = Compound.Soft;
+    private ControlFace _face = null!;
+
+    public Compound compound => mCompound;
+    public bool suitsTheTrack { get; private set; }
+
+    /// <summary>Laps that a new set does.</summary>
+    public float lasts { get; private set; }
+
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Row, card =>
+    {
+        card.Add(out tyreIcon).Middle(44, 44, 0, -44);
+        card.Text(out tyreSetName, "", Cut.NameS, align: Align.Centre).Along(18, 54, 4, 4).Shrinks(11);
+        card.Text(out estimatedLapsText, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 73, 4, 4).Shrinks(10);
+        card.Row(speed =>
+        {
+            speed.Icon("speed", 12, Ink.Faint);
+            speed.Segments(out speedSlider, 7).Size(56, 6);
+        }, 4, Align.Centre).Along(14, 94, 2, 2).As(out speedContainer);
+        speedSlider.Color = Theme.Bone2;
+        card.Row(water =>
+        {
+            water.Icon("rain", 12, Ink.Faint);
+            water.Small(out recommendedWaterLevelText);
+        }, 4, Align.Centre).Along(14, 94, 2, 2).As(out waterLevelContainer);
+        card.Text(out _, Texts.Recommended, Cut.Small, Ink.Good, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out isRecommendedObject);
+        card.Text(out _, Texts.WrongWeatherTyre, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out weatherWarning);
+    }).Fill().Part(out _face);
+
+    internal static TreadOf TreadFor(float water)
+    {
+        var tyres = VLTShared.DesignData.instance.tyreData;
+        return water > tyres.lightTreadSurfaceWaterRangeCurvePoint4 ? TreadOf.HeavyTread : water > tyres.slickTreadSurfaceWaterRangeCurvePoint4 ? TreadOf.LightTread : TreadOf.Slick;
+    }
+
+    /// <param name="suits">The tread for the coming laps.</param>
+    public void Setup(Compound what, ICarView car, TreadOf suits)
+    {
+        mCompound = what;
+        tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
+        tyreSetName.Say(TyreSet.GetNameKey(what));
+        var wet = what is Compound.Intermediate or Compound.Wet;
+        suitsTheTrack = TyreSet.GetTread(what) == suits;
+        weatherWarning.SetActive(!suitsTheTrack && !wet);
+        speedContainer.SetActive(!wet);
+        waterLevelContainer.SetActive(wet);
+        if (wet) recommendedWaterLevelText.Text = WaterRange(what);
+        else speedSlider.Filled = (int)MathF.Round(TyreSet.GetSpeedForUI(what) * speedSlider.Count);
+        ShowLapRange(car);
+    }
+
+    private static string WaterRange(Compound compound)
+    {
+        var tyres = VLTShared.DesignData.instance.tyreData;
+        var (from, to) = compound == Compound.Intermediate
+            ? (tyres.lightTreadSurfaceWaterRangeCurvePoint2, tyres.lightTreadSurfaceWaterRangeCurvePoint3)
+            : (tyres.heavyTreadSurfaceWaterRangeCurvePoint2, tyres.heavyTreadSurfaceWaterRangeCurvePoint3);
+        return $"{MathF.Round(from * 100)}-{MathF.Round(to * 100)}%";
+    }
+
+    private void ShowLapRange(ICarView car)
+    {
+        lasts = car.Orders!.GetTyreLaps(mCompound);
+        var most = (int)lasts;
+        if (most >= RaceDisplay.Race!.LapCount - car.Lap) estimatedLapsText.Say(Texts.ToRaceEnd);
+        else if (most < 2) RaceDisplay.SayLaps(estimatedLapsText, most);
+        else
+        {
+            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, most - 2), most);
+            estimatedLapsText.Text = Localisation.Localise(Texts.LapsFromTo);
+        }
+    }
+}
+
+/// <summary>Mends the car at the stop, as far as it goes.</summary>
+public class UICarConditionWidget : UIPitOption
+{
+    private const float Worrying = .2f;
+
+    public Toggle repairToggle;
+    public Label repairToggleLabel, conditionLabel;
+    public Node repairContainer, maxConditionContainer, warningContainer;
+    private ICarView? mVehicle;
+    private int mCondition = -1;
+
+    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Row, repair =>
+    {
+        repair.Icon("spanner", 20).At(12, 14, 20, 20);
+        repair.Text(out repairToggleLabel, "", Cut.NameS).Fill(40, 0, 52).Shrinks(11).As(out repairContainer);
+        repair.Text(out _, Texts.AllMended, Cut.NameS, Ink.Faint).Fill(40, 0, 52).Shrinks(11).As(out maxConditionContainer);
+        repair.Value(out conditionLabel).Right(10, 13, 44, 22);
+        repair.Icon("warning", 14, Ink.Bad).At(4, 4, 14, 14).As(out warningContainer);
+    }).Fill();
+
+    protected override void OnCreate() => repairToggle.Changed.Add(OnRepairToggle);
+
+    public void Setup(ICarView car)
+    {
+        mVehicle = car;
+        mCondition = (int)(car.CarCondition * 100);
+        warningContainer.SetActive(car.CarCondition < Worrying);
+        repairToggle.SetQuietly(false);
+        UpdateCarConditionLabel();
+    }
+
+    public void UpdateCarConditionLabel()
+    {
+        if (mVehicle?.Orders is not { } own) return;
+        var repaired = (int)MathF.Round(own.RepairedCondition * 100);
+        var mends = repaired > mCondition;
+        maxConditionContainer.SetActive(!mends);
+        repairContainer.SetActive(mends);
+        repairToggle.Interactable = mends;
+        repairToggleLabel.Text = $"{Localisation.Localise(Texts.Repair)} +{repaired - mCondition}%";
+        conditionLabel.Text = $"{(repairToggle.On ? repaired : mCondition)}%";
+    }
+
+    protected override void OnFrame() => UpdateVehicleCondition();
+
+    private void UpdateVehicleCondition()
+    {
+        if (mVehicle == null || (int)(mVehicle.CarCondition * 100) == mCondition) return;
+        mCondition = (int)(mVehicle.CarCondition * 100);
+        UpdateCarConditionLabel();
+    }
+
+    private void OnRepairToggle(bool on)
+    {
+        UpdateCarConditionLabel();
+        Changed();
+    }
+}
+
+/// <summary>Laps of fuel to leave the pits with, where tanking is allowed. Held buttons run on.</summary>
+public class UIFuelWidget : UIPitOption
+{
+    private const float pressTriggerTimer = .5f;
+
+    public Button addFuel, removeFuel;
+    public Label totalLapsLabel;
+    private ICarView? _car;
+    private float currentTriggerTimer;
+    private int mFuelChange;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.IconButton(out removeFuel, "minus", 40);
+        row.Icon("fuel", 16, Ink.Soft);
+        row.Text(out totalLapsLabel, "", Cut.NameM, align: Align.Centre).Grow();
+        row.IconButton(out addFuel, "plus", 40);
+    }, 6).Fill();
+
+    protected override void OnCreate()
+    {
+        addFuel.Clicked.Add(AddFuel);
+        removeFuel.Clicked.Add(RemoveFuel);
+    }
+
+    private int LapsNow => (int)MathF.Ceiling(_car?.FuelLaps ?? 0);
+
+    public int TargetLaps => LapsNow + mFuelChange;
+    public bool HasChange => mFuelChange != 0;
+
+    /// <summary>Enough to reach the flag is what a stop is for.</summary>
+    public void Setup(ICarView car)
+    {
+        _car = car;
+        var race = RaceDisplay.Race!;
+        var wanted = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling) ? Math.Min(car.Orders!.TankLaps, race.LapCount - car.Lap) : LapsNow;
+        mFuelChange = Math.Max(0, wanted - LapsNow);
+        UpdateButtonsInteractability();
+    }
+
+    public void AddFuel() => Change(1);
+    public void RemoveFuel() => Change(-1);
+
+    private void Change(int laps)
+    {
+        mFuelChange = Math.Clamp(mFuelChange + laps, -LapsNow, (_car?.Orders?.TankLaps ?? 0) - LapsNow);
+        UpdateButtonsInteractability();
+        Changed();
+    }
+
+    private void UpdateButtonsInteractability()
+    {
+        totalLapsLabel.Text = TargetLaps.ToString(Localisation.numberFormatter);
+        removeFuel.Interactable = TargetLaps > 0;
+        addFuel.Interactable = TargetLaps < (_car?.Orders?.TankLaps ?? 0);
+    }
+
+    protected override void OnFrame()
+    {
+        if (!addFuel.Look.Pressed && !removeFuel.Look.Pressed)
+        {
+            currentTriggerTimer = 0;
+            return;
+        }
+        currentTriggerTimer += Clock.RealDelta;
+        if (currentTriggerTimer < pressTriggerTimer) return;
+        Change(addFuel.Look.Pressed ? 1 : -1);
+    }
+}

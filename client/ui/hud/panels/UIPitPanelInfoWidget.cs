@@ -1,0 +1,206 @@
+using VLTShared;
+
+/// <summary>The stop as it happens: tyres, fuel, repair, one after the other, and the time that it takes.</summary>
+public class UIPitPanelInfoWidget : UIElement
+{
+    public enum UIPitStep { Tyres, Fuel, Repairing, Count }
+
+    /// <summary>Stops are over in a moment; how long one took can be read a little longer.</summary>
+    private const float StaysFor = 2.5f;
+
+    public Bar progressBar;
+    public Label pitTimeText;
+    public Icon completeObject;
+
+    /// <summary>By step.</summary>
+    public UIPitPanelStateLabel[] states = [];
+    public Graphic[] progressDivideSliders = [];
+
+    private readonly bool[] mStepsActive = new bool[(int)UIPitStep.Count];
+    private readonly float[] mNormalizedStartPoints = new float[(int)UIPitStep.Count];
+    private UIDriverPanelManager _panels = null!;
+    private ICarView? mVehicle;
+    private float mCurrentPitTimer, mCurrentPitDuration = 10, mStartingCondition, mEndCondition = 1, mStartingFuel, mEndFuel = 1, _closesIn;
+    private UIPitStep mCurrentPitStep = UIPitStep.Count;
+    private bool isPitting, _wasServed;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 88;
+        ui.Panel().focusCamera = false;
+        ui.Row(row =>
+        {
+            states = row.Many<UIPitPanelStateLabel>((int)UIPitStep.Count);
+            for (var i = 0; i < states.Length; i++) states[i].step = (UIPitStep)i;
+        }, 12).Fill(14, 12, 150, 30);
+        ui.Icon(out completeObject, "check", 24, Ink.Good).Right(118, 22, 24, 24);
+        ui.Clock(out pitTimeText).Right(16, 12, 96, 44);
+        pitTimeText.Horizontal = Align.End;
+        ui.Bar(out progressBar, 8).AlongFoot(8, 14, 14, 14);
+        ui.Box(dividers =>
+        {
+            progressDivideSliders = dividers.Many<Graphic>((int)UIPitStep.Count);
+            foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.Ink2, false);
+        }).AlongFoot(8, 14, 14, 14);
+    }
+
+    public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, _panels, isPitting, _wasServed) = (car, panels, false, false);
+
+    public void OnUpdate()
+    {
+        if (mVehicle is not { } car) return;
+        if (car.IsServed && !_wasServed) QueuePitstop();
+        _wasServed = car.IsServed;
+        if (!isPitting && Node.ActiveSelf && (_closesIn -= Clock.RealDelta) < 0) Close();
+    }
+
+    public void QueuePitstop()
+    {
+        if (mVehicle is not { Orders: { } own } car) return;
+        var steps = own.PitSteps;
+        (mStartingCondition, mEndCondition) = (car.CarCondition, own.RepairedCondition);
+        (mStartingFuel, mEndFuel) = (car.FuelLevel, 1);
+        Begin([steps.Tyres, steps.Fuel, steps.Repair], own.PitTime, (int)(own.OrderedTyres ?? car.Tyres));
+    }
+
+    /// <summary>A stop that is not the race's own: it always changes tyres, and mends the car when asked to.</summary>
+    public void QueueTutorialPitstop(float tyreTime, int compound, bool fixing, float fixingTime, float startCondition, float endCondition)
+    {
+        (mStartingCondition, mEndCondition) = (startCondition, endCondition);
+        Begin([tyreTime, 0, fixing ? fixingTime : 0], tyreTime + (fixing ? fixingTime : 0), compound);
+    }
+
+    private void Begin(float[] times, float total, int compound)
+    {
+        (isPitting, mCurrentPitTimer, mCurrentPitStep, _closesIn) = (true, 0, UIPitStep.Count, StaysFor);
+        // The crew is never as even as planned: the steps share the time that the stop takes.
+        var planned = times.Sum();
+        mCurrentPitDuration = Math.Max(total, .1f);
+        var at = 0f;
+        for (var i = 0; i < times.Length; i++)
+        {
+            mStepsActive[i] = times[i] > 0;
+            mNormalizedStartPoints[i] = at;
+            states[i].SetActive(mStepsActive[i]);
+            states[i].SetState(UIPitPanelStateLabel.State.Ready);
+            progressDivideSliders[i].SetActive(mStepsActive[i] && at > 0);
+            progressDivideSliders[i].Node.Rect.TopLeft(progressBar.Node.Rect.Width * at - 1, 0, 2, 8);
+            if (mStepsActive[i]) at += times[i] / planned;
+        }
+        states[(int)UIPitStep.Tyres].tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, compound, 1);
+        completeObject.SetActive(false);
+        progressBar.Value = 0;
+        ShowTime();
+        if (mVehicle != null) _panels.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.CarOfTeam);
+    }
+
+    private void ShowTime() => pitTimeText.Text = RaceDisplay.Decimal(mCurrentPitTimer, "0.0");
+
+    protected override void OnFrame()
+    {
+        if (!isPitting) return;
+        mCurrentPitTimer = Math.Min(mCurrentPitTimer + Clock.Delta * VLTShared.DesignData.instance.sessionData.timeScale, mCurrentPitDuration);
+        ShowTime();
+        var progress = mCurrentPitTimer / mCurrentPitDuration;
+        progressBar.Value = progress;
+        if (progress >= 1)
+        {
+            FinishPitStop();
+            return;
+        }
+        var step = GetCurrentState(progress);
+        if (step != mCurrentPitStep)
+        {
+            CompleteStep(mCurrentPitStep);
+            mCurrentPitStep = step;
+            if (step != UIPitStep.Count) states[(int)step].SetState(UIPitPanelStateLabel.State.InProgress);
+        }
+        if (step == UIPitStep.Count) return;
+        var (from, to) = (mNormalizedStartPoints[(int)step], GetUIPitStepEndNormalized(step));
+        states[(int)step].UpdateState(ValueOf(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1)));
+    }
+
+    private float ValueOf(UIPitStep step, float share) => step switch
+    {
+        UIPitStep.Repairing => float.Lerp(mStartingCondition, mEndCondition, share),
+        UIPitStep.Fuel => float.Lerp(mStartingFuel, mEndFuel, share),
+        _ => share,
+    };
+
+    private UIPitStep GetCurrentState(float progress)
+    {
+        for (var i = mStepsActive.Length - 1; i >= 0; i--)
+            if (mStepsActive[i] && mNormalizedStartPoints[i] <= progress) return (UIPitStep)i;
+        return UIPitStep.Count;
+    }
+
+    private float GetUIPitStepEndNormalized(UIPitStep step)
+    {
+        for (var i = (int)step + 1; i < mStepsActive.Length; i++)
+            if (mStepsActive[i]) return mNormalizedStartPoints[i];
+        return 1;
+    }
+
+    private void CompleteStep(UIPitStep step)
+    {
+        if (step == UIPitStep.Count) return;
+        states[(int)step].UpdateState(ValueOf(step, 1));
+        states[(int)step].SetState(UIPitPanelStateLabel.State.Complete);
+    }
+
+    private void FinishPitStop()
+    {
+        isPitting = false;
+        for (var i = 0; i < mStepsActive.Length; i++) if (mStepsActive[i]) CompleteStep((UIPitStep)i);
+        completeObject.SetActive(true);
+    }
+
+    public void Close()
+    {
+        isPitting = false;
+        if (mVehicle != null) _panels.ClosePitProgress(mVehicle.CarOfTeam);
+    }
+}
+
+/// <summary>One piece of work at a stop: waiting, under way, done.</summary>
+public class UIPitPanelStateLabel : UIElement
+{
+    public enum State { Ready, InProgress, Complete }
+
+    public UIPitPanelInfoWidget.UIPitStep step = UIPitPanelInfoWidget.UIPitStep.Count;
+    public UITyreWearIcon tyreIcon;
+    public Icon icon;
+    public Label name, percentageText;
+    public Node activateObject;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(96, 40);
+        ui.Add(out tyreIcon).At(0, 2, 36, 36);
+        ui.Icon(out icon, "spanner", 24).At(4, 8, 24, 24);
+        ui.Text(out name, "", Cut.NameS).At(42, 2, 60, 18).Shrinks(10);
+        ui.Small(out percentageText).At(42, 20, 54, 18);
+        ui.Put<Graphic>("Done", out var done).AlongFoot(2, -4).As(out activateObject);
+        done.Color = Theme.Bone;
+        done.CatchesTouches = false;
+    }
+
+    public void SetState(State state)
+    {
+        var tyres = step == UIPitPanelInfoWidget.UIPitStep.Tyres;
+        tyreIcon.SetActive(tyres);
+        icon.SetActive(!tyres);
+        icon.Name = step == UIPitPanelInfoWidget.UIPitStep.Fuel ? "fuel" : "spanner";
+        name.Say(tyres ? Texts.Tyres : step == UIPitPanelInfoWidget.UIPitStep.Fuel ? Texts.Fuel : Texts.Repair);
+        activateObject.SetActive(state == State.InProgress);
+        Node.Rect.Fade = state == State.Ready ? .5f : 1;
+        if (state == State.Ready) percentageText.Text = "";
+    }
+
+    /// <param name="value">How far the tyres are, how full the tank, how whole the car.</param>
+    public void UpdateState(float value)
+    {
+        percentageText.Text = $"{MathF.Round(value * 100)}%";
+        if (step == UIPitPanelInfoWidget.UIPitStep.Tyres) tyreIcon.UpdateCondition(value);
+    }
+}

@@ -1,0 +1,313 @@
+using VLTShared;
+
+/// <summary>Driving styles or engine modes of one car, each with what it gives and what it takes.</summary>
+public class UISessionDriverStrategyPanel : UIElement
+{
+    public enum Mode { DrivingStyle, EngineMode }
+
+    /// <summary>From the most careful to the hardest.</summary>
+    private static readonly EngineMode[] defaultUIOrder =
+    [
+        EngineMode.EcoMode, EngineMode.SuperCharge, EngineMode.SuperLow, EngineMode.ERSDiverterLow, EngineMode.Low, EngineMode.Durable, EngineMode.Charge,
+        EngineMode.Medium, EngineMode.High, EngineMode.SuperDurable, EngineMode.DurableOvertake, EngineMode.Overtake, EngineMode.ERSDiverter,
+        EngineMode.SuperOvertake, EngineMode.Overcharge,
+    ];
+
+    /// <summary>The styles as they stand side by side, from the most careful to the hardest too.</summary>
+    private static readonly DrivingStyle[] StyleOrder =
+        [DrivingStyle.SuperConserve, DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack, DrivingStyle.SuperAttack];
+
+    /// <summary>By driving style.</summary>
+    public Button[] strategyButtons = new Button[5];
+    public Label[] strategyWearRateLabels = new Label[5], strategySpeedLabels = new Label[5];
+    public Node[] lastsTillEndOfRaceContainer = new Node[5], strategyActiveContainer = new Node[5];
+    public UIEngineModeOptionButton[] engineModeOptions = [];
+
+    /// <summary>By <see cref="Mode"/>.</summary>
+    public Node[] containers = new Node[2];
+    public Button[] closeButtons = new Button[2];
+
+    /// <summary>On the console: which of its buttons this belongs to.</summary>
+    public Node engineModeMask = null!, drivingStyleMask = null!;
+
+    public Label modeStateLabel;
+    public Animator modeStateAnimator;
+
+    private UISessionDriverWidget? mWidget;
+    private UIDriverPanelManager _panels = null!;
+    private ICarView? mVehicle;
+    private Mode mMode;
+    private EngineMode _engineMode;
+    private DrivingStyle _drivingStyle;
+    private bool mSendMessage;
+    private float mUpdateTimer, mPreviousCondition;
+    private int mPreviousLap;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<VerticalGroup>().Stretch = true;
+        ui.Row(banner =>
+        {
+            banner.Plate(out modeStateLabel, "", live: true).Tall(30).As(out var plate);
+            modeStateAnimator = plate.Add<Animator>();
+        }, 0, Align.Centre).Tall(38);
+        modeStateAnimator.Node.SetActive(false);
+
+        ui.Box(page =>
+        {
+            page.Panel(out _, out closeButtons[0], Texts.ChooseDrivingStyle);
+            page.Row(row =>
+            {
+                foreach (var style in StyleOrder) Style(row, style);
+            }, 8, stretch: true).Fill(10, 44, 10, 10);
+        }, "DrivingStyle").Tall(170).As(out containers[0]);
+
+        ui.Box(page =>
+        {
+            page.Panel(out _, out closeButtons[1], Texts.ChooseEngineMode);
+            page.Row(row =>
+            {
+                engineModeOptions = row.Many<UIEngineModeOptionButton>(5);
+                foreach (var option in engineModeOptions) new Placed(option.Node).Grow();
+            }, 8, stretch: true).Fill(10, 44, 10, 10);
+        }, "EngineMode").Tall(186).As(out containers[1]);
+    }
+
+    private void Style(Ui row, DrivingStyle style)
+    {
+        var i = (int)style;
+        row.Press(out strategyButtons[i], face =>
+        {
+            face.Active(out strategyActiveContainer[i]);
+            face.Add(out UIDrivingStyleIcon icon).Along(26, 8);
+            icon.SetupIcon(style);
+            face.Text(out _, SimLocalisation.GetDrivingStyleID(style), Cut.NameS, align: Align.Centre).Along(18, 36, 4, 4).Shrinks(11);
+            face.Cost("speed", out strategySpeedLabels[i]).Along(18, 56, 2, 2);
+            face.Cost("tyre", out strategyWearRateLabels[i]).Along(18, 75, 2, 2);
+            face.Text(out _, Texts.ToRaceEnd, Cut.Small, Ink.Good, Align.Centre).Along(18, 94, 4, 4).Shrinks(10).As(out lastsTillEndOfRaceContainer[i]);
+        }, ButtonKind.Normal).Grow();
+    }
+
+    public void OnStart(UIDriverPanelManager panels, UISessionDriverWidget owner)
+    {
+        (_panels, mWidget) = (panels, owner);
+        for (var i = 0; i < strategyButtons.Length; i++)
+        {
+            var style = (DrivingStyle)i;
+            strategyButtons[i].Clicked.Add(() => OnDriverStrategyModeChange(style));
+        }
+        foreach (var button in closeButtons) button.Clicked.Add(() => CloseFast(true));
+    }
+
+    public bool IsOpen() => Array.Exists(containers, page => page.ActiveSelf);
+    public Mode mode => mMode;
+
+    public void Open(ICarView car, Mode mode)
+    {
+        if (car.HasFinished || car.Orders is not { } own) return;
+        (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, 0);
+        (_engineMode, _drivingStyle) = (car.EngineMode, car.DrivingStyle);
+        if (mode == Mode.EngineMode) SetupEngineModes(car, own);
+        else SetupDrivingStyleValues(car);
+        _panels.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.CarOfTeam);
+        UpdateActiveContainers();
+    }
+
+    private void SetupEngineModes(ICarView car, ICarOrders own)
+    {
+        var next = 0;
+        for (var i = 0; i < engineModeOptions.Length; i++)
+        {
+            while (next < defaultUIOrder.Length && !own.EngineModes.Contains(defaultUIOrder[next])) next++;
+            engineModeOptions[i].SetActive(next < defaultUIOrder.Length);
+            if (next == defaultUIOrder.Length) continue;
+            engineModeOptions[i].Setup(car, defaultUIOrder[next++], i, OnEngineModeChange);
+            engineModeOptions[i].SetReliabilityData(car.CarCondition, car);
+        }
+    }
+
+    private void SetupDrivingStyleValues(ICarView car)
+    {
+        if (car.Orders is not { } own) return;
+        (mPreviousCondition, mPreviousLap) = (car.TyreCondition, car.Lap);
+        var lapsLeft = RaceDisplay.Race!.LapCount - car.Lap - car.LapProgress;
+        for (var i = 0; i < strategyButtons.Length; i++)
+        {
+            var style = (DrivingStyle)i;
+            strategyButtons[i].SetActive(own.DrivingStyles.Contains(style));
+            if (!strategyButtons[i].Node.ActiveSelf) continue;
+            var wear = own.GetWearPerLap(style);
+            strategySpeedLabels[i].Say(RaceDisplay.LevelKey(GetSpeedLevel(style)));
+            if (RaceDisplay.SpeaksPlainly) strategyWearRateLabels[i].Say(RaceDisplay.LevelKey(GetSpeedLevel(style)));
+            else strategyWearRateLabels[i].Text = $"{wear * -100:0}%{OptionExtensions.PerLap(own.DrivingStyles.Count)}";
+            lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
+        }
+    }
+
+    private static int GetSpeedLevel(DrivingStyle style)
+    {
+        var data = VLTShared.DesignData.instance.carPerformance.drivingStyle;
+        return style switch
+        {
+            DrivingStyle.Attack => data.attackRateLevelEnum,
+            DrivingStyle.Neutral => data.neutralRateLevelEnum,
+            DrivingStyle.Conserve => data.conserveRateLevelEnum,
+            DrivingStyle.SuperConserve => data.superConserveRateLevelEnum,
+            _ => (int)GameEnums.Level.VeryHigh,
+        };
+    }
+
+    /// <summary>Wear is followed while the styles are open.</summary>
+    public void OnUpdate()
+    {
+        engineModeMask.SetActive(containers[(int)Mode.EngineMode].ActiveSelf);
+        drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].ActiveSelf);
+        if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].ActiveSelf) return;
+        if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition || car.Lap < mPreviousLap) return;
+        SetupDrivingStyleValues(car);
+        mUpdateTimer = .5f;
+    }
+
+    public void UpdateActiveContainers()
+    {
+        for (var i = 0; i < strategyActiveContainer.Length; i++) strategyActiveContainer[i].SetActive(i == (int)_drivingStyle);
+        foreach (var option in engineModeOptions) option.activeContainer.SetActive(option.mode == _engineMode);
+    }
+
+    public void OnDriverStrategyModeChange(DrivingStyle style)
+    {
+        _drivingStyle = style;
+        Reveal(SimLocalisation.GetDrivingStyleID(style), UIDrivingStyleIcon.GetModeColor(style));
+        UpdateActiveContainers();
+        mSendMessage = true;
+        Close();
+    }
+
+    public void OnEngineModeChange(EngineMode mode)
+    {
+        _engineMode = mode;
+        Reveal(SimLocalisation.GetEningeModeID(mode), UIColors.instance.GetEngineModeColor(mode));
+        UpdateActiveContainers();
+        mSendMessage = true;
+        Close();
+    }
+
+    /// <summary>Names the new choice for a moment, over the console that it was made on.</summary>
+    private void Reveal(string name, SkiaSharp.SKColor colour)
+    {
+        modeStateLabel.Say(name);
+        modeStateLabel.Color = Theme.TextOn(colour);
+        modeStateLabel.Node.GetAbove<PlateLook>()!.Color = colour;
+        modeStateAnimator.Node.SetActive(true);
+        modeStateAnimator.Play("Reveal");
+        StopRoutines();
+        Run(Hide());
+        IEnumerator<Wait> Hide()
+        {
+            yield return Wait.Seconds(2);
+            modeStateAnimator.Node.SetActive(false);
+        }
+    }
+
+    public void Close() => CloseFast(true);
+
+    /// <param name="disable">Also marks the console's buttons as closed.</param>
+    public void CloseFast(bool disable)
+    {
+        _panels.CloseAll();
+        CheckSetStrategy();
+        if (disable) mWidget?.DisableBothStrategyToggles();
+    }
+
+    /// <summary>One order for one opening; a mode that is on already needs none.</summary>
+    private void CheckSetStrategy()
+    {
+        if (!mSendMessage || mVehicle is not { Orders: { } own } car) return;
+        mSendMessage = false;
+        if (_engineMode != car.EngineMode || _drivingStyle != car.DrivingStyle) own.Drive(_engineMode, _drivingStyle, car.LetsTeamMateBy);
+    }
+}
+
+/// <summary>An engine mode to choose: power, fuel, and the condition below which it harms the car.</summary>
+public class UIEngineModeOptionButton : UIElement
+{
+    private static readonly float[] Dials = [1 / 3f, 2 / 3f, 1, 1];
+
+    public Button button;
+    public UIEngineModeIcon engineModeIcon;
+    public Label modeName, fuelBurnRate, fuelBurnRateEnum;
+    public UIReliabilityWidget reliabilityWidget;
+    public Node activeContainer;
+    public Graphic dial;
+    private Action<EngineMode>? mOnclickedAction;
+    private EngineMode mMode = EngineMode.Count;
+    private float _dial;
+
+    public EngineMode mode => mMode;
+
+    protected override void Layout(Ui ui) => ui.Press(out button, face =>
+    {
+        face.Active(out activeContainer);
+        face.Put("Dial", out dial).Middle(38, 38, 0, -41);
+        dial.CatchesTouches = false;
+        dial.Painter = (canvas, rect) =>
+        {
+            using var line = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 3, Color = Theme.Ink0 };
+            var ring = rect.Inset(2, 2);
+            canvas.DrawArc(ring, 135, 270, false, line);
+            line.Color = dial.Color;
+            canvas.DrawArc(ring, 135, 270 * _dial, false, line);
+        };
+        face.Add(out engineModeIcon).Middle(20, 20, 0, -41);
+        face.Text(out modeName, "", Cut.NameS, align: Align.Centre).Along(18, 46, 4, 4).Shrinks(11);
+        face.Cost("speed", out fuelBurnRateEnum).Along(18, 66, 2, 2);
+        face.Cost("fuel", out fuelBurnRate).Along(18, 85, 2, 2);
+        face.Box(car => car.Add(out reliabilityWidget).Middle(58, 22)).AlongFoot(22, 4);
+    }, ButtonKind.Normal).Fill();
+
+    protected override void OnCreate() => button.Clicked.Add(OnButtonClicked);
+
+    public void OnButtonClicked() => mOnclickedAction?.Invoke(mMode);
+
+    public void Setup(ICarView car, EngineMode mode, int entryIndex, Action<EngineMode> onClicked)
+    {
+        (mMode, mOnclickedAction) = (mode, onClicked);
+        modeName.Say(SimLocalisation.GetEningeModeID(mode));
+        if (entryIndex < Dials.Length) _dial = Dials[entryIndex];
+        dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
+        dial.Repaint();
+        engineModeIcon.SetupIconLarge(mode);
+        fuelBurnRateEnum.Say(SimLocalisation.GetEningeModePowerID(mode));
+        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.LevelKey(VLTShared.DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 0));
+        else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";
+    }
+
+    public void SetReliabilityData(float condition, ICarView car) => reliabilityWidget.SetData(condition, mMode, car);
+}
+
+internal static class OptionExtensions
+{
+    /// <summary>A light frame for what is on at the moment.</summary>
+    internal static void Active(this Ui face, out Node container)
+    {
+        face.Put<Graphic>("Active", out var frame).Fill().As(out container);
+        frame.CatchesTouches = false;
+        frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.Corner);
+    }
+
+    /// <summary>What an option costs or gives, behind the sign of it.</summary>
+    internal static Placed Cost(this Ui face, string sign, out Label value)
+    {
+        Label made = null!;
+        var row = face.Row(facts =>
+        {
+            facts.Icon(sign, 14, Ink.Faint);
+            facts.Text(out made, "", Cut.Small);
+        }, 5, Align.Centre);
+        value = made;
+        return row;
+    }
+
+    /// <summary>Many options are too narrow for more than the figure.</summary>
+    internal static string PerLap(int options) => options > 3 ? "" : $" {Localisation.Localise(Texts.PerLap)}";
+}

@@ -1,0 +1,258 @@
+using VLTShared;
+using RaceFlag = VLTShared.SessionManager.Flag;
+using Mode = VLTShared.ERSController.Mode;
+
+/// <summary>A car's stored energy: how much there is, what it is used for, and what it could be used for.</summary>
+public class UISessionERSWidget : UISessionInfoWidget
+{
+    public Button openButton;
+    public Label modeLabel, chargeLabel;
+    public Icon modeIcon;
+    public Bar backingFill;
+
+    /// <summary>By mode; those that the car has are shown.</summary>
+    public Toggle[] modeToggles = [];
+    public Node harvestingArrow, depletingArrow, fullyCharged;
+    public Button attackModeButton;
+    public UIDriverPanel panel = null!;
+    private Button _close = null!;
+    private UIDriverPanelManager _panels = null!;
+    private UISessionAttackModeWidget _attackMode = null!;
+    private Mode mMode = Mode.Count;
+    private bool mRefreshingToggles, mIsInteractable = true;
+
+    /// <summary>There is something to switch.</summary>
+    public bool isActive { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Order(out openButton, Texts.EnergyHarvest, "battery").Fill().Icon(out modeIcon).Label(out modeLabel);
+        var button = new Ui(openButton.Node);
+        button.Text(out chargeLabel, "", Cut.Small, Ink.Soft, Align.Centre).Along(16, 4, 2, 2);
+        button.Icon("down", 10, Ink.Good).Right(4, 7, 10, 10).As(out harvestingArrow);
+        button.Icon("up", 10, Ink.Bad).Right(4, 7, 10, 10).As(out depletingArrow);
+        button.Icon("check", 10, Ink.Good).At(4, 7, 10, 10).As(out fullyCharged);
+        button.Bar(out backingFill, 4).AlongFoot(4, 8, 8, 8);
+    }
+
+    /// <summary>The modes stand in a panel over the console.</summary>
+    public void LayOutModes(Ui ui) => ui.Box(page =>
+    {
+        panel = page.Panel(out _, out _close, Texts.EnergyModes);
+        page.Row(row =>
+        {
+            modeToggles = row.PerValue<Mode, Toggle>(mode =>
+            {
+                row.Choice(out var toggle, ChoiceFace.Form.Row, face =>
+                {
+                    face.Icon(out var icon, mode switch { Mode.Harvest => "battery", Mode.Defence => "defend", Mode.Off => "close", _ => "instant" }, 24).Middle(24, 24, 0, -14);
+                    icon.Color = ColourOf(mode);
+                    face.Text(out _, NameOf(mode), Cut.NameS, align: Align.Centre).AlongFoot(18, 10, 4, 4).Shrinks(11);
+                }).Grow();
+                return toggle;
+            });
+            row.Node.Add<ToggleGroup>().AllowOff = true;
+            Ui.JoinGroup(row.Node);
+            row.Press(out attackModeButton, face =>
+            {
+                face.Icon(out var icon, "attack", 24).Middle(24, 24, 0, -14);
+                icon.Color = Theme.Qualities[3].Light;
+                face.Text(out _, Texts.AttackMode, Cut.NameS, align: Align.Centre).AlongFoot(18, 10, 4, 4).Shrinks(11);
+            }, ButtonKind.Normal).Grow();
+        }, 8, stretch: true).Fill(10, 44, 10, 10);
+    }, "Energy").Tall(130);
+
+    public static string NameOf(Mode mode) => mode switch
+    {
+        Mode.Hybrid => Texts.EnergyHybrid, Mode.Power => Texts.EnergyPower, Mode.BootstrapPower => Texts.EnergyBootstrapPower,
+        Mode.ExperimentalHybrid => Texts.EnergyExperimentalHybrid, Mode.Defence => Texts.EnergyDefence, Mode.PushToPass => Texts.EnergyPushToPass,
+        Mode.Off => Texts.EnergyOff, _ => Texts.EnergyHarvest,
+    };
+
+    public static SkiaSharp.SKColor ColourOf(Mode mode) => mode switch
+    {
+        Mode.Harvest => Theme.Good,
+        Mode.Off => Theme.Bone3,
+        Mode.Hybrid or Mode.ExperimentalHybrid or Mode.Defence => Theme.Qualities[2].Light,
+        _ => Theme.Qualities[4].Light,
+    };
+
+    public void OnStart(UIDriverPanelManager panels, UISessionAttackModeWidget attackMode)
+    {
+        (_panels, _attackMode) = (panels, attackMode);
+        openButton.Clicked.Add(Toggle);
+        _close.Clicked.Add(_panels.CloseAll);
+        attackModeButton.Clicked.Add(OnAttackMode);
+        for (var i = 0; i < modeToggles.Length; i++)
+        {
+            var mode = (Mode)i;
+            modeToggles[i].Changed.Add(on => OnValueChanged(on, mode));
+        }
+    }
+
+    public override void Setup(ICarView car)
+    {
+        mMode = Mode.Count;
+        isActive = car.Orders is { } own && (own.EnergyModes.Count > 0 || own.HasAttackMode);
+        for (var i = 0; i < modeToggles.Length; i++) modeToggles[i].SetActive(car.Orders?.EnergyModes.Contains((Mode)i) == true);
+        SetActive(isActive);
+        base.Setup(car);
+    }
+
+    public override void SetVisibility(bool show) => base.SetVisibility(show && isActive);
+
+    private void Toggle()
+    {
+        if (panel.isOn) _panels.CloseAll();
+        else if (mVehicle != null) _panels.Replace(panel, mVehicle.CarOfTeam);
+    }
+
+    /// <summary>Nobody plays with energy behind a safety car.</summary>
+    private static bool CanUse(ICarView car) => RaceDisplay.Race is { Lap: > 1 } race && !car.HasFinished && !car.IsOut && !car.IsInPitLane
+        && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
+
+    private void UpdateAnimationStates(bool force)
+    {
+        var interactable = CanUse(mVehicle!);
+        if (interactable == mIsInteractable && !force) return;
+        openButton.Interactable = mIsInteractable = interactable;
+        if (!interactable && panel.isOn) _panels.CloseAll();
+    }
+
+    protected override void UpdateWidgetImpl()
+    {
+        var (car, own) = (mVehicle!, mVehicle!.Orders!);
+        UpdateAnimationStates(mMode == Mode.Count);
+        if (own.EnergyModes.Count == 0)
+        {
+            if (mMode == Mode.Count) modeLabel.Say(Texts.AttackMode);
+            mMode = Mode.Off;
+            (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
+            foreach (var marker in new[] { harvestingArrow, depletingArrow, fullyCharged }) marker.SetActive(false);
+        }
+        else ShowCharge(car);
+        attackModeButton.SetActive(own.HasAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
+        attackModeButton.Interactable = car.AttackMode == AttackModeController.Mode.Disabled;
+    }
+
+    private void ShowCharge(ICarView car)
+    {
+        chargeLabel.Text = $"{(int)(car.EnergyCharge * 100)}%";
+        backingFill.Value = car.EnergyCharge;
+        harvestingArrow.SetActive(car.EnergyMode == Mode.Harvest);
+        depletingArrow.SetActive(car.EnergyMode is not (Mode.Harvest or Mode.Off));
+        fullyCharged.SetActive(car.EnergyCharge >= 1);
+        if (car.EnergyMode == mMode) return;
+        mMode = car.EnergyMode;
+        for (var i = 0; i < modeToggles.Length; i++) modeToggles[i].SetQuietly(i == (int)mMode);
+        modeLabel.Say(NameOf(mMode));
+        backingFill.Color = modeIcon.Color = ColourOf(mMode);
+    }
+
+    /// <summary>Switching a mode off goes back to what the car does by itself.</summary>
+    private void OnValueChanged(bool on, Mode mode)
+    {
+        if (mRefreshingToggles || mVehicle?.Orders is not { } own) return;
+        mRefreshingToggles = true;
+        if (on) own.SetEnergyMode(mode);
+        else if (!modeToggles.Any(toggle => toggle.On)) SetDefaultMode(own);
+        mRefreshingToggles = false;
+        if (on) _panels.CloseAll();
+        UpdateWidget();
+    }
+
+    private static void SetDefaultMode(ICarOrders own)
+    {
+        if (own.EnergyModes.Contains(Mode.Harvest)) own.SetEnergyMode(Mode.Harvest);
+        else if (own.EnergyModes.Contains(Mode.Off)) own.SetEnergyMode(Mode.Off);
+    }
+
+    private void OnAttackMode()
+    {
+        if (mVehicle == null) return;
+        mVehicle.Orders?.SetAttackMode(AttackModeController.Mode.ArmOnNextAttackZone);
+        _attackMode.Show(mVehicle);
+        _panels.CloseAll();
+    }
+}
+
+/// <summary>Attack mode from the order to its end: the way to the zone where it is armed, then the seconds that are left.</summary>
+public class UISessionAttackModeWidget : UIElement
+{
+    private const int ChevronCount = 8;
+
+    public Node armed, active;
+    public Bar vehicleDistanceSlider;
+    public Label countdownLabel;
+    public Icon[] countdownChevrons = [];
+    private ICarView? mVehicle;
+    private AttackModeController.Mode mMode = AttackModeController.Mode.Disabled;
+    private int mGateDistanceWhenArmed;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 40;
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Icon(out var sign, "attack", 18).At(12, 11, 18, 18);
+        sign.Color = Theme.Qualities[3].Light;
+        ui.Row(row =>
+        {
+            row.Text(out _, Texts.AttackModeAhead, Cut.NameS);
+            row.Bar(out vehicleDistanceSlider, 6).Grow();
+        }, 12).Fill(40, 0, 16).As(out armed);
+        ui.Row(row =>
+        {
+            row.Text(out _, Texts.AttackMode, Cut.NameS);
+            countdownChevrons = [.. Enumerable.Range(0, ChevronCount).Select(_ =>
+            {
+                row.Icon(out var chevron, "forward", 14);
+                chevron.Color = Theme.Qualities[3].Light;
+                return chevron;
+            })];
+            row.Space();
+            row.Text(out countdownLabel, "", Cut.LiveM);
+        }, 6).Fill(40, 0, 16).As(out active);
+    }
+
+    public void Show(ICarView car)
+    {
+        (mVehicle, mMode) = (car, AttackModeController.Mode.Disabled);
+        vehicleDistanceSlider.Value = 0;
+        SetActive(true);
+        SetState(AttackModeController.Mode.ArmOnNextAttackZone);
+    }
+
+    public void SetState(AttackModeController.Mode mode)
+    {
+        if (mode == mMode) return;
+        var arms = mode is AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming;
+        if (arms && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.Orders?.GatesToAttackZone ?? 0;
+        mMode = mode;
+        armed.SetActive(arms);
+        active.SetActive(mode == AttackModeController.Mode.Active);
+        if (mode == AttackModeController.Mode.Active) UIGame.Current.PlaySound("attackModeActivation");
+        if (mode is AttackModeController.Mode.Disabled or AttackModeController.Mode.Depleted) SetActive(false);
+    }
+
+    protected override void OnFrame()
+    {
+        if (mVehicle is not { HasFinished: false, IsOut: false } car)
+        {
+            SetActive(false);
+            return;
+        }
+        // The race takes the order a moment after it was given.
+        if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
+        if (armed.ActiveSelf) UpdateArmedVehiclePositionSlider(car);
+        if (!active.ActiveSelf) return;
+        countdownLabel.Text = RaceDisplay.Decimal(VLTShared.DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge, "0.0");
+        for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : .15f;
+    }
+
+    /// <summary>Fills up on the way to the zone; behind it the bar stays full.</summary>
+    private void UpdateArmedVehiclePositionSlider(ICarView car)
+    {
+        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp(car.Orders!.GatesToAttackZone / (float)mGateDistanceWhenArmed, 0, 1);
+        vehicleDistanceSlider.Value = Math.Max(vehicleDistanceSlider.Value, 1 - share);
+    }
+}

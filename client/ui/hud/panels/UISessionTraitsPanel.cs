@@ -1,0 +1,202 @@
+/// <summary>What helps or hinders a car, what of it works at this moment, and how its last laps went.</summary>
+public class UISessionTraitsPanel : UIElement
+{
+    private const int TraitCount = 6, LapsShown = 5;
+
+    /// <summary>A lap that is done, newest first.</summary>
+    public sealed class LapEntry : UIElement
+    {
+        public Label lapNumber, lapTime, gapToLeader, position;
+
+        protected override void Layout(Ui ui)
+        {
+            ui.Node.Rect.Height = 22;
+            ui.Text(out lapNumber, "", Cut.LiveS, Ink.Faint).AlongLeft(26);
+            ui.Text(out lapTime, "", Cut.LiveS).AlongLeft(70, 28);
+            ui.Text(out gapToLeader, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(52, 44);
+            ui.Text(out position, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(40);
+        }
+    }
+
+    public UISessionTrait[] traits = [];
+    public LapEntry[] lapEntries = [];
+    public Label driverName, driverPositionLabel, driverCurrentLapLabel, noTraits;
+    public UIReliabilityWidget widget;
+    public Button closeButton;
+    public UIDriverPanel panel = null!;
+    private UIDriverPanelManager _panels = null!;
+    private ICarView? mVehicle;
+    private int mLap = -1, mPosition = -1, mLapCount = -1;
+
+    protected override void Layout(Ui ui)
+    {
+        panel = ui.Panel(out driverName, out closeButton);
+        driverName.Plain = true;
+        ui.Row(facts =>
+        {
+            facts.Text(out driverPositionLabel, "", Cut.LiveM);
+            facts.Text(out driverCurrentLapLabel, "", Cut.LiveS, Ink.Soft);
+            facts.Add(out widget).Size(58, 22);
+        }, 12, Align.End).Right(52, 10, 260, 28);
+        ui.Column(rows => traits = rows.Many<UISessionTrait>(TraitCount), 2).Fill(16, 46, 224, 8);
+        ui.Small(out noTraits, Texts.NoTraits).At(16, 50, 220, 20);
+        ui.Column(rows =>
+        {
+            rows.Small(Texts.LapTimes, Ink.Faint).Tall(20);
+            lapEntries = rows.Many<LapEntry>(LapsShown);
+        }, 2).AlongRight(192, 16, 46, 8);
+    }
+
+    public void OnStart(UIDriverPanelManager panels)
+    {
+        _panels = panels;
+        closeButton.Clicked.Add(Close);
+    }
+
+    public void Open(ICarView car)
+    {
+        (mVehicle, mLap, mPosition, mLapCount) = (car, -1, -1, -1);
+        driverName.Text = $"{car.FirstName} {car.LastName}";
+        SetupEntries(car);
+        UpdateData();
+        _panels.Replace(panel, car.CarOfTeam);
+    }
+
+    public void Close() => _panels.CloseAll();
+
+    private void SetupEntries(ICarView car)
+    {
+        var known = car.Orders?.Traits ?? [];
+        noTraits.SetActive(known.Count == 0);
+        Node.Rect.Height = 54 + Math.Max(LapsShown * 24 + 20, known.Count * (UISessionTrait.RowHeight + 2));
+        for (var i = 0; i < traits.Length; i++)
+        {
+            traits[i].SetActive(i < known.Count);
+            if (i < known.Count) traits[i].Setup(known[i], car.Orders!.IsTraitActive(known[i].Trait));
+        }
+    }
+
+    private void UpdateData()
+    {
+        if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
+        if (car.Position != mPosition)
+        {
+            mPosition = car.Position;
+            GameUtility.OrdinalStringSetRichText(mPosition, driverPositionLabel);
+        }
+        if (car.Lap + 1 != mLap)
+        {
+            mLap = car.Lap + 1;
+            driverCurrentLapLabel.Say(Texts.LapNumber, Math.Clamp(mLap, 1, race.LapCount));
+        }
+        widget.SetData(car.CarCondition, car.EngineMode, car);
+        UpdateLapData(car);
+    }
+
+    private void UpdateLapData(ICarView car)
+    {
+        var laps = car.Laps;
+        if (laps.Count == mLapCount) return;
+        mLapCount = laps.Count;
+        for (var i = 0; i < lapEntries.Length; i++)
+        {
+            lapEntries[i].SetActive(i < mLapCount);
+            if (i >= mLapCount) continue;
+            var lap = laps[mLapCount - 1 - i];
+            lapEntries[i].lapNumber.Text = (mLapCount - i).ToString(Localisation.numberFormatter);
+            lapEntries[i].lapTime.Text = GameUtility.GetLapTimeText(lap.Time);
+            lapEntries[i].gapToLeader.Text = lap.GapToLeader <= 0 ? "-" : GameUtility.GetGapTimeText(lap.GapToLeader, true);
+            GameUtility.OrdinalStringSetRichText(lap.Position, lapEntries[i].position);
+        }
+    }
+
+    protected override void OnFrame()
+    {
+        if (mVehicle?.Orders is not { } own) return;
+        for (var i = 0; i < Math.Min(traits.Length, own.Traits.Count); i++) traits[i].SetIsActive(own.IsTraitActive(own.Traits[i].Trait));
+        UpdateData();
+    }
+
+    protected override void OnDeactivate() => mVehicle = null;
+}
+
+/// <summary>A trait in the race: bright while it works.</summary>
+public class UISessionTrait : UIElement
+{
+    public const float RowHeight = 38;
+
+    public Icon icon;
+    public Label nameText, descriptionText;
+    public Node activeObject;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = RowHeight;
+        ui.Put<Graphic>("Active", out var active).Fill(-6, 0, 0, 0).As(out activeObject);
+        active.CatchesTouches = false;
+        active.Painter = static (canvas, rect) =>
+        {
+            canvas.Fill(rect, Theme.Bone.Alpha(.09f), Theme.Corner);
+            canvas.Fill(Shapes.At(0, 4, 2, rect.Height - 8), Theme.Good);
+        };
+        ui.Icon(out icon, "star", 18).At(2, 10, 18, 18);
+        ui.Text(out nameText, "", Cut.NameS).Along(18, 1, 28, 4).Shrinks(12);
+        ui.Small(out descriptionText, "", Ink.Faint).Along(18, 19, 28, 4).Shrinks(11);
+    }
+
+    public void Setup(TraitView trait, bool active)
+    {
+        nameText.Say(trait.Trait.name);
+        descriptionText.Text = Localisation.Localise(trait.Trait.description);
+        (icon.Name, icon.Color) = (trait.Trait.iconName, trait.Trait.isPositiveTrait ? Theme.Good : Theme.Bad);
+        SetIsActive(active);
+    }
+
+    public void SetIsActive(bool active)
+    {
+        activeObject.SetActive(active);
+        nameText.Color = active ? Theme.Bone : Theme.Bone3;
+    }
+}
+
+/// <summary>Shines while a trait that waits for its moment has it.</summary>
+public class UIActiveTraitsIcon : UIElement
+{
+    public Icon star;
+    public Animator animator;
+    private ICarView? mVehicle;
+    private int mActiveTraitsCount = -1;
+    private float _left;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Icon(out star, "star", 16, Ink.Soft).Fill();
+        animator = star.Node.Add<Animator>();
+    }
+
+    public void Setup(ICarView car)
+    {
+        (mVehicle, mActiveTraitsCount) = (car, -1);
+        UpdateActiveTraits();
+    }
+
+    private void UpdateActiveTraits()
+    {
+        if (mVehicle is not { Orders: { } own } car) return;
+        var count = 0;
+        if (!car.IsOut)
+            foreach (var (_, trait) in own.Traits)
+                if (trait is RaceTrait race && race.simTrait?.HasConditions() != false && own.IsTraitActive(trait)) count++;
+        if (count == mActiveTraitsCount) return;
+        mActiveTraitsCount = count;
+        star.Color = count > 0 ? Theme.Good : Theme.Bone2;
+        animator.Play(count > 0 ? "OnActivated" : "Off");
+    }
+
+    protected override void OnFrame()
+    {
+        if ((_left -= Clock.RealDelta) > 0) return;
+        _left = .25f;
+        UpdateActiveTraits();
+    }
+}

@@ -1,0 +1,117 @@
+using VLTShared;
+
+/// <summary>
+/// Small displays about one car for whatever row wants them. The row ticks which ones it has room for and hands in their
+/// labels and signs; all others stay hidden.
+/// </summary>
+public class UIDriverInformationHelper : Component
+{
+    public enum ComponentType
+    {
+        IsPlayerDriver, Position, TeamColourSlash, ThreeLetterName, DriverName, TeamName, TyreIcon, SectorDots, LapTime, GapToLeader,
+        CurrentDriverPoints, PredictedDriverPoints, CurrentTeamPoints, PredictedTeamPoints, OutOfRace, EngineMode, DrivingStyle,
+        VehicleStatusIcon, ChequeredFlagIcon, ERSPowerIcon, ERSHybridIcon, DriveTroughtPenaltyIcon, CarID, BodyWorkIcon, EliminationDanger,
+        EliminationDangerBacking, AttackModeIcon, TeamProfilePic, Count,
+    }
+
+    public readonly Node?[] componentContainers = new Node?[(int)ComponentType.Count];
+    public readonly bool[] dataToUpdate = new bool[(int)ComponentType.Count];
+
+    public Label? positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
+        predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
+    public Graphic? teamSlashImage;
+    public UITyreIcon? tyreIcon;
+    public LogoSign? teamProfilePic;
+    public UIEngineModeIcon? engineModeImage;
+    public UIDrivingStyleIcon? drivingStyleImage;
+    public Icon? ERSIcon;
+    public Bar? attackModeIconFill;
+    private float mCondition = -1;
+    private int mPosition = -1;
+
+    public void UpdateData(ICarView vehicle)
+    {
+        for (var type = ComponentType.IsPlayerDriver; type < ComponentType.Count; type++)
+        {
+            if (dataToUpdate[(int)type]) UpdateData(type, vehicle, vehicle.Position);
+            else SetDataActive(type, false);
+        }
+    }
+
+    public void SetDataActive(ComponentType type, bool active) => componentContainers[(int)type]?.SetActive(active);
+
+    public void UpdateData(ComponentType type, ICarView vehicle, int position)
+    {
+        switch (type)
+        {
+            case ComponentType.IsPlayerDriver: SetDataActive(type, vehicle.IsPlayers); break;
+            case ComponentType.Position when position != mPosition:
+                mPosition = position;
+                Write(positionLabel, position.ToString(Localisation.numberFormatter));
+                break;
+            case ComponentType.TeamColourSlash: if (teamSlashImage != null) teamSlashImage.Color = vehicle.TeamColour; break;
+            case ComponentType.ThreeLetterName: Write(threeLetterDriverNameLabel, vehicle.ThreeLetters); break;
+            case ComponentType.DriverName: Write(driverNameLabel, vehicle.LastName); break;
+            case ComponentType.TeamName: Write(teamNameLabel, vehicle.TeamName); break;
+            case ComponentType.TyreIcon: ShowTyres(vehicle); break;
+            case ComponentType.LapTime: Write(lapTimeLabel, GameUtility.GetLapTimeText(vehicle.LastLapTime)); break;
+            case ComponentType.GapToLeader: Write(gapToLeader, RaceDisplay.Gap(vehicle)); break;
+            case ComponentType.PredictedDriverPoints: Write(predictedDriverPoints, "-"); break;
+            case ComponentType.PredictedTeamPoints: ShowTeamPoints(vehicle); break;
+            case ComponentType.OutOfRace:
+                SetDataActive(type, vehicle.IsOut);
+                if (vehicle.IsOut) outOfRaceLabel?.Say(Texts.Retired);
+                break;
+            case ComponentType.EngineMode: engineModeImage?.SetupIconSmallFrontEnd(vehicle.EngineMode); break;
+            case ComponentType.DrivingStyle: drivingStyleImage?.SetupIcon(vehicle.DrivingStyle); break;
+            case ComponentType.ChequeredFlagIcon: SetDataActive(type, vehicle.HasFinished); break;
+            case ComponentType.DriveTroughtPenaltyIcon: SetDataActive(type, vehicle.IsPenalised); break;
+            case ComponentType.ERSPowerIcon:
+                SetDataActive(type, vehicle.EnergyMode is not (ERSController.Mode.Harvest or ERSController.Mode.Off));
+                if (ERSIcon != null) ERSIcon.Color = UISessionERSWidget.ColourOf(vehicle.EnergyMode);
+                break;
+            case ComponentType.AttackModeIcon:
+                SetDataActive(type, vehicle.AttackMode == AttackModeController.Mode.Active);
+                if (attackModeIconFill != null) attackModeIconFill.Value = vehicle.AttackModeCharge;
+                break;
+            case ComponentType.TeamProfilePic: if (teamProfilePic != null) teamProfilePic.Look = TeamLooks.Of(vehicle.TeamName); break;
+            case ComponentType.ERSHybridIcon or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger or ComponentType.EliminationDangerBacking
+                or ComponentType.VehicleStatusIcon:
+                SetDataActive(type, false);
+                break;
+            case < 0 or >= ComponentType.Count: Log.Warning($"{Node.Path} has no display {type}."); break;
+        }
+    }
+
+    private static void Write(Label? label, string text)
+    {
+        if (label != null) label.Text = text;
+    }
+
+    private void ShowTyres(ICarView vehicle)
+    {
+        tyreIcon?.SetTyre(vehicle.Tyres);
+        if (vehicle.TyreCondition == mCondition || tyreConditionLabel == null) return;
+        mCondition = vehicle.TyreCondition;
+        tyreConditionLabel.Text = $"{(int)(mCondition * 100 + .5f)}%";
+        SetColorToCondition(tyreConditionLabel, mCondition);
+    }
+
+    private void ShowTeamPoints(ICarView vehicle)
+    {
+        var cars = RaceDisplay.Race!.Standings.Where(car => car.Team == vehicle.Team).ToArray();
+        var points = cars.Sum(car => RaceDisplay.Race!.GetPoints(car.Position));
+        Write(predictedTeamPoints, points < 1 ? "-" : $"{points} {Localisation.Localise(Texts.PointsShort)}");
+        Write(teamDriverPointsText, string.Join(" / ", cars.Select(car => GameUtility.OrdinalString(car.Position))));
+    }
+
+    /// <summary>How worn tyres are, in the colour of their figure.</summary>
+    public static void SetColorToCondition(Label label, float condition, bool onTeamColour = false)
+    {
+        var colours = onTeamColour ? UIColors.instance.playerTyreConditionColors : UIColors.instance.tyreConditionColors;
+        label.Color = colours[condition > .2f ? 0 : condition > .1f ? 1 : 2];
+    }
+
+    /// <summary>A lap time that was gained or lost, always with its sign.</summary>
+    public static void SetLabelTime(float seconds, Label label) => label.Text = GameUtility.GetGapTimeText(seconds);
+}

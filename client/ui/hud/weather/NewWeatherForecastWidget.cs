@@ -1,0 +1,326 @@
+using SkiaSharp;
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+using Tread = VLTShared.TyreSet.Tread;
+
+/// <summary>Water and treads in colours.</summary>
+internal static class WeatherGraph
+{
+    public const int SectorsPerLap = 12;
+
+    /// <summary>The tyre that a level of water asks for.</summary>
+    public static SKColor ColourOf(float water)
+    {
+        var tyres = VLTShared.DesignData.instance.tyreData;
+        return water > tyres.lightTreadSurfaceWaterRangeCurvePoint4 ? UIColors.instance.forecastWetTreadColor
+            : water > tyres.slickTreadSurfaceWaterRangeCurvePoint4 ? UIColors.instance.forecastInterTreadColor : UIColors.instance.forecastSlickTreadColor;
+    }
+
+    /// <summary>Each tread's colour as far as the water suits it.</summary>
+    public static SKColor Blend(float water)
+    {
+        var colour = Theme.Mix(Theme.Ink0, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
+        colour = Theme.Mix(colour, UIColors.instance.forecastInterTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.LightTread, water));
+        return Theme.Mix(colour, UIColors.instance.forecastWetTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.HeavyTread, water));
+    }
+}
+
+/// <summary>A lap of the graph: twelve columns of water in the colour of the tyre for it.</summary>
+public class WeatherLapForecast : UIElement
+{
+    public const float Wide = 42;
+
+    public Label lapTitle;
+    public Graphic sectors;
+    private readonly float[] _water = new float[WeatherGraph.SectorsPerLap];
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Width = Wide;
+        ui.Put("Sectors", out sectors).Fill(0, 0, 0, 16);
+        sectors.CatchesTouches = false;
+        sectors.Painter = Paint;
+        ui.Text(out lapTitle, "", Cut.Small, Ink.Faint).AlongFoot(16, 0, 3);
+    }
+
+    public void Setup(IRaceView race, int lapIndex)
+    {
+        lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
+        for (var i = 0; i < _water.Length; i++) _water[i] = race.GetTrackWaterAt((lapIndex * _water.Length + i) / (float)(race.LapCount * _water.Length));
+        sectors.Repaint();
+    }
+
+    private void Paint(SKCanvas canvas, SKRect rect)
+    {
+        var width = rect.Width / _water.Length;
+        for (var i = 0; i < _water.Length; i++)
+        {
+            var height = 3 + (rect.Height - 3) * Math.Clamp(_water[i], 0, 1);
+            canvas.Fill(Shapes.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.Blend(_water[i]));
+        }
+        canvas.Fill(Shapes.At(0, 0, 1, rect.Height), Theme.Line);
+    }
+}
+
+/// <summary>
+/// The water of the whole race, lap by lap, with a needle at this moment. It comes when water does, or when a car is on the
+/// wrong tyres, and says what that costs.
+/// </summary>
+public class NewWeatherForecastWidget : UIElement
+{
+    private const float UPDATE_TIME_INTERVAL = 1;
+
+    /// <summary>Water within so many laps is reason enough to open.</summary>
+    private const int LapsAhead = 3;
+
+    public List<WeatherLapForecast> lapForecasts = [];
+    public ScrollView lapScroll;
+    public Label waterOnTrack;
+    public UITyreIcon[] tyres = [];
+    public Node graph, waterWarning;
+    public Node[] driverWarnings = new Node[2];
+    public Label[] driverNames = new Label[2], driverWarningTimeLosses = new Label[2];
+
+    /// <summary>Where on the graph this moment stands, from its left edge.</summary>
+    public float needleOffset = 60;
+
+    private readonly record struct LapTyreData(Tread tread, float waterLevel);
+
+    private LapTyreData[] mLapTyreData = [];
+    private ICarView[] mPlayerVehicles = [];
+    private readonly Compound[] mPreviousCompounds = new Compound[2];
+    private Graphic _needle = null!;
+    private float constantUpdateTimer, _from, _to, _way = 1;
+    private int mPreviousSector = -1, mPreviousLap = -1;
+    private bool mHasOpened;
+
+    /// <summary>In a dialog it is always open.</summary>
+    public bool AlwaysOpen { get; set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<VerticalGroup>().Stretch = true;
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
+        ui.Box(box =>
+        {
+            box.ScrollRow(out lapScroll, _ => { }, 0).Fill(8, 6, 46, 2);
+            lapScroll.Node.Get<Clip>()!.Reach = default;
+            box.Put("Needle", out _needle).AlongLeft(2, 8 + needleOffset, 2, 14);
+            _needle.Color = Theme.Bone;
+            _needle.CatchesTouches = false;
+            box.Small(out waterOnTrack, "", Ink.Bone).Right(6, 4, 36, 18);
+            waterOnTrack.Horizontal = Align.Centre;
+            tyres = box.Many<UITyreIcon>(1);
+            tyres[0].Node.Rect.TopRight(12, 24, 24, 24);
+        }).Tall(56).As(out graph);
+        ui.Column(rows =>
+        {
+            for (var i = 0; i < 2; i++)
+            {
+                rows.Row(row =>
+                {
+                    row.Icon("warning", 14, Ink.Bad);
+                    row.Text(out driverNames[i], "", Cut.NameS);
+                    row.Small(Texts.WrongTyres).Grow();
+                    row.Text(out driverWarningTimeLosses[i], "", Cut.LiveS, Ink.Bad);
+                    driverNames[i].Plain = true;
+                }, 6).Pad(10, 0, 10, 0).Tall(24).As(out driverWarnings[i]);
+            }
+        }, 0).As(out waterWarning);
+    }
+
+    public void Setup()
+    {
+        if (RaceDisplay.Race is not { } race) return;
+        (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, _way) = (AlwaysOpen, -1, -1, 0, 1);
+        Array.Fill(mPreviousCompounds, Compound.Count);
+        mPlayerVehicles = [.. race.PlayersCars().Take(2)];
+        for (var i = 0; i < mPlayerVehicles.Length; i++) driverNames[i].Text = mPlayerVehicles[i].LastName;
+        for (var i = 0; i < Math.Max(race.LapCount, lapForecasts.Count); i++)
+        {
+            if (i == lapForecasts.Count) lapForecasts.Add(Ui.Make<WeatherLapForecast>(lapScroll.Content));
+            lapForecasts[i].SetActive(i < race.LapCount);
+            if (i < race.LapCount) lapForecasts[i].Setup(race, i);
+        }
+        PrecalculateTyreCosts(race);
+        Show(mHasOpened);
+        UpdateWrongTyres(Math.Max(0, race.Lap - 1));
+        SetRecommendedTyre(race);
+    }
+
+    private void PrecalculateTyreCosts(IRaceView race)
+    {
+        mLapTyreData = new LapTyreData[race.LapCount];
+        for (var i = 0; i < mLapTyreData.Length; i++)
+        {
+            var water = race.GetTrackWaterAt(i / (float)Math.Max(1, race.LapCount - 1));
+            var (slick, light, heavy) = (GetCompoundTimeCost(Compound.Soft, water), GetCompoundTimeCost(Compound.Intermediate, water), GetCompoundTimeCost(Compound.Wet, water));
+            mLapTyreData[i] = new(slick > light && light < heavy ? Tread.LightTread : slick > heavy && light > heavy ? Tread.HeavyTread : Tread.Slick, water);
+        }
+    }
+
+    /// <summary>Seconds a lap that a set loses on so much water.</summary>
+    public static float GetCompoundTimeCost(Compound compound, float water)
+    {
+        if (compound is Compound.Medium or Compound.Hard) compound = Compound.Soft;
+        return VLTShared.DesignDataManager.GetCompoundData(compound).wrongTreadForWaterLevelTimeCost * (1 - TyrePerformanceUtility.GetPerformanceForSurfaceWater(TyreSet.GetTread(compound), water));
+    }
+
+    private void SetRecommendedTyre(IRaceView race)
+    {
+        waterOnTrack.Text = $"{(int)(race.TrackWater * 100)}%";
+        var (slick, light, heavy) = (Suits(Tread.Slick), Suits(Tread.LightTread), Suits(Tread.HeavyTread));
+        tyres[0].SetTyre(slick > light ? race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer[0] ?? Compound.Soft : light > heavy ? Compound.Intermediate : Compound.Wet);
+
+        float Suits(Tread tread) => TyrePerformanceUtility.GetPerformanceForSurfaceWater(tread, race.TrackWater);
+    }
+
+    private void Show(bool show)
+    {
+        graph.SetActive(show);
+        SetActive(show);
+    }
+
+    private void UpdateShowWeatherWidget(IRaceView race)
+    {
+        if (mHasOpened || RaceDisplay.IsTutorial) return;
+        for (var lap = race.Lap; lap < Math.Min(race.Lap + LapsAhead, race.LapCount); lap++) mHasOpened |= mLapTyreData[lap].waterLevel > .001f;
+        if (mHasOpened) Show(true);
+    }
+
+    /// <summary>Each frame, open or not.</summary>
+    public void UpdateWeather()
+    {
+        if (RaceDisplay.Race is not { } race || mLapTyreData.Length != race.LapCount) return;
+        UpdateShowWeatherWidget(race);
+        for (var i = 0; i < mPlayerVehicles.Length; i++)
+        {
+            if (mPlayerVehicles[i].Tyres == mPreviousCompounds[i]) continue;
+            mPreviousCompounds[i] = mPlayerVehicles[i].Tyres;
+            UpdateWrongTyres(Math.Max(0, race.Lap - 1));
+        }
+        if (_way < 1)
+        {
+            _way = Math.Min(1, _way + Clock.Delta * 2);
+            lapScroll.NormalizedX = float.Lerp(_from, _to, _way);
+        }
+        if ((constantUpdateTimer -= Clock.Delta) > 0) return;
+        constantUpdateTimer = UPDATE_TIME_INTERVAL;
+        var lapIndex = Math.Max(race.Lap - 1, 0);
+        var sector = GetSectorFromNormalized(race.Progress * race.LapCount - lapIndex, WeatherGraph.SectorsPerLap);
+        if (sector != mPreviousSector || lapIndex != mPreviousLap) UpdateWeatherGraph(race, lapIndex, sector);
+    }
+
+    public static int GetSectorFromNormalized(float lapProgress, int sectorCount)
+    {
+        for (var i = 0; i < sectorCount; i++) if (lapProgress <= (i + 1f) / sectorCount) return i;
+        return sectorCount - 1;
+    }
+
+    /// <summary>Glides until the needle stands over this moment.</summary>
+    private void UpdateWeatherGraph(IRaceView race, int lapIndex, int sector)
+    {
+        (mPreviousLap, mPreviousSector) = (lapIndex, sector);
+        var at = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * WeatherLapForecast.Wide;
+        var room = Math.Max(1, race.LapCount * WeatherLapForecast.Wide - lapScroll.Node.Rect.Width);
+        (_from, _to, _way) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / room, 0, 1), 0);
+        _needle.Node.Rect.AlongLeft(2, 8 + at - _to * room, 2, 14);
+        SetRecommendedTyre(race);
+        UpdateWrongTyres(lapIndex);
+    }
+
+    private void UpdateWrongTyres(int lapIndex)
+    {
+        var wrong = false;
+        for (var i = 0; i < driverWarnings.Length; i++)
+        {
+            var isWrong = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i], lapIndex);
+            driverWarnings[i].SetActive(isWrong);
+            if (isWrong) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceDisplay.Race!.TrackWater), true);
+            wrong |= isWrong;
+        }
+        waterWarning.SetActive(wrong);
+        if (!wrong || mHasOpened) return;
+        mHasOpened = true;
+        Show(true);
+    }
+
+    private bool IsOnWrongTyres(ICarView car, int lapIndex) =>
+        lapIndex < mLapTyreData.Length && !car.IsOut && !car.HasFinished && TyreSet.GetTread(car.Tyres) != mLapTyreData[lapIndex].tread;
+}
+
+/// <summary>The weather of the race at full width, and the tyres for it.</summary>
+public class WeatherForecastDialogBox : UIDialogBox
+{
+    public NewWeatherForecastWidget weatherForecast;
+    public Button closeButton;
+
+    /// <summary>By tread.</summary>
+    public Node[] tyres = new Node[3];
+    public Label[] waterOnTrack = new Label[3];
+    private Label _trend = null!;
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        (hideScreenCanvases, disableSessionCamera) = (false, false);
+        dialog.Panel.Node.Rect.Centre(640, 316);
+        var panel = dialog.Panel;
+        panel.Title(Texts.WaterOnTrack).At(24, 20, 440, 44);
+        panel.IconButton(out closeButton, "close").Right(16, 16, 48, 48);
+        panel.Words(out _trend).At(24, 66, 480, 24);
+        panel.Add(out weatherForecast).Along(110, 104, 24, 24);
+        weatherForecast.AlwaysOpen = true;
+        weatherForecast.needleOffset = 200;
+        panel.Row(row =>
+        {
+            for (var i = 0; i < 3; i++) Tread(row, i);
+        }, 12, stretch: true).AlongFoot(64, 24, 24, 24);
+        backButtons = [closeButton];
+    });
+
+    private void Tread(Ui row, int tread)
+    {
+        var compound = tread switch { 0 => Compound.Medium, 1 => Compound.Intermediate, _ => Compound.Wet };
+        row.Row(tyre =>
+        {
+            tyre.Add(out UITyreIcon icon).Size(36, 36);
+            icon.SetTyre(compound);
+            tyre.Column(words =>
+            {
+                words.Name(tread == 0 ? Texts.Dry : TyreSet.GetNameKey(compound));
+                words.Small(out waterOnTrack[tread]);
+            }, -2).Grow();
+        }, 10).Pad(12, 0, 8, 0).Tall(64).Grow().As(out tyres[tread]);
+    }
+
+    public override void OnBackButton() => Hide();
+
+    public void Show()
+    {
+        if (RaceDisplay.Race is not { } race) return;
+        weatherForecast.Setup();
+        var data = new WeatherLapData();
+        data.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
+        _trend.Text = $"{(int)(race.TrackWater * 100)}%  {Localisation.Localise(WeatherLapData.NameOf(data.waterLevelChange))}";
+        var design = VLTShared.DesignData.instance.tyreData;
+        var best = (int)UITyreEntry.TreadFor(race.TrackWater);
+        (float From, float To)[] ranges =
+        [
+            (design.slickTreadSurfaceWaterRangeCurvePoint1, design.slickTreadSurfaceWaterRangeCurvePoint4),
+            (design.lightTreadSurfaceWaterRangeCurvePoint2, design.lightTreadSurfaceWaterRangeCurvePoint3),
+            (design.heavyTreadSurfaceWaterRangeCurvePoint2, design.heavyTreadSurfaceWaterRangeCurvePoint3),
+        ];
+        for (var i = 0; i < 3; i++)
+        {
+            waterOnTrack[i].Text = $"{MathF.Round(Math.Max(0, ranges[i].From) * 100)}-{MathF.Round(ranges[i].To * 100)}%";
+            tyres[i].Rect.Fade = i == best ? 1 : .45f;
+        }
+        Open();
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        weatherForecast.UpdateWeather();
+    }
+}

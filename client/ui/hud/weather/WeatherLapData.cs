@@ -1,0 +1,57 @@
+using CloudType = VLTShared.SessionWeatherDetails.CloudType;
+using RainType = VLTShared.SessionWeatherDetails.RainType;
+
+/// <summary>How wet a lap is, and how that has changed since the one before.</summary>
+public sealed class WeatherLapData
+{
+    public enum WaterLevelChange { None, Increasing, IncreasingRapidly, Decreasing, DecreasingRapidly }
+
+    public const float minimumChangeValue = .01f, rapidChangeValue = .1f;
+
+    private static readonly string[] Names = [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
+
+    public int lap { get; private set; }
+    public float waterLevel { get; private set; }
+    public WaterLevelChange waterLevelChange { get; private set; }
+
+    public void Setup(int inLap, float inWaterLevel, float inPreviousWaterLevel)
+    {
+        (lap, waterLevel) = (inLap, inWaterLevel);
+        waterLevelChange = inLap == 0 ? WaterLevelChange.None : (inWaterLevel - inPreviousWaterLevel) switch
+        {
+            > rapidChangeValue => WaterLevelChange.IncreasingRapidly,
+            > minimumChangeValue => WaterLevelChange.Increasing,
+            < -rapidChangeValue => WaterLevelChange.DecreasingRapidly,
+            < -minimumChangeValue => WaterLevelChange.Decreasing,
+            _ => WaterLevelChange.None,
+        };
+    }
+
+    /// <summary>The text key for a change.</summary>
+    public static string NameOf(WaterLevelChange change) => Names[(int)change];
+}
+
+/// <summary>The weather as one sign.</summary>
+public class UIWeatherIcon : UIElement
+{
+    /// <summary>Clear; overcast, dry and wet; cloudy with light and with more rain, and dry; stormy.</summary>
+    public string[] weatherIcons = ["sun", "cloud", "rain", "rain", "rain", "cloud", "storm"];
+    private Icon mImage = null!;
+
+    protected override void Layout(Ui ui) => ui.Icon(out mImage, "sun", 24).Fill();
+
+    public void SetIcon(RainType rain, CloudType cloud)
+    {
+        var index = cloud switch
+        {
+            CloudType.Clear => 0,
+            CloudType.Overcast => rain == RainType.None ? 1 : 2,
+            CloudType.Cloudy => rain switch { RainType.None => 5, RainType.Light => 3, _ => 4 },
+            CloudType.Stormy => 6,
+            _ => -1,
+        };
+        if (index < 0) return;
+        mImage.Name = weatherIcons[index];
+        mImage.Color = mImage.Name switch { "sun" => Theme.SunCore, "cloud" => Theme.Bone2, _ => Theme.Tyres[(int)TyreSet.Compound.Wet] };
+    }
+}
