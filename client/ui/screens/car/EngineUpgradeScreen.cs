@@ -250,7 +250,7 @@ public class UIEngineModeLine : UIElement
 
     public void Setup(EngineMode mode)
     {
-        icon.Color = RaceDisplay.EngineColour(mode);
+        icon.Color = UIColors.instance.GetEngineModeColor(mode);
         modeName.Say(SimLocalisation.GetEningeModeID(mode));
         info.Say(SimLocalisation.GetEningeModeDescriptionID(mode));
     }
