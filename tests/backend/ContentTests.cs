@@ -64,67 +64,43 @@ public class ContentTests
     }
 
     [Fact]
-    public void Every_reference_in_the_career_leads_somewhere() => Nothing(Cards().Concat(Ladder()).Concat(Shops()));
+    public void Whatever_the_content_names_exists() => Nothing(new ContentLint(ContentFolder.Root).DeadReferences());
+
+    [Fact]
+    public void The_career_can_be_played_with_what_there_is() => Nothing(Cards().Concat(Rules()).Concat(Shops()));
 
     private static IEnumerable<string> Cards()
     {
         foreach (var card in Content.Cards.Drivers.Cast<BalanceData>().Concat(Content.Cards.Strategies)
             .Concat(Content.Cards.Engines))
-        {
             if (Content.Series(card.UnlockSeries) == null)
                 yield return $"{card.ID} unlocks in series {card.UnlockSeries}, which doesn't exist";
-            var traits = card switch { DriverBalanceData driver => driver.TraitIds,
-                StrategyBalanceData strategy => [strategy.TraitID], EngineBalanceData engine => [.. engine.Traits], _ => [] };
-            foreach (var trait in traits)
-                if (!Content.StatsTraits.ContainsKey(trait) && !Content.RaceTraits.ContainsKey(trait))
-                    yield return $"{card.ID} has the trait {TraitIds.GetDesignStringFromTraitID(trait)}, which does nothing";
-        }
         foreach (var driver in Content.Cards.Drivers)
+        {
             if (driver.ID[1] != ItemCodes.RarityLetter(driver.GetQuality()))
                 yield return $"{driver.ID} should have the letter {ItemCodes.RarityLetter(driver.GetQuality())}";
+            if (driver.FirstName == "" || driver.LastName == "" || driver.Nationality <= 0 || driver.Portrait.Length != 9)
+                yield return $"{driver.ID} lacks a name, a country or a face";
+        }
         string[] named = [.. NewAccount.Drivers, .. NewAccount.Strategies, "EC0"];
         foreach (var id in named.Where(id => Content.Card(id) == null))
             yield return $"{id} is missing, and every team begins with it";
         if (Content.Cards.Drivers.All(driver => driver.Series != (int)Career.GameEnums.Series.FE))
             yield return "no driver belongs to series 1, which the first races ask for";
-        foreach (var project in Content.Projects.Projects)
-            if (project.parent >= 0 && Content.Projects.Projects.All(parent => parent.id != project.parent))
-                yield return $"project {project.id} waits for {project.parent}, which doesn't exist";
     }
 
-    private static IEnumerable<string> Ladder()
+    private static IEnumerable<string> Rules()
     {
-        var circuits = Json.ReadFile<CircuitDataAsset>(ContentFolder.Path("bundles", "circuitdata", "CircuitData.json"));
-        foreach (var series in Content.Ladder.Series)
-            foreach (var id in series.Championships)
-                if (Content.Championship(id) == null)
-                    yield return $"series {series.ID} lists championship {id}, which doesn't exist";
-        foreach (var championship in Content.Ladder.Championships)
-        {
-            if (Content.Points(championship.PointsDist) == null)
-                yield return $"{championship.IDString} scores by {championship.PointsDist}, which doesn't exist";
-            if (Content.Payment(championship.PerRacePaymentID) == null)
-                yield return $"{championship.IDString} pays by {championship.PerRacePaymentID}, which doesn't exist";
-            if (Content.Ruleset(championship.Ruleset) == null)
-                yield return $"{championship.IDString} races by rules {championship.Ruleset}, which don't exist";
-            if (championship.Races.Count == 0) yield return $"{championship.IDString} has no races";
-            foreach (var race in championship.Races)
-                if (circuits.Find(race.circuit, race.layout) == null)
-                    yield return $"{championship.IDString} races at {race.circuit}/{race.layout}, which doesn't exist";
-        }
+        foreach (var championship in Content.Ladder.Championships.Where(championship => championship.Races.Count == 0))
+            yield return $"{championship.IDString} has no races";
         foreach (var rules in Content.Balance.Rulesets)
             if (rules.pitlaneSpeed is < 14 or > 16 || rules.fuelTankSize is < 3 or > 5 || rules.qualifying is < 10 or > 12
                 || rules.compoundSet is not (0 or 1))
                 yield return $"rules {rules.id} would never let a race end";
-        foreach (var award in Content.Ladder.SeriesAwards.SelectMany(awards => awards.Items)
-            .Where(id => Content.Card(id) == null)) yield return $"a series awards {award}, which doesn't exist";
     }
 
     private static IEnumerable<string> Shops()
     {
-        foreach (var livery in Content.Vehicles.liveryData)
-            if (Content.Vehicle(livery.VehicleID) == null)
-                yield return $"livery {livery.ID} is for car {livery.VehicleID}, which doesn't exist";
         foreach (var car in Content.Vehicles.vehicleData)
             if (Content.Livery(car.defaultLiveryID)?.VehicleID != car.id)
                 yield return $"car {car.id} wears livery {car.defaultLiveryID}, which isn't its own";
@@ -133,13 +109,7 @@ public class ContentTests
             yield return $"livery {id} is missing, and the first races name it";
         foreach (var store in new[] { "Default", "DailyDeals" })
             foreach (var item in Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
-            {
-                foreach (var livery in (item.Details.B?.Li ?? []).Where(id => Content.Livery(id) == null))
-                    yield return $"{item.ItemId} sells livery {livery}, which doesn't exist";
-                foreach (var car in (item.Details.B?.Ve ?? []).Where(id => Content.Vehicle(id) == null))
-                    yield return $"{item.ItemId} sells car {car}, which doesn't exist";
                 if (item.Prices.Count != 1) yield return $"{item.ItemId} has {item.Prices.Count} prices instead of one";
-            }
     }
 
     [Fact]

@@ -94,7 +94,7 @@ public static class Ladder
         ID = s,
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
-        PromotionChampionship = s < EndGameSeries ? ClassesPerSeries.Take(s + 1).Sum() : 64,
+        PromotionChampionship = s < EndGameSeries - 1 ? ClassesPerSeries.Take(s + 1).Sum() : 64,
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
         ExCost = Middle(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",

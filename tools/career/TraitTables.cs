@@ -61,7 +61,7 @@ public sealed class TraitTables
         Family(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Modesto|Bescheiden|Modesto|Modesto|Скромный",
             "Signing costs {0} % less|Signature −{0} %|Ingaggio −{0} %|Verpflichtung −{0} %|Fichaje −{0} %|Contratação −{0} %|Подписание −{0} %", "contract");
         Family(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasseur d'affaires|Cacciatore d'affari|Schnäppchenjäger|Cazagangas|Caça-pechinchas|Охотник за выгодой",
-            "{0} more materials a race|{0} matériau(x) de plus par course|{0} materiali in più a gara|{0} Material mehr je Rennen|{0} más de material por carrera|{0} a mais de material por corrida|Материалы +{0} за гонку", "pack");
+            "{0} × extra material a race|{0} × matériau en plus par course|{0} × materiale extra a gara|{0} × Zusatzmaterial je Rennen|{0} × material extra por carrera|{0} × material extra por corrida|Материал за гонку: ещё {0} ×", "pack");
         Family(52, "PIT_TIME_TENTHS", [2, 3, 5], "Stops on the mark|Arrêt au millimètre|Si ferma sul segno|Punktgenauer Halt|Para en la marca|Para na marca|Точная остановка",
             "Pit stops {1:0.0} s faster|Arrêts {1:0.0} s plus courts|Soste {1:0.0} s più rapide|Boxenstopps {1:0.0} s kürzer|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стоп быстрее на {1:0.0} с", "pit");
         Family(55, "RATING", [2, 3, 4], "Compatriots|Compatriotes|Connazionali|Landsleute|Compatriotas|Compatriotas|Земляки",
