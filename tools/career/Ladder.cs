@@ -11,15 +11,19 @@ public static class Ladder
 
     private static readonly string[] RankNames = ["Copper", "Bronze", "Silver", "Gold", "Platinum", "Master"];
 
-    /// <summary>The field of each step: middle performance and half its spread.</summary>
+    /// <summary>
+    /// The field of each step: middle performance and half its spread. The middle is what a player who looks after his team
+    /// after every other race has reached by then, a third of the spread less: his better car ends around place 6.
+    /// </summary>
     private static readonly (int Middle, int Half)[] Fields =
     [
-        (196, 3), (200, 3), (204, 3), (207, 3), (210, 3), (221, 7), (230, 7), (239, 7), (248, 7), (271, 13), (288, 13),
-        (305, 13), (322, 13), (335, 8), (346, 8), (357, 8), (368, 8), (382, 10), (396, 10), (410, 10), (424, 10),
+        (196, 3), (200, 3), (205, 3), (209, 3), (213, 3), (225, 7), (236, 7), (243, 7), (249, 7), (270, 13), (288, 13),
+        (300, 13), (312, 13), (326, 8), (337, 8), (348, 8), (359, 8), (382, 10), (394, 10), (405, 10), (416, 10),
     ];
 
+    /// <summary>From the weakest to the strongest car of a series: what lies outside counts as the end.</summary>
     private static readonly int[][] PerformanceRanges =
-        [[188, 208], [197, 217], [211, 258], [252, 341], [323, 380], [366, 440], [400, 540]];
+        [[188, 208], [198, 220], [215, 259], [251, 331], [314, 371], [366, 432], [400, 540]];
 
     private static readonly double[] PrizeShares =
         [1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19, 0.18];

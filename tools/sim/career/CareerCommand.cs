@@ -60,13 +60,17 @@ public sealed class FieldCommand : ISimCommand
 {
     public string Name => "career field";
     public string Summary => "Races a team of the expected strength in every championship, and prints where it ends.";
-    public string Usage => "--races N                  races in each championship (24)";
+    public string Usage => """
+        --races N                  races in each championship (24)
+        --ahead N                  points of performance that the own cars have more than the middle of the field (0)
+        """;
 
     public int Run(Arguments arguments)
     {
         var races = arguments.Number("races", 24);
+        var ahead = arguments.Number("ahead", 0);
         arguments.RequireAllRead();
-        FieldTrial.Run(races);
+        FieldTrial.Run(races, ahead);
         return 0;
     }
 }

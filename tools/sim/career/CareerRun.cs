@@ -7,14 +7,14 @@ namespace SimTool;
 public enum PlayerType { Good, Average, Weak }
 
 /// <summary>How somebody plays.</summary>
-/// <param name="Craft">What his calls from the pit wall are worth, in points of both drivers' skills.</param>
+/// <param name="Craft">What his calls from the pit wall are worth, as a share of the range from the worst car to the best.</param>
 /// <param name="Care">After which share of the races he looks after the team.</param>
 /// <param name="Wisdom">Which share of the things that he should buy he does buy.</param>
-public sealed record PlayerHabits(int Craft, double Care, double Wisdom)
+public sealed record PlayerHabits(float Craft, double Care, double Wisdom)
 {
     public static PlayerHabits Of(PlayerType type) => type switch
     {
-        PlayerType.Good => new(8, 0.95, 1), PlayerType.Weak => new(-10, 0.22, 0.5), _ => new(0, 0.5, 0.8),
+        PlayerType.Good => new(0.08f, 0.95, 1), PlayerType.Weak => new(-0.1f, 0.22, 0.5), _ => new(0, 0.5, 0.8),
     };
 }
 
@@ -42,7 +42,11 @@ public sealed class CareerRun : IDisposable
     private readonly PlayerHabits _player;
     private readonly TextWriter _output;
     private readonly string _id;
-    private readonly Dictionary<string, int> _done = [];
+    private readonly Dictionary<string, int> _done = [], _refusals = [];
+
+    /// <summary>Where money came from and where it went, by function.</summary>
+    private readonly Dictionary<string, (long Earned, long Spent)> _ledger = [];
+    private int _money;
 
     private Dictionary<string, int> _balances = [];
     private Dictionary<string, string> _data = [];
@@ -82,11 +86,15 @@ public sealed class CareerRun : IDisposable
             if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
             if (race % 10 != 0) continue;
 
-            var name = $"{place.Series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(place.Championship)!.Class]} ({place.Championship})";
+            var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(place.Championship))!.ID;
+            var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(place.Championship)!.Class]} ({place.Championship})";
             _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {better / 10.0,4:0.0} {worse / 10.0,4:0.0}  {AgainstField(place),33}  {Take("level"),6}  {Take("part"),5}  {string.Join(' ', Read<DevelopmentCurency>("DevelopmentCurrency").DevItems)}");
             (points, better, worse) = (0, 0, 0);
         }
         _output.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
+        foreach (var (function, (earned, spent)) in _ledger.OrderByDescending(entry => entry.Value.Earned + entry.Value.Spent))
+            if (earned + spent > 0) _output.WriteLine($"{earned,11:#,0} earned {spent,11:#,0} spent   {function}");
+        foreach (var (refusal, count) in _refusals.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
     }
 
     /// <summary>How far the better car and the drivers are above the middle of the field.</summary>
@@ -138,22 +146,14 @@ public sealed class CareerRun : IDisposable
         return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
     }
 
-    /// <summary>The game drives for everybody; what the player is worth at the pit wall shows in his drivers.</summary>
+    /// <summary>The game drives for everybody; what the player is worth at the pit wall shows in the pace of his cars.</summary>
     private void Drive(List<PlayFabTeamStats.JsonEntry> decks)
     {
         var own = decks.Find(deck => deck.id == _id)!;
         var stats = Json.Read<TeamRaceStats>(own.RaceDeck);
-        foreach (var driver in new[] { stats.Driver1Stats!, stats.Driver2Stats! })
-        {
-            driver.OV = Worth(driver.OV);
-            driver.DF = Worth(driver.DF);
-            driver.SM = Worth(driver.SM);
-            driver.SP = Worth(driver.SP);
-            driver.RS = Worth(driver.RS);
-        }
+        stats.Car1Stats!.PERF01 += _player.Craft;
+        stats.Car2Stats!.PERF01 += _player.Craft;
         own.RaceDeck = Json.Write(stats);
-
-        int Worth(int skill) => Math.Clamp(skill + _player.Craft, 1, 100);
     }
 
     private void Join(PlayerChampionshipData place)
@@ -349,16 +349,15 @@ public sealed class CareerRun : IDisposable
     private void OwnEngine()
     {
         var engine = Must<CustomEngineResponse>("CustomEngine_TryFinishBuild").Engine!.Data;
-        if (engine.Building == null)
-        {
+        if (engine.Building != null) return;
+        for (var node = 0; node < 2; node++)
             for (var column = 0; column < 9; column++)
             {
-                if (engine.Completed.Exists(done => done.Col == column)) continue;
-                if (Spare(0.2) && Try("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column }))
+                if (engine.Completed.Exists(done => done.Col == column && done.Idx == node)) continue;
+                if (Spare(0.2) && Try("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column, index = node }))
                     Count("own engine");
                 return;
             }
-        }
     }
 
     // ---- talking to the server ----
@@ -387,13 +386,23 @@ public sealed class CareerRun : IDisposable
         var reply = Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix,
             Json.Write(argument ?? new RequestBase())));
         if (reply.Error != null) throw new InvalidOperationException($"{function} broke: {reply.Error.Message}");
+        var change = _backend.Server.Find(_id).Money - _money;
+        var (earned, spent) = _ledger.GetValueOrDefault(function);
+        _ledger[function] = (earned + Math.Max(change, 0), spent + Math.Max(-change, 0));
+        _money += change;
         _refusal = reply.FunctionResult!.StartsWith('{') ? Json.Read<ErrorDetails>(reply.FunctionResult).errorDetails : null;
         return _refusal == null ? Json.Read<T>(reply.FunctionResult) : null;
     }
 
     private string? _refusal;
 
-    private bool Try(string function, object? argument = null) => Call<object>(function, argument) != null;
+    private bool Try(string function, object? argument = null)
+    {
+        if (Call<object>(function, argument) != null) return true;
+        var refusal = $"{function}: {_refusal}";
+        _refusals[refusal] = _refusals.GetValueOrDefault(refusal) + 1;
+        return false;
+    }
 
     private T Must<T>(string function, object? argument = null) where T : class =>
         Call<T>(function, argument) ?? throw new InvalidOperationException($"{function} refused: {_refusal}");

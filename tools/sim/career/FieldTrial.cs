@@ -11,7 +11,8 @@ public static class FieldTrial
 {
     private const string Own = "own";
 
-    public static void Run(int races)
+    /// <param name="ahead">How many points of performance the own cars are above the middle of the field.</param>
+    public static void Run(int races, int ahead)
     {
         var content = new CareerContent();
         Console.WriteLine("championship             places of the own cars   strongest, middle, weakest rival   points a race");
@@ -23,7 +24,7 @@ public static class FieldTrial
                 var points = 0.0;
                 Parallel.For(0, races, new() { MaxDegreeOfParallelism = 4 }, seed =>
                 {
-                    var result = Race(content, championship, series.ID, seed);
+                    var result = Race(content, championship, series.ID, seed, ahead);
                     lock (places)
                     {
                         foreach (var team in result.Results)
@@ -44,7 +45,7 @@ public static class FieldTrial
             }
     }
 
-    private static PlayfabPlayerResults Race(CareerContent content, ChampionshipData championship, int series, int seed)
+    private static PlayfabPlayerResults Race(CareerContent content, ChampionshipData championship, int series, int seed, int ahead)
     {
         var rivals = Enumerable.Range(1, ComputerTeams.Count)
             .Select(rival => (Id: ComputerTeams.Id(championship.ID, rival),
@@ -52,7 +53,7 @@ public static class FieldTrial
 
         // Traits, pit stops and engines like anybody's; pace and drivers as the championship expects them.
         var own = Json.Read<TeamRaceStats>(Json.Write(rivals[seed % rivals.Count].Stats));
-        var performance = (championship.PerformanceMin + championship.PerformanceMax) / 2;
+        var performance = (championship.PerformanceMin + championship.PerformanceMax) / 2 + ahead;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2;
         foreach (var car in new[] { own.Car1Stats, own.Car2Stats })
             (car.PERF, car.PERF01) = (performance, RaceTeam.Normalise(performance, content.Performance[series].PerformanceRange));
