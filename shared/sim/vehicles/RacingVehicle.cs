@@ -53,12 +53,7 @@ public class RacingVehicle : Vehicle
         mPlayer = team.player;
         mIsInvisibleBot = team.isBot && race.gameData.GetPWFFriendsOnlyFlag();
 
-        mPathStateManager.Start(this);
-        mPerformance.Start(this);
-        mSteeringManager.Start(this);
-        mSpeedManager.Start(this);
-        mPathController.Start(this);
-        mBehaviourManager.Start(this);
+        StartParts();
         mSessionEvents.Start(this);
         mStrategy.Start(this);
         mSetup.Start(this);
@@ -70,8 +65,6 @@ public class RacingVehicle : Vehicle
         mTimer.Start(this);
         mStats.Start(this);
         mStints.Start(this);
-        mThrottle.SetValue(0f, AnimatedFloat.Animation.DontAnimate);
-        CreateCollisionBounds();
     }
 
     public SessionTimer timer => mTimer;
@@ -124,20 +117,7 @@ public class RacingVehicle : Vehicle
         if (mERSController.isActive) mERSController.SimulationUpdate();
         if (mAttackModeController.isActive) mAttackModeController.SimulationUpdate();
         mFanBoostController.SimulationUpdate();
-
-        if (movementEnabled)
-        {
-            UpdateSteering();
-            UpdateSpeed();
-            mThrottle.Update();
-        }
-        else
-        {
-            speed = 0f;
-            mVelocity = default;
-        }
-
-        mPathController.UpdatePathPositionData();
+        Move();
     }
 
     public override float GetTopSpeed() => mPerformance.GetTopSpeed();

@@ -7,14 +7,7 @@ public class SafetyVehicle : Vehicle
     {
         name = "Safety Vehicle";
         enabled = true;
-        mPathStateManager.Start(this);
-        mPerformance.Start(this);
-        mSteeringManager.Start(this);
-        mSpeedManager.Start(this);
-        mPathController.Start(this);
-        mBehaviourManager.Start(this);
-        mThrottle.SetValue(0f, AnimatedFloat.Animation.DontAnimate);
-        CreateCollisionBounds();
+        StartParts();
         mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
     }
 
@@ -23,21 +16,8 @@ public class SafetyVehicle : Vehicle
         base.SimulationUpdate();
         mPathController.SimulationUpdate();
         mPathStateManager.SimulationUpdate();
-
-        if (movementEnabled)
-        {
-            mPreviousPosition = mTransform.position;
-            UpdateSteering();
-            UpdateSpeed();
-            mThrottle.Update();
-        }
-        else
-        {
-            speed = 0f;
-            mVelocity = default;
-        }
-
-        mPathController.UpdatePathPositionData();
+        if (movementEnabled) mPreviousPosition = mTransform.position;
+        Move();
     }
 
     public override float GetTopSpeed() => mPerformance.GetTopSpeed();

@@ -64,6 +64,12 @@ public class Vehicle
         this.id = id;
         name = "Vehicle";
         enabled = true;
+        StartParts();
+    }
+
+    /// <summary>Introduces the vehicle to the parts that every one has.</summary>
+    protected void StartParts()
+    {
         mPathStateManager.Start(this);
         mPerformance.Start(this);
         mSteeringManager.Start(this);
@@ -110,6 +116,24 @@ public class Vehicle
         mPreviousPosition = mTransform.position;
         mBehaviourManager.SimulationUpdate();
         mPerformance.SimulationUpdate();
+    }
+
+    /// <summary>Steers and drives, or stands still.</summary>
+    protected void Move()
+    {
+        if (movementEnabled)
+        {
+            UpdateSteering();
+            UpdateSpeed();
+            mThrottle.Update();
+        }
+        else
+        {
+            speed = 0f;
+            mVelocity = default;
+        }
+
+        mPathController.UpdatePathPositionData();
     }
 
     public virtual void OnFlagChange(SessionManager.Flag flag, SessionManager.Flag previousFlag) =>
