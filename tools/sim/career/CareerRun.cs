@@ -44,9 +44,11 @@ public sealed class CareerRun : IDisposable
     private readonly string _id;
     private readonly Dictionary<string, int> _done = [], _refusals = [];
 
-    /// <summary>Where money came from and where it went, by function.</summary>
-    private readonly Dictionary<string, (long Earned, long Spent)> _ledger = [];
-    private int _money;
+    private sealed class Account { public (long In, long Out) Money, Materials; }
+
+    /// <summary>Where money and materials came from and where they went, by function.</summary>
+    private readonly Dictionary<string, Account> _ledger = [];
+    private int _money, _materials;
 
     private Dictionary<string, int> _balances = [];
     private Dictionary<string, string> _data = [];
@@ -92,8 +94,10 @@ public sealed class CareerRun : IDisposable
             (points, better, worse) = (0, 0, 0);
         }
         _output.WriteLine(string.Join(", ", _done.Select(entry => $"{entry.Key} {entry.Value}")));
-        foreach (var (function, (earned, spent)) in _ledger.OrderByDescending(entry => entry.Value.Earned + entry.Value.Spent))
-            if (earned + spent > 0) _output.WriteLine($"{earned,11:#,0} earned {spent,11:#,0} spent   {function}");
+        _output.WriteLine("    money in          out   materials in     out");
+        foreach (var (function, account) in _ledger.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
+            if (account.Money != default || account.Materials != default)
+                _output.WriteLine($"{account.Money.In,12:#,0} {account.Money.Out,12:#,0}   {account.Materials.In,12:#,0} {account.Materials.Out,7:#,0}   {function}");
         foreach (var (refusal, count) in _refusals.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
     }
 
@@ -386,12 +390,21 @@ public sealed class CareerRun : IDisposable
         var reply = Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix,
             Json.Write(argument ?? new RequestBase())));
         if (reply.Error != null) throw new InvalidOperationException($"{function} broke: {reply.Error.Message}");
-        var change = _backend.Server.Find(_id).Money - _money;
-        var (earned, spent) = _ledger.GetValueOrDefault(function);
-        _ledger[function] = (earned + Math.Max(change, 0), spent + Math.Max(-change, 0));
-        _money += change;
+        Book(function);
         _refusal = reply.FunctionResult!.StartsWith('{') ? Json.Read<ErrorDetails>(reply.FunctionResult).errorDetails : null;
         return _refusal == null ? Json.Read<T>(reply.FunctionResult) : null;
+    }
+
+    private void Book(string function)
+    {
+        var player = _backend.Server.Find(_id);
+        if (!_ledger.TryGetValue(function, out var account)) _ledger[function] = account = new();
+        account.Money = Add(account.Money, player.Money - _money);
+        var materials = player.Get<DevelopmentCurency>("DevelopmentCurrency").DevItems.Sum();
+        account.Materials = Add(account.Materials, materials - _materials);
+        (_money, _materials) = (player.Money, materials);
+
+        static (long, long) Add((long In, long Out) sum, int change) => (sum.In + Math.Max(change, 0), sum.Out + Math.Max(-change, 0));
     }
 
     private string? _refusal;
@@ -399,7 +412,7 @@ public sealed class CareerRun : IDisposable
     private bool Try(string function, object? argument = null)
     {
         if (Call<object>(function, argument) != null) return true;
-        var refusal = $"{function}: {_refusal}";
+        var refusal = $"{function}: {(_refusal!.StartsWith("That costs") ? "That costs too much." : _refusal)}";
         _refusals[refusal] = _refusals.GetValueOrDefault(refusal) + 1;
         return false;
     }
