@@ -78,15 +78,22 @@ public static class SampleCareer
                 answer.Show(game.player.team.driver1!, () => { });
                 answer.AcceptedOffer();
                 return true;
+            case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3, transactionType = Transaction.Type.Debit }, null); return true;
+            case MoneyDialogBox money: money.Show(MoneyDialogBox.Mode.InsufficientFunds, 1_200); return true;
+            case TokensDialogBox tokens: tokens.Show(); return true;
+            case DevItemsShortfallDialogBox materials:
+                materials.Show([400, 12, 0, 6, 0, 0, 0, 0, 0], new() { title = Texts.LevelUp, transactionType = Transaction.Type.Debit }, null);
+                return true;
+            case PartMaterialsDialogBox store: store.Show(); return true;
             case StaffWarningDialogBox staff: staff.Show(game.player.team.driver1!, 6, 1, 2, 5, () => { }); return true;
             case RenewContractDialogBox renew:
                 game.player.team.driver1!.SetContractRaceCount(0);
                 renew.Show(null);
                 return true;
-            case DriverCompensationDialogBox pay:
+            case DriverCompensationDialogBox paid:
                 game.titleDataManager.removedDrivers = [new() { GroupId = 99, DriverIds = [game.player.team.driver1!.itemId] }];
                 RemovedDrivers.CompensationAmount = 120;
-                pay.Show();
+                paid.Show();
                 return true;
             default: return false;
         }

@@ -1,4 +1,5 @@
 using Career;
+using SkiaSharp;
 
 /// <summary>
 /// A button that costs something. It says what, shows at once what the player is short of, and leads there when pressed;
@@ -6,12 +7,14 @@ using Career;
 /// </summary>
 public class UIPurchaseButton : UIElement
 {
-    private const int Slots = 2;
+    private const int Slots = 2, Materials = 4;
 
     public Button button;
-    public Label title, currency, currency2, staff;
+    public Label title, currency, currency2, staff, eventCurrency, races;
     public Node currency2Object, staffObject;
     public Label[] developmentItems;
+    public SKColor canAffordCurrency = Theme.Bone, cannotAffordCurrency = Theme.Bad;
+    public bool addStaffIcon = true, showZeroStaff, canDisableStaffObject = true, addEventCurrencyIcon = true;
 
     /// <summary>Materials say how many there are beside how many it takes.</summary>
     public bool showDevItemsOutOf = true;
@@ -19,9 +22,10 @@ public class UIPurchaseButton : UIElement
     /// <summary>Asks once more before it is paid.</summary>
     public bool showFinanceDialogBox = true;
 
+    private bool mCanAffordMoney, mCanAffordTokens, mCanAffordTournamentTokens, mCanAffordInstantResearchTokens, mCanAffordStaff, mCanAffordEventCurrency, mCanAffordDevelopmentItems;
     private Transaction? mTransaction;
     private Action? mCanAffordAction;
-    private bool mMakeUpDevItemShortfall;
+    private bool mMakeUpDevItemShortfall, mIsStoreItem;
     private ButtonFace _face = null!;
 
     protected virtual bool IsMain => false;
@@ -34,17 +38,18 @@ public class UIPurchaseButton : UIElement
         ui.Node.Rect.Height = IsMain ? 56 : 48;
         ui.Pay(out button, " ", IsMain).Fill().Label(out title).Part(out currency2, "Price").Part(out _face);
         var row = new Ui(button.Node);
-        developmentItems = new Label[4];
-        for (var i = 0; i < developmentItems.Length; i++) Amount(row, out developmentItems[i]).Hidden();
-        Amount(row, out staff).As(out staffObject);
-        Amount(row, out currency);
+        row.Text(out races, "", Cut.Button, Ink.Soft).Hidden();
+        developmentItems = new Label[Materials];
+        for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", Cut.Button).Hidden();
+        row.Text(out staff, "", Cut.Button).As(out staffObject);
+        row.Text(out eventCurrency, "", Cut.Button).Hidden();
+        row.Text(out currency, "", Cut.Button);
         currency2.Node.MoveTo(button.Node, button.Node.Children.Count - 1);
         currency2Object = currency2.Node;
         if (!IsMain) return;
+        (canAffordCurrency, cannotAffordCurrency) = (Theme.OnAmber, Theme.BadOnBone);
         foreach (var label in button.Node.Below<Label>()) label.TintSprites = true;
     }
-
-    private static Placed Amount(Ui row, out Label label) => row.Text(out label, "", Cut.Button);
 
     protected override void OnCreate() => button.Clicked.Wire(OnButton);
 
@@ -66,70 +71,131 @@ public class UIPurchaseButton : UIElement
     /// <param name="makeUpDevItemShortfall">Missing materials can be bought with tokens on the way.</param>
     public void Setup(Transaction transaction, Action? onCanAfford, bool makeUpDevItemShortfall)
     {
-        (mTransaction, mCanAffordAction, mMakeUpDevItemShortfall) = (transaction, onCanAfford, makeUpDevItemShortfall);
+        (mTransaction, mCanAffordAction, mMakeUpDevItemShortfall, mIsStoreItem) = (transaction, onCanAfford, makeUpDevItemShortfall, false);
         title.Say(transaction.title);
         Refresh();
     }
 
-    public void SetInteractable(bool on) => GameUtility.SetInteractable(button, on);
+    /// <summary>Sells something from the store. Nobody buys while he waits for a race.</summary>
+    public void Setup(StoreItem item, Action? onCanAfford)
+    {
+        Setup(new Transaction
+        {
+            title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice, eventCurrency = item.eventCurrencyPrice, transactionType = Transaction.Type.Debit,
+        }, onCanAfford, false);
+        mIsStoreItem = true;
+        SetInteractable(!Game.raceQueueManager.isInQueue);
+    }
+
+    public void SetInteractable(bool on) => GameUtility.SetInteractable(button, on && !(mIsStoreItem && Game.raceQueueManager.isInQueue));
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mCanAffordAction = null;
+
+    public void SetNumRaces(int count)
+    {
+        races.SetActive(true);
+        races.Say(Texts.Races, count);
+    }
+
+    // ---- What it shows ----
 
     public void Refresh()
     {
         if (mTransaction is not { } cost) return;
-        staffObject.SetActive(cost.staff != 0);
-        Write(staff, $"{UIConstants.STAFF_ICON} {cost.staff}", Game.headquarters.GetAvalibleStaff() >= cost.staff);
+        (mCanAffordMoney, mCanAffordTokens) = (Wallet.money >= cost.money, Wallet.tokens >= cost.tokens);
+        (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Wallet.tournamentTokens >= cost.tournamentTokens, Wallet.instantResearchTokens >= cost.instantResearchTokens);
+        (mCanAffordStaff, mCanAffordEventCurrency) = (Game.headquarters.GetAvalibleStaff() >= cost.staff, Wallet.eventCurrency >= cost.eventCurrency);
 
-        var kinds = cost.developmentItems == null ? [] : Enumerable.Range(0, cost.developmentItems.Length).Where(kind => cost.developmentItems[kind] > 0).ToArray();
-        for (var i = 0; i < developmentItems.Length; i++)
+        if (cost.staff != 0 || showZeroStaff)
         {
-            developmentItems[i].SetActive(i < kinds.Length);
-            if (i >= kinds.Length) continue;
-            var (owned, needed) = (Game.userDataManager.GetAmountOfDevelopmentItem(kinds[i]), cost.developmentItems![kinds[i]]);
-            Write(developmentItems[i], $"{DevelopmentItem.DevIcon[kinds[i]]} {(showDevItemsOutOf ? $"{owned}/" : "")}{needed}", owned >= needed);
+            staffObject.SetActive(true);
+            Write(staff, $"{(addStaffIcon ? UIConstants.STAFF_ICON + " " : "")}{cost.staff}", mCanAffordStaff);
         }
+        else if (canDisableStaffObject) staffObject.SetActive(false);
+        eventCurrency.SetActive(cost.eventCurrency != 0);
+        Write(eventCurrency, $"{(addEventCurrencyIcon ? UIConstants.EVENT_CURRENCY_ICON + " " : "")}{cost.eventCurrency}", mCanAffordEventCurrency);
+        ShowMaterials(cost.developmentItems ?? []);
+        ShowAmounts(cost);
+    }
 
-        var amounts = cost.Amounts().Take(Slots).ToList();
-        currency.SetActive(amounts.Count > 0 || !cost.HasCost());
-        currency2Object.SetActive(amounts.Count > 1);
-        if (!cost.HasCost()) Write(currency, Localisation.Localise(Texts.Free), true);
-        for (var i = 0; i < amounts.Count; i++) Write(i == 0 ? currency : currency2, amounts[i].Text, Wallet.Get(amounts[i].Currency) >= amounts[i].Amount);
+    private void ShowMaterials(int[] needed)
+    {
+        mCanAffordDevelopmentItems = true;
+        var next = 0;
+        for (var kind = 0; kind < needed.Length; kind++)
+        {
+            if (needed[kind] <= 0) continue;
+            var owned = Game.userDataManager.GetAmountOfDevelopmentItem(kind);
+            mCanAffordDevelopmentItems &= owned >= needed[kind];
+            if (next == developmentItems.Length) continue;
+            var label = developmentItems[next++];
+            label.SetActive(true);
+            if (!showDevItemsOutOf) Write(label, $"{DevelopmentItem.DevIcon[kind]} {needed[kind]}", owned >= needed[kind]);
+            else Write(label, $"{DevelopmentItem.DevIcon[kind]} <color=#{Hex(owned >= needed[kind] ? canAffordCurrency : cannotAffordCurrency)}>{owned}</color>/{needed[kind]}", true);
+        }
+        for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
+    }
+
+    private static string Hex(SKColor colour) => $"{colour.Red:X2}{colour.Green:X2}{colour.Blue:X2}";
+
+    /// <summary>The dearest currency comes first; there is room for two.</summary>
+    private void ShowAmounts(Transaction cost)
+    {
+        var slot = 0;
+        if (cost.tokens >= 1) Amount($"{UIConstants.TOKEN_ICON} {cost.tokens:N0}", mCanAffordTokens);
+        if (cost.money >= 1) Amount($"{UIConstants.CASH_ICON} {cost.money * (long)UIConstants.MONEY_MULTIPLIER:N0}", mCanAffordMoney);
+        if (cost.instantResearchTokens > 0) Amount($"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {cost.instantResearchTokens:N0}", mCanAffordInstantResearchTokens);
+        if (cost.tournamentTokens > 0) Amount($"{UIConstants.TOURNAMENT_TOKEN_ICON} {cost.tournamentTokens:N0}", mCanAffordTournamentTokens);
+        if (!cost.HasCost()) Amount(Localisation.Localise(Texts.Free), true);
+        currency.SetActive(slot > 0);
+        currency2Object.SetActive(slot > 1);
+
+        void Amount(string text, bool affordable)
+        {
+            if (slot < Slots) Write(slot++ == 0 ? currency : currency2, text, affordable);
+        }
     }
 
     private void Write(Label label, string text, bool affordable)
     {
         label.Text = text;
-        _face.Writes(label, affordable ? IsMain ? Theme.OnAmber : Theme.Bone : IsMain ? Theme.BadOnBone : Theme.Bad);
+        _face.Writes(label, affordable ? canAffordCurrency : cannotAffordCurrency);
     }
 
-    /// <summary>The first thing that is missing decides where the press leads.</summary>
+    // ---- The press ----
+
+    /// <summary>The first thing that is missing decides where the press leads; from there the wish goes on.</summary>
     public void OnButton()
     {
+        Refresh();
         var (cost, dialogs) = (mTransaction ?? new(), UIManager.instance.dialogBoxManager);
-        if (Wallet.money < cost.money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money, OnButton);
-        else if (Wallet.tokens < cost.tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens, OnButton);
-        else if (Wallet.tournamentTokens < cost.tournamentTokens) Notice(Texts.NotEnoughTournamentTokens);
-        else if (Wallet.instantResearchTokens < cost.instantResearchTokens) Notice(Texts.NotEnoughMaterials);
-        else if (Game.headquarters.GetAvalibleStaff() < cost.staff) Notice(Texts.NotEnoughStaffInfo);
-        else if (Wallet.eventCurrency < cost.eventCurrency) Notice(Texts.NotEnoughEventCurrency);
-        else if (IsShortOfMaterials(cost))
+        if (mTransaction == null) Confirm();
+        else if (!mCanAffordMoney) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money, OnButton);
+        else if (!mCanAffordTokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens, OnButton);
+        else if (!mCanAffordTournamentTokens) Notice(Texts.NotEnoughTournamentTokens);
+        else if (!mCanAffordInstantResearchTokens) Notice(Texts.NotEnoughMaterials);
+        else if (!mCanAffordStaff) Notice(Texts.NotEnoughStaffInfo);
+        else if (!mCanAffordEventCurrency) Notice(Texts.NotEnoughEventCurrency);
+        else if (!mCanAffordDevelopmentItems)
         {
-            if (mMakeUpDevItemShortfall) dialogs.GetDialog<DevItemsShortfallDialogBox>()?.Show(cost, mCanAffordAction);
+            if (mMakeUpDevItemShortfall) dialogs.GetDialog<DevItemsShortfallDialogBox>()?.Show(cost.developmentItems!, cost, mCanAffordAction);
             else Notice(Texts.NotEnoughMaterials);
         }
-        else if (showFinanceDialogBox && cost.HasCost()) dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
-        else
+        else Confirm();
+
+        void Confirm()
         {
+            if (showFinanceDialogBox && cost.HasCost())
+            {
+                dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
+                return;
+            }
             Game.playerRank.moneySpent += cost.money;
             mCanAffordAction?.Invoke();
         }
 
         void Notice(string text) => dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, text, Texts.NotEnoughTitle);
     }
-
-    private static bool IsShortOfMaterials(Transaction cost) => cost.developmentItems != null
-        && cost.developmentItems.Index().Any(item => Game.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
 }
 
 /// <summary>The one thing that a page is for, with its price.</summary>

@@ -5,7 +5,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
 {
     public enum Mode { Upgrade, Respec }
 
-    private const int Skills = 6, MostPerSkill = 100;
+    private const int Skills = (int)DriverStats.Count;
 
     public Label title, pointsToSpend;
     public UIDriver driver;
@@ -58,11 +58,6 @@ public class DriverLevelUpDialogBox : UIDialogBox
     {
         base.OnCreate();
         resetButton.Clicked.Wire(OnResetButton);
-        for (var i = 0; i < Skills; i++)
-        {
-            var stat = i;
-            driverStats[i].upgradeButton.Clicked.Wire(() => UpgradeStat(stat));
-        }
     }
 
     public void Show(DriverInventoryItem inDriver, Action? upgrade_action, Mode mode)
@@ -73,6 +68,11 @@ public class DriverLevelUpDialogBox : UIDialogBox
         backButtonInteractable = true;
         upgradeButton.SetActive(true);
         driver.Setup(inDriver);
+        for (var i = 0; i < Skills; i++)
+        {
+            driverStats[i].Setup(inDriver, i, mode);
+            driverStats[i].SetUpgradeObjects(true);
+        }
 
         var points = Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel;
         mPointsToSpend = mode == Mode.Respec ? points * inDriver.level : points;
@@ -83,9 +83,6 @@ public class DriverLevelUpDialogBox : UIDialogBox
         OnResetButton();
     }
 
-    /// <summary>What a skill starts from: its own worth when all points are placed anew.</summary>
-    private int StartOf(int stat) => mMode == Mode.Respec ? mDriver!.GetBaseStat((DriverStats)stat) : mDriver!.GetUnmodifiedStat((DriverStats)stat);
-
     public void OnResetButton()
     {
         Array.Clear(mUpgradeDeltas);
@@ -95,7 +92,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     public void UpgradeStat(int stat)
     {
-        if (mDriver == null || mSpentPoints >= mPointsToSpend || StartOf(stat) + mUpgradeDeltas[stat] >= MostPerSkill) return;
+        if (mDriver == null || mSpentPoints >= mPointsToSpend || !driverStats[stat].HasRoom(mUpgradeDeltas[stat])) return;
         mSpentPoints++;
         mUpgradeDeltas[stat]++;
         Refresh();
@@ -103,16 +100,15 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     private void Refresh()
     {
-        if (mDriver == null) return;
-        pointsToSpend.Say(Texts.SkillPointsLeft, mPointsToSpend - mSpentPoints);
+        pointsToSpend.Say(mPointsToSpend - mSpentPoints == 1 ? Texts.SkillPointLeft : Texts.SkillPointsLeft, mPointsToSpend - mSpentPoints);
         var open = mSpentPoints < mPointsToSpend;
         var room = false;
         for (var i = 0; i < Skills; i++)
         {
-            driverStats[i].Setup((DriverStats)i, StartOf(i), mUpgradeDeltas[i]);
-            var takes = StartOf(i) + mUpgradeDeltas[i] < MostPerSkill;
+            var takes = driverStats[i].HasRoom(mUpgradeDeltas[i]);
+            driverStats[i].SetDelta(mUpgradeDeltas[i], true);
+            driverStats[i].SetUpgradeButtonInteractable(open && takes);
             room |= takes;
-            driverStats[i].upgradeButton.Interactable = open && takes;
         }
         resetButton.Interactable = mSpentPoints > 0;
 
@@ -125,8 +121,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
         if (mDriver is not { } card) return;
         var (deltas, done) = ((int[])mUpgradeDeltas.Clone(), mUpgradeAction);
         Hide();
-        UIManager.instance.dialogBoxManager.GetDialog<CardUpgradeDialogBox>()?.Show(card, deltas, done);
-        UpgradeCard.Upgrade(card, deltas);
+        if (UIManager.instance.dialogBoxManager.GetDialog<CardUpgradeDialogBox>() is not { } result) return;
+        result.Show(card, deltas, done);
+        UpgradeCard.Upgrade(card, deltas, result.OnUpgradeFailed);
     }
 
     private void OnRespecButton()
@@ -135,13 +132,16 @@ public class DriverLevelUpDialogBox : UIDialogBox
         UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
         backButtonInteractable = false;
         upgradeButton.SetActive(false);
-        UpgradeCard.RespecDriver(card, mUpgradeDeltas, () =>
-        {
-            UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
-            var done = mUpgradeAction;
-            Hide();
-            done?.Invoke();
-        });
+        UpgradeCard.RespecDriver(card, (int[])mUpgradeDeltas.Clone(), OnRespecFinished);
+    }
+
+    /// <summary>Also when it was refused, which has been told: the card shows what holds.</summary>
+    private void OnRespecFinished()
+    {
+        UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        var done = mUpgradeAction;
+        Hide();
+        done?.Invoke();
     }
 
     public override void OnBackButton()
@@ -151,132 +151,4 @@ public class DriverLevelUpDialogBox : UIDialogBox
     }
 
     protected override void OnDeactivate() => (mDriver, mUpgradeAction) = (null, null);
-}
-
-/// <summary>One skill with what is being added to it.</summary>
-public class UICardInfoDriverStat : UIElement
-{
-    public Label title, stat, deltaText;
-    public Icon icon;
-    public Bar upgradeFill;
-    public Button upgradeButton;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Height = 52;
-        ui.Row(row =>
-        {
-            row.Icon(out icon, "overtake", 20, Ink.Faint);
-            row.Column(middle =>
-            {
-                middle.Row(line =>
-                {
-                    line.Words(out title, "", Ink.Bone).Grow();
-                    line.Text(out deltaText, "", Cut.NameS, Ink.Good);
-                    line.Value(out stat);
-                }).Tall(24);
-                middle.Bar(out upgradeFill);
-            }, 4).Grow();
-            row.IconButton(out upgradeButton, "plus", 40);
-        }, 16).Fill();
-    }
-
-    public void Setup(DriverStats skill, int start, int delta)
-    {
-        icon.Name = UIEditDeckDriverStatBar.Icons[(int)skill];
-        title.Say(CardLooks.GetLocalisationString(skill));
-        GameUtility.SetOptionalTextIntValue(stat, start + delta);
-        deltaText.Text = delta > 0 ? $"+{delta}" : "";
-        (upgradeFill.Value, upgradeFill.Change) = ((start + delta) / 100f, delta / 100f);
-    }
-}
-
-/// <summary>Waits for the word that a driver has got better, and shows how.</summary>
-public class CardUpgradeDialogBox : UIDialogBox
-{
-    private const int RisingFrames = 36, MostWaiting = 180;
-
-    public Node networkHoldStage, Stage2Object, driverTraitObject;
-    public DriverHead driverWidget;
-    public Label cardLevelText, ratingText;
-    public UICardInfoDriverStat[] driverStats;
-
-    private DriverInventoryItem? mDriver;
-    private int[] mUpgradeDeltas = [];
-    private int mOverallRatingStart, mStartingTraitLevel, _frames;
-    private bool mWaiting;
-    private Action? mUpgradeAction;
-
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
-    {
-        dialog.Content.Add(out driverWidget).Tall(224);
-        dialog.Content.Row(wait => wait.Words(Texts.Waiting)).Tall(26).As(out networkHoldStage);
-        dialog.Content.Column(result =>
-        {
-            result.Row(line =>
-            {
-                line.Heading(out cardLevelText).Grow();
-                line.Name(out ratingText, "", Ink.Good);
-            }).Tall(30);
-            driverStats = result.Many<UICardInfoDriverStat>(6);
-            result.Row(trait =>
-            {
-                trait.Icon("star", 20, Ink.Good);
-                trait.Name(Texts.TraitImproved, Ink.Good).Grow();
-            }).Tall(30).As(out driverTraitObject);
-        }, 4).Fit().As(out Stage2Object);
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
-    });
-
-    public void Show(DriverInventoryItem driver, int[] upgrade_deltas, Action? upgrade_action)
-    {
-        (mDriver, mUpgradeDeltas, mUpgradeAction) = (driver, upgrade_deltas, upgrade_action);
-        (mOverallRatingStart, mStartingTraitLevel) = (driver.GetOverallStat(false), driver.TraitLevel);
-        (mWaiting, _frames) = (true, 0);
-        Open();
-        continueButtonInteractable = false;
-        driverWidget.Setup(DriverFaces.Of(driver));
-        networkHoldStage.SetActive(true);
-        Stage2Object.SetActive(false);
-    }
-
-    protected override void OnFrame()
-    {
-        base.OnFrame();
-        if (mDriver is not { } driver) return;
-        _frames++;
-        if (mWaiting)
-        {
-            if (UpgradeCard.IsReady()) ShowResult(driver);
-            else if (_frames == MostWaiting) continueButtonInteractable = true;    // it failed, and that has been told
-        }
-        else if (_frames == RisingFrames) continueButtonInteractable = true;
-    }
-
-    private void ShowResult(DriverInventoryItem driver)
-    {
-        (mWaiting, _frames) = (false, 0);
-        continueButtonInteractable = false;
-        networkHoldStage.SetActive(false);
-        Stage2Object.SetActive(true);
-        driverWidget.Setup(DriverFaces.Of(driver));
-        cardLevelText.Say(Texts.Level, driver.level + 1);
-        var overall = driver.GetOverallStat(false);
-        ratingText.Text = overall == mOverallRatingStart ? "" : $"{Localisation.Localise(Texts.Overall)} +{overall - mOverallRatingStart}";
-        driverTraitObject.SetActive(driver.TraitLevel != mStartingTraitLevel);
-        for (var i = 0; i < driverStats.Length; i++)
-        {
-            driverStats[i].SetActive(mUpgradeDeltas[i] > 0);
-            driverStats[i].upgradeButton.SetActive(false);
-            if (mUpgradeDeltas[i] > 0) driverStats[i].Setup((DriverStats)i, driver.GetUnmodifiedStat((DriverStats)i) - mUpgradeDeltas[i], mUpgradeDeltas[i]);
-        }
-    }
-
-    public override void OnContinueButton()
-    {
-        var done = mUpgradeAction;
-        (mDriver, mUpgradeAction) = (null, null);
-        Hide();
-        done?.Invoke();
-    }
 }

@@ -1,97 +1,5 @@
 using Career;
 
-/// <summary>One price or gain in the list of what is about to be paid.</summary>
-public class UITransactionEntry : UIElement
-{
-    public Label title, amounts;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Height = 52;
-        ui.Row(row =>
-        {
-            row.Words(out title, "", Ink.Bone).Grow();
-            row.Name(out amounts);
-        }, 16).Fill();
-    }
-
-    public void Setup(Transaction transaction)
-    {
-        title.Say(transaction.title);
-        var gain = transaction.transactionType == Transaction.Type.Credit;
-        var parts = transaction.Amounts().Select(amount => gain ? amount.Text.Insert(amount.Text.LastIndexOf(' ') + 1, "+") : amount.Text).ToList();
-        if (transaction.staff != 0) parts.Add($"{UIConstants.STAFF_ICON} {transaction.staff}");
-        for (var kind = 0; kind < transaction.developmentItems?.Length; kind++)
-            if (transaction.developmentItems[kind] != 0) parts.Add($"{DevelopmentItem.DevIcon[kind]} {transaction.developmentItems[kind]}");
-        amounts.Text = string.Join("   ", parts);
-    }
-}
-
-/// <summary>Asks once more before something is paid, and counts it down in the wallet.</summary>
-public class FinanceDialogBox : UIDialogBox
-{
-    public UITransactionEntry[] transactionEntries;
-    private readonly List<Transaction> mTransactions = [];
-    private Action? mConfirmAction;
-    private bool _paid;
-
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
-    {
-        showFinanceTopBar = true;
-        dialog.Title(Texts.Confirm);
-        dialog.Rows(rows => transactionEntries = rows.Many<UITransactionEntry>(3));
-        dialog.Buttons(buttons =>
-        {
-            backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.Main(Texts.Pay).Button();
-        });
-    });
-
-    public void Show(Transaction transaction, Action? onConfirm)
-    {
-        mTransactions.Add(transaction);
-        Open();
-        (mConfirmAction, _paid) = (onConfirm, false);
-        for (var i = 0; i < transactionEntries.Length; i++)
-        {
-            transactionEntries[i].SetActive(i < mTransactions.Count);
-            if (i < mTransactions.Count) transactionEntries[i].Setup(mTransactions[i]);
-        }
-        continueButtonInteractable = backButtonInteractable = true;
-    }
-
-    public override void OnContinueButton()
-    {
-        if (_paid) return;
-        _paid = true;
-        continueButtonInteractable = backButtonInteractable = false;
-        int Sum(Func<Transaction, int> amount) => mTransactions.Sum(each => each.transactionType == Transaction.Type.Debit ? -amount(each) : amount(each));
-        var money = Sum(each => each.money);
-        UIManager.instance.dialogBoxManager.topBar.AnimateFinanceWidgets(money, Sum(each => each.tokens), Sum(each => each.tournamentTokens), Sum(each => each.instantResearchTokens),
-            Sum(each => each.staff), () => OnPaid(money), true);
-    }
-
-    private void OnPaid(int money)
-    {
-        var action = mConfirmAction;
-        Hide();
-        action?.Invoke();
-        if (money < 0) Game.instance.playerRank.moneySpent -= money;
-    }
-
-    public override void OnBackButton()
-    {
-        if (!_paid) Hide();
-    }
-
-    public override void Hide()
-    {
-        base.Hide();
-        mTransactions.Clear();
-        mConfirmAction = null;
-    }
-}
-
 /// <summary>A pack of one currency for another.</summary>
 public class StoreScreenCurrencyItem : UIElement
 {
@@ -116,7 +24,8 @@ public class StoreScreenCurrencyItem : UIElement
         (picture.Icon, picture.Colour, picture.Amount) = (money ? "cash" : "token", CurrencyColours.Of(money ? CurrencyType.Money : CurrencyType.Tokens), size + 1);
         value.Text = money ? $"{UIConstants.CASH_ICON} {(item.bundle!.MN ?? 0) * 1000L:N0}" : $"{UIConstants.TOKEN_ICON} {item.bundle?.PT}";
         title.Say(item.CVN_ID);
-        purchaseButton.Setup(new() { title = "", money = item.moneyPrice, tokens = item.tokensPrice, transactionType = Transaction.Type.Debit }, buy, true);
+        purchaseButton.Setup(item, buy);
+        purchaseButton.title.Text = "";
     }
 }
 
@@ -128,8 +37,9 @@ public abstract class CurrencyDialog : UIDialogBox
 {
     private const int Packs = 3;
 
-    public Label title, info;
-    public StoreScreenCurrencyItem[] packs;
+    public Label title, balanceLabel, requiredMoneyLabel;
+    public Node bankBalance, requiredMoney;
+    protected StoreScreenCurrencyItem[] Offers = [];
     private Action? mThen;
     private int mWanted;
 
@@ -146,8 +56,9 @@ public abstract class CurrencyDialog : UIDialogBox
             head.Icon(sign, 40, ink);
             head.Title(out title).Grow();
         }, 16).Tall(44);
-        dialog.Body(out info);
-        dialog.Content.Row(row => packs = row.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
+        dialog.Body(out balanceLabel).As(out bankBalance);
+        dialog.Body(out requiredMoneyLabel).As(out requiredMoney);
+        dialog.Content.Row(row => Offers = row.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
         dialog.Close(out var close);
         backButtons = [close];
     });
@@ -165,14 +76,16 @@ public abstract class CurrencyDialog : UIDialogBox
 
     private void Fill()
     {
+        bankBalance.SetActive(Missing == 0);
+        requiredMoney.SetActive(Missing > 0);
         Say(Missing > 0);
-        var offers = Game.instance.storeManager.GetPacks(Section).Take(packs.Length).ToList();
-        for (var i = 0; i < packs.Length; i++)
+        var offers = Game.instance.storeManager.GetPacks(Section).Take(Offers.Length).ToList();
+        for (var i = 0; i < Offers.Length; i++)
         {
-            packs[i].SetActive(i < offers.Count);
+            Offers[i].SetActive(i < offers.Count);
             if (i >= offers.Count) continue;
             var offer = offers[i];
-            packs[i].Setup(offer, i, () => Buy(offer));
+            Offers[i].Setup(offer, i, () => Buy(offer));
         }
     }
 
@@ -212,14 +125,21 @@ public class MoneyDialogBox : CurrencyDialog
     protected override CurrencyType Currency => CurrencyType.Money;
     protected override GameEnums.StoreSections Section => GameEnums.StoreSections.Money;
 
-    protected override void Layout(Ui ui) => Layout(ui, "cash", Ink.Good);
+    public StoreScreenCurrencyItem[] money;
+
+    protected override void Layout(Ui ui)
+    {
+        Layout(ui, "cash", Ink.Good);
+        money = Offers;
+    }
 
     public void Show(Mode mode, int requiredMoney, Action? then = null) => Open(mode == Mode.InsufficientFunds ? requiredMoney : 0, then);
 
     protected override void Say(bool missing)
     {
         title.Say(missing ? Texts.MoneyShortTitle : Texts.Money);
-        info.Say(missing ? Texts.MoneyMissing : Texts.MoneyInfo, 0, ChampionshipLooks.Money(missing ? Missing : Game.instance.financeManager.money));
+        balanceLabel.Say(Texts.MoneyInfo, 0, ChampionshipLooks.Money(Game.instance.financeManager.money));
+        requiredMoneyLabel.Say(Texts.MoneyMissing, 0, ChampionshipLooks.Money(Missing));
     }
 }
 
@@ -229,53 +149,72 @@ public class TokensDialogBox : CurrencyDialog
     protected override CurrencyType Currency => CurrencyType.Tokens;
     protected override GameEnums.StoreSections Section => GameEnums.StoreSections.Tokens;
 
-    protected override void Layout(Ui ui) => Layout(ui, "token", Ink.Amber);
+    public StoreScreenCurrencyItem[] tokens;
+
+    protected override void Layout(Ui ui)
+    {
+        Layout(ui, "token", Ink.Amber);
+        tokens = Offers;
+    }
 
     public void Show(int requiredTokens = 0, Action? then = null) => Open(requiredTokens, then);
 
     protected override void Say(bool missing)
     {
         title.Say(missing ? Texts.TokensShortTitle : Texts.Tokens);
-        info.Say(missing ? Texts.TokensMissing : Texts.TokensInfo, 0, $"{UIConstants.TOKEN_ICON} {(missing ? Missing : Game.instance.financeManager.tokens):N0}");
+        balanceLabel.Say(Texts.TokensInfo, 0, $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens:N0}");
+        requiredMoneyLabel.Say(Texts.TokensMissing, 0, $"{UIConstants.TOKEN_ICON} {Missing:N0}");
     }
 }
 
 /// <summary>Missing materials can be had for tokens.</summary>
 public class DevItemsShortfallDialogBox : UIDialogBox
 {
-    public Label descriptionText, devItems;
+    public Label descriptionText, tokens;
+    public Node[] devItemObjects;
+    public Label[] devItems;
     public UIMainPurchaseButton purchaseButton;
     private Action? mAction;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
+        showFinanceTopBar = true;
         dialog.Sign("cog", Ink.Bad);
         dialog.Title(Texts.NotEnoughTitle);
+        dialog.Content.Row(row =>
+        {
+            (devItems, devItemObjects) = (new Label[TransactionColumns.Kinds], new Node[TransactionColumns.Kinds]);
+            for (var i = 0; i < devItems.Length; i++) row.Heading(out devItems[i]).As(out devItemObjects[i]);
+            row.Space();
+            row.Heading(out tokens);
+        }, Theme.Space).Pad(16, 0, 16, 0).Tall(56).On(Surface.Well);
         dialog.Body(out descriptionText);
-        dialog.Content.Heading(out devItems);
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Content.Add(out purchaseButton);
     });
 
-    public void Show(Transaction cost, Action? action)
+    /// <param name="cost">The whole price; what is there of the materials is taken, the rest is bought.</param>
+    public void Show(int[] needed, Transaction cost, Action? action)
     {
         Open();
         mAction = action;
-        var (needed, price, missing) = ((int[])cost.developmentItems!.Clone(), 0f, new List<string>());
+        var (held, price, next) = ((int[])needed.Clone(), 0f, 0);
         for (var kind = 0; kind < needed.Length; kind++)
         {
             var lacking = needed[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
             if (lacking <= 0) continue;
-            needed[kind] -= lacking;
+            held[kind] -= lacking;
             price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * lacking;
-            missing.Add($"{DevelopmentItem.DevIcon[kind]} {lacking}");
+            devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]} {lacking}";
         }
-        devItems.Text = string.Join("   ", missing);
-        var tokens = (int)MathF.Round(price, MidpointRounding.ToEven);
-        descriptionText.Say(Texts.BuyMissingMaterials, tokens);
-        var whole = new Transaction(cost, false) { developmentItems = needed };
-        whole.tokens += tokens;
+        for (var i = 0; i < devItemObjects.Length; i++) devItemObjects[i].SetActive(i < next);
+        var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);
+        tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay}";
+        descriptionText.Say(Texts.BuyMissingMaterials, toPay);
+        var whole = new Transaction(cost, false) { developmentItems = held };
+        whole.tokens += toPay;
+        purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);
     }
 
@@ -290,31 +229,44 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     public override void OnBackButton() => Hide();
 }
 
+/// <summary>One material: its sign, how rare it is, and how much of it the player has.</summary>
+public class UIDevItem : UIElement
+{
+    public Label amount, rarity;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Column(cell =>
+        {
+            cell.Text(out amount, "", Cut.NameL, align: Align.Centre);
+            cell.Text(out rarity, "", Cut.Small, Ink.Soft, Align.Centre);
+        }, 0, Align.Centre).Fill(4, 4, 4, 4);
+    }
+
+    public void SetupUsingInventory(int type)
+    {
+        amount.Text = $"{DevelopmentItem.DevIcon[type]} {Game.instance.userDataManager.GetAmountOfDevelopmentItem(type)}";
+        rarity.Say(DevelopmentItem.GetDevItemRarity(type));
+    }
+}
+
 /// <summary>All nine materials with what the player has of each.</summary>
 public class PartMaterialsDialogBox : UIDialogBox
 {
-    public Label[] devItems;
+    public UIDevItem[] devItems;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.Materials);
-        devItems = new Label[9];
-        dialog.Content.Grid(grid =>
-        {
-            for (var i = 0; i < devItems.Length; i++)
-            {
-                var at = i;
-                grid.Row(cell => cell.Heading(out devItems[at]), 0, Align.Centre).On(Surface.Well);
-            }
-        }, 160, 64, 3, 12, true).Tall(216);
+        dialog.Content.Grid(grid => devItems = grid.Many<UIDevItem>(TransactionColumns.Kinds), 160, 72, 3, 12, true).Tall(240);
         dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Ok).Button()]);
     });
 
     public void Show()
     {
         Open();
-        for (var kind = 0; kind < devItems.Length; kind++)
-            devItems[kind].Text = $"{DevelopmentItem.DevIcon[kind]} {Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind)}";
+        for (var kind = 0; kind < devItems.Length; kind++) devItems[kind].SetupUsingInventory(kind);
     }
 
     public override void OnBackButton() => Hide();

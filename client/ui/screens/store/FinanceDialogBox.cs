@@ -1,0 +1,231 @@
+using Career;
+
+/// <summary>The columns in which what is paid stands, and how their amounts are written.</summary>
+public static class TransactionColumns
+{
+    public const float Wide = 104, Narrow = 58;
+    public const int Kinds = (int)DevelopmentItem.Type.Count;
+
+    /// <param name="sign">"+" for gains; what is paid stands without one.</param>
+    public static void Write(Label? label, int amount, string icon, bool credit, bool money = false)
+    {
+        if (label == null) return;
+        label.SetActive(amount != 0);
+        label.Text = $"{icon} {(credit ? "+" : "")}{Math.Abs(money ? amount * (long)UIConstants.MONEY_MULTIPLIER : amount):N0}";
+    }
+}
+
+/// <summary>One price or gain in the list of what is about to be paid, each currency in its column.</summary>
+public class UITransactionEntry : UIElement
+{
+    public Label title, money, tokens, staff, tournamentTokens, eventCurrency;
+    public Label[] developmentItems;
+    public Node moneyObject, tokensObject, staffObject, tournamentTokensObject, eventCurrencyObject;
+    public Node[] developmentItemsObjects;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 52;
+        ui.Row(row =>
+        {
+            row.Words(out title, "", Ink.Bone).Grow();
+            moneyObject = Column(row, out money, 128);
+            tokensObject = Column(row, out tokens);
+            tournamentTokensObject = Column(row, out tournamentTokens);
+            eventCurrencyObject = Column(row, out eventCurrency);
+            staffObject = Column(row, out staff);
+            (developmentItems, developmentItemsObjects) = (new Label[TransactionColumns.Kinds], new Node[TransactionColumns.Kinds]);
+            for (var i = 0; i < developmentItems.Length; i++) developmentItemsObjects[i] = Column(row, out developmentItems[i], TransactionColumns.Narrow);
+        }, 8).Fill();
+    }
+
+    private static Node Column(Ui row, out Label label, float width = TransactionColumns.Wide)
+    {
+        Label made = null!;
+        row.Box(cell => cell.Value(out made).Fill()).Size(width, 40).As(out var column);
+        label = made;
+        return column;
+    }
+
+    public void Setup(Transaction transaction)
+    {
+        var credit = transaction.transactionType == Transaction.Type.Credit;
+        title.Say(transaction.title);
+        TransactionColumns.Write(money, transaction.money, UIConstants.CASH_ICON, credit, true);
+        TransactionColumns.Write(tokens, transaction.tokens, UIConstants.TOKEN_ICON, credit);
+        TransactionColumns.Write(staff, transaction.staff, UIConstants.STAFF_ICON, credit);
+        TransactionColumns.Write(eventCurrency, transaction.eventCurrency, UIConstants.EVENT_CURRENCY_ICON, credit);
+        TransactionColumns.Write(tournamentTokens, transaction.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, credit);
+        var next = 0;
+        foreach (var count in transaction.developmentItems ?? [])
+            if (count > 0) developmentItems[next++].Text = $"{(credit ? "+" : "")}{count}";
+    }
+
+    public void ShowStandardTransaction() => ShowCustomTransaction(true, true, true, false, []);
+    public void ShowTournamentTransaction() => ShowCustomTransaction(false, false, false, true, []);
+
+    public void ShowCustomTransaction(bool showMoney, bool showTokens, bool showStaff, bool showTournamentTokens, int[] developmentItemTotals)
+    {
+        moneyObject.SetActive(showMoney);
+        tokensObject.SetActive(showTokens);
+        staffObject.SetActive(showStaff);
+        tournamentTokensObject.SetActive(showTournamentTokens);
+        var kinds = developmentItemTotals.Count(total => total != 0);
+        for (var i = 0; i < developmentItemsObjects.Length; i++) developmentItemsObjects[i].SetActive(i < kinds);
+    }
+}
+
+/// <summary>Asks once more before something is paid, and counts it down in the wallet.</summary>
+public class FinanceDialogBox : UIDialogBox
+{
+    public UITransactionEntry[] transactionEntries;
+    public Node totalsObject, moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, staffHeader, eventCurrencyHeader;
+    public Label moneyTotal, tokensTotal, tournamentTokensTotal, instantResearchTokensTotal, staffTotal, eventCurrencyTotal;
+    public Node[] developmentItemsHeaders;
+    public Label[] developmentItemTitles;
+
+    private readonly List<Transaction> mTransactions = [];
+    private readonly int[] mDevItemsTotal = new int[TransactionColumns.Kinds];
+    private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
+    private bool mShowTotals, mIsPaying;
+    private Node _heads = null!;
+    private Action? mConfirmAction;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        showFinanceTopBar = true;
+        dialog.Title(Texts.Confirm);
+        dialog.Content.Row(heads =>
+        {
+            heads.Space();
+            moneyHeader = Head(heads, Texts.Money, 128);
+            tokensHeader = Head(heads, Texts.Tokens);
+            tournamentTokensHeader = Head(heads, Texts.Tournament);
+            instantResearchTokensHeader = Head(heads, Texts.InstantResearch);
+            eventCurrencyHeader = Head(heads, Texts.AllEvents);
+            staffHeader = Head(heads, Texts.Staff);
+            (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.Kinds], new Label[TransactionColumns.Kinds]);
+            for (var i = 0; i < developmentItemTitles.Length; i++)
+                heads.Value(out developmentItemTitles[i]).Wide(TransactionColumns.Narrow).As(out developmentItemsHeaders[i]);
+        }, 8).Tall(22).As(out _heads);
+        dialog.Rows(rows =>
+        {
+            transactionEntries = rows.Many<UITransactionEntry>(3);
+            rows.Row(totals =>
+            {
+                totals.Words(Texts.Total).Grow();
+                totals.Value(out moneyTotal);
+                totals.Value(out tokensTotal);
+                totals.Value(out tournamentTokensTotal);
+                totals.Value(out instantResearchTokensTotal);
+                totals.Value(out eventCurrencyTotal);
+                totals.Value(out staffTotal);
+            }, 16).Tall(44).As(out totalsObject);
+        });
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Cancel).Button()];
+            continueButton = buttons.Main(Texts.Pay).Button();
+        });
+    });
+
+    private static Node Head(Ui heads, string text, float width = TransactionColumns.Wide)
+    {
+        heads.Small(out var label, text, Ink.Faint).Wide(width).As(out var head);
+        label.Horizontal = Align.End;
+        return head;
+    }
+
+    public void Show(Transaction transaction, Action? onConfirm)
+    {
+        mTransactions.Add(transaction);
+        (mShowTotals, mIsPaying, mConfirmAction) = (mTransactions.Count > 1, false, onConfirm);
+        AddUp();
+        for (var i = 0; i < transactionEntries.Length; i++)
+        {
+            transactionEntries[i].SetActive(i < mTransactions.Count);
+            if (i < mTransactions.Count) transactionEntries[i].Setup(mTransactions[i]);
+        }
+        ShowColumns(transaction);
+        ShowTotals();
+        Open();
+        continueButtonInteractable = backButtonInteractable = true;
+    }
+
+    private void AddUp()
+    {
+        int Sum(Func<Transaction, int> amount) => mTransactions.Take(transactionEntries.Length).Sum(each => each.transactionType == Transaction.Type.Debit ? -amount(each) : amount(each));
+        (mMoneyTotal, mTokensTotal, mTournamentTokensTotal) = (Sum(each => each.money), Sum(each => each.tokens), Sum(each => each.tournamentTokens));
+        (mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal) = (Sum(each => each.instantResearchTokens), Sum(each => each.staff), Sum(each => each.eventCurrency));
+        for (var kind = 0; kind < mDevItemsTotal.Length; kind++) mDevItemsTotal[kind] = Sum(each => each.developmentItems?.ElementAtOrDefault(kind) ?? 0);
+    }
+
+    /// <summary>Materials, tournament and everything else each have columns of their own.</summary>
+    private void ShowColumns(Transaction transaction)
+    {
+        var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
+
+        // A single amount needs no table.
+        var alone = !mShowTotals && !materials && new[] { mMoneyTotal, mTokensTotal, mStaffTotal, mTournamentTokensTotal, mEventCurrencyTotal }.Count(total => total != 0) < 2;
+        _heads.SetActive(!alone);
+        foreach (var entry in transactionEntries.Where(entry => entry.Node.ActiveSelf))
+        {
+            if (materials || alone) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);
+            else if (tournament) entry.ShowTournamentTransaction();
+            else entry.ShowStandardTransaction();
+            entry.eventCurrencyObject.SetActive(mEventCurrencyTotal != 0);
+        }
+        moneyHeader.SetActive(materials ? mMoneyTotal != 0 : !tournament);
+        tokensHeader.SetActive(materials ? mTokensTotal != 0 : !tournament);
+        staffHeader.SetActive(materials ? mStaffTotal != 0 : !tournament);
+        tournamentTokensHeader.SetActive(tournament);
+        instantResearchTokensHeader.SetActive(materials && mInstantResearchTokensTotal != 0);
+        eventCurrencyHeader.SetActive(mEventCurrencyTotal != 0);
+        var next = 0;
+        for (var kind = 0; materials && kind < mDevItemsTotal.Length; kind++)
+            if (mDevItemsTotal[kind] != 0) developmentItemTitles[next++].Text = DevelopmentItem.DevIcon[kind];
+        for (var i = 0; i < developmentItemsHeaders.Length; i++) developmentItemsHeaders[i].SetActive(i < next);
+    }
+
+    private void ShowTotals()
+    {
+        totalsObject.SetActive(mShowTotals);
+        if (!mShowTotals) return;
+        TransactionColumns.Write(moneyTotal, mMoneyTotal, UIConstants.CASH_ICON, mMoneyTotal > 0, true);
+        TransactionColumns.Write(tokensTotal, mTokensTotal, UIConstants.TOKEN_ICON, mTokensTotal > 0);
+        TransactionColumns.Write(tournamentTokensTotal, mTournamentTokensTotal, UIConstants.TOURNAMENT_TOKEN_ICON, mTournamentTokensTotal > 0);
+        TransactionColumns.Write(instantResearchTokensTotal, mInstantResearchTokensTotal, UIConstants.INSTANT_RESEARCH_TOKEN_ICON, mInstantResearchTokensTotal > 0);
+        TransactionColumns.Write(staffTotal, mStaffTotal, UIConstants.STAFF_ICON, mStaffTotal > 0);
+        TransactionColumns.Write(eventCurrencyTotal, mEventCurrencyTotal, UIConstants.EVENT_CURRENCY_ICON, mEventCurrencyTotal > 0);
+    }
+
+    public override void OnContinueButton()
+    {
+        if (mIsPaying) return;
+        mIsPaying = true;
+        continueButtonInteractable = backButtonInteractable = false;
+        UIManager.instance.dialogBoxManager.topBar.AnimateFinanceWidgets(mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, OnPaid, true);
+    }
+
+    private void OnPaid()
+    {
+        var (action, money) = (mConfirmAction, mMoneyTotal);
+        Hide();
+        action?.Invoke();
+        if (action != null && money < 0) Game.instance.playerRank.moneySpent -= money;
+    }
+
+    public override void OnBackButton()
+    {
+        if (!mIsPaying) Hide();
+    }
+
+    public override void Hide()
+    {
+        base.Hide();
+        mTransactions.Clear();
+        mConfirmAction = null;
+    }
+
+    public bool IsAnythingAnimating() => false;
+}

@@ -1,0 +1,167 @@
+using DriverStats = Career.DriverBalanceData.DriverStats;
+
+/// <summary>Waits for the word that a driver has got better, and shows how.</summary>
+public class CardUpgradeDialogBox : UIDialogBox
+{
+    public Node networkHoldStage, Stage2Object, cardObject, driverTraitObject, driverChange, driverNoChange;
+    public UICardColor colourChanger;
+    public UIDriver driverWidget;
+    public Label cardLevelText, driverStatAfter, driverStatNoChange;
+    public PlateLook driverStatAfterColourBackground, driverStatNoChangeColourBackground;
+    public UIDriverOverallStat overallStat, overallStatNoChange;
+    public UICardInfoDriverStat[] driverStats;
+
+    private Animator _result = null!;
+    private DriverInventoryItem? mDriver;
+    private readonly int[] mUpgradeDeltas = new int[(int)DriverStats.Count];
+    private int mOverallRatingStart, mStartingTraitLevel;
+    private bool mWaiting;
+    private Action? mUpgradeAction;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        driverWidget = dialog.Panel.Node.Add<UIDriver>();
+        colourChanger = dialog.Panel.Node.Add<UICardColor>();
+        dialog.Content.Box(head =>
+        {
+            head.Put("Sky", out driverWidget.sky).Fill();
+            (driverWidget.sky.Head, driverWidget.sky.SunX, driverWidget.sky.SunY) = (true, .76f, .57f);
+            head.Box(frame => frame.Put("Portrait", out driverWidget.portrait).Right(15, 3, 190, 190)).Clipped();
+            driverWidget.portrait.Crop = Crop.Bust;
+            head.Words(out driverWidget.firstName, "", Ink.Bone).At(24, 20, 260, 23);
+            head.Title(out driverWidget.lastName).At(24, 42, 300, 44).Shrinks(24);
+            head.Name(out driverWidget.rarity).At(24, 90, 180, 22);
+            head.Heading(out cardLevelText).At(24, 128, 180, 26);
+            driverWidget.firstName.Plain = driverWidget.lastName.Plain = true;
+            colourChanger.primaryColorText = [cardLevelText];
+        }).Tall(176).As(out cardObject);
+        dialog.Content.Row(wait => wait.Words(Texts.Waiting)).Tall(26).As(out networkHoldStage);
+        dialog.Content.Column(result =>
+        {
+            result.Row(change =>
+            {
+                change.Words(Texts.Overall).Grow();
+                change.Add(out overallStat).Size(90, 62);
+                change.Icon("forward", 18, Ink.Soft);
+                After(change, out driverStatAfter, out driverStatAfterColourBackground);
+            }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverChange);
+            result.Row(same =>
+            {
+                same.Words(Texts.Overall).Grow();
+                same.Add(out overallStatNoChange).Size(90, 62);
+                After(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
+            }, 16).Pad(0, 0, 8, 0).Tall(66).As(out driverNoChange);
+            driverStats = result.Many<UICardInfoDriverStat>((int)DriverStats.Count);
+            result.Row(trait =>
+            {
+                trait.Icon("star", 20, Ink.Good);
+                trait.Name(Texts.TraitImproved, Ink.Good).Grow();
+            }).Tall(30).As(out driverTraitObject);
+        }, 4).Fit().As(out Stage2Object);
+        _result = Stage2Object.Add<Animator>();
+        _result.Add("Upgrade", Motion.Frames(30, Ease.OutCubic, static (node, t) => node.Rect.Fade = Math.Min(1, t * 2)))
+            .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, always: true);
+        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
+    });
+
+    private static void After(Ui row, out Label value, out PlateLook plate)
+    {
+        row.Plate(out var made, "", Theme.Good).Size(84, 48).Part(out plate);
+        made.Style = Cut.Title;
+        value = made;
+    }
+
+    public void Show(DriverInventoryItem driver, int[] upgrade_deltas, Action? upgrade_action)
+    {
+        AudioManager.instance.AnimationSounds[(int)AudioManager.SoundQue.UpgradeCard_Animation].Play();
+        (mDriver, mUpgradeAction) = (driver, upgrade_action);
+        for (var i = 0; i < mUpgradeDeltas.Length; i++) mUpgradeDeltas[i] = upgrade_deltas.ElementAtOrDefault(i);
+        Open();
+        Setup(driver);
+    }
+
+    private void Setup(DriverInventoryItem driver)
+    {
+        continueButtonInteractable = false;
+        colourChanger.Setup(driver.quality);
+        (mOverallRatingStart, mStartingTraitLevel) = (driver.GetOverallStat(false), driver.TraitLevel);
+        ShowOverall(overallStat, driver);
+        ShowOverall(overallStatNoChange, driver);
+        driverWidget.Setup(driver);
+        cardLevelText.Say(Texts.Level, driver.level + 1);
+        mWaiting = true;
+        networkHoldStage.SetActive(true);
+        Stage2Object.SetActive(false);
+    }
+
+    private static void ShowOverall(UIDriverOverallStat widget, DriverInventoryItem driver) =>
+        widget.Setup(driver.GetOverallStat(false), driver.GetOverallStatSubLevel());
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (mWaiting && mDriver is { } driver && UpgradeCard.IsReady()) ShowResult(driver);
+    }
+
+    private void ShowResult(DriverInventoryItem driver)
+    {
+        mWaiting = false;
+        driverWidget.Setup(driver);
+        cardLevelText.Say(Texts.Level, driver.level + 1);
+        driverTraitObject.SetActive(driver.TraitLevel != mStartingTraitLevel);
+
+        var overall = driver.GetOverallStat(false);
+        driverChange.SetActive(overall != mOverallRatingStart);
+        driverNoChange.SetActive(overall == mOverallRatingStart);
+        foreach (var (label, plate) in new[] { (driverStatAfter, driverStatAfterColourBackground), (driverStatNoChange, driverStatNoChangeColourBackground) })
+        {
+            GameUtility.SetOptionalTextIntValue(label, overall);
+            plate.Color = UICardInfoDriverStat.ColourOf(overall, UIColors.instance.carStatLevelColors);
+            label.Color = Theme.TextOn(plate.Color);
+        }
+
+        var row = 0;
+        for (var stat = 0; stat < mUpgradeDeltas.Length; stat++)
+        {
+            if (mUpgradeDeltas[stat] < 1) continue;
+            driverStats[row].SetActive(true);
+            driverStats[row].Setup(driver, stat, DriverLevelUpDialogBox.Mode.Upgrade);
+            driverStats[row++].SetDelta(mUpgradeDeltas[stat], false);
+        }
+        for (; row < driverStats.Length; row++) driverStats[row].SetActive(false);
+        networkHoldStage.SetActive(false);
+        Stage2Object.SetActive(true);
+        _result.Play("Upgrade");
+    }
+
+    /// <summary>It was refused, and that has been told: back to the driver as he is.</summary>
+    public void OnUpgradeFailed()
+    {
+        if (mWaiting) OnContinueButton();
+    }
+
+    public void AnimationDoSecondaryVisualChange()
+    {
+        if (mDriver is not { } driver) return;
+        ShowOverall(overallStatNoChange, driver);
+        overallStat.ShowNewPips(true);
+        overallStatNoChange.ShowNewPips(true);
+    }
+
+    public void AnimationFinished()
+    {
+        if (mDriver == null) return;
+        continueButtonInteractable = true;
+        AudioManager.instance.AnimationSounds[(int)AudioManager.SoundQue.UpgradeCard_Complete_Animation].Play();
+    }
+
+    public override void OnContinueButton()
+    {
+        var done = mUpgradeAction;
+        mWaiting = false;
+        Hide();
+        done?.Invoke();
+    }
+
+    protected override void OnDeactivate() => (mDriver, mUpgradeAction) = (null, null);
+}

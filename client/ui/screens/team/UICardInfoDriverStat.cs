@@ -1,0 +1,196 @@
+using Career;
+using SkiaSharp;
+using DriverStats = Career.DriverBalanceData.DriverStats;
+using Mode = DriverLevelUpDialogBox.Mode;
+
+/// <summary>One skill: what it is good for, what it is worth, and what is being added to it.</summary>
+public class UICardInfoDriverStat : UIElement
+{
+    private const int Most = 100;
+
+    public Label title, description, stat, deltaText;
+    public Icon icon;
+    public UpgradeFill upgradeFill;
+    public Node deltaObject;
+    public Node[] canUpgradeObjects;
+    public Button upgradeButton;
+
+    private DriverInventoryItem? mDriverCardInventoryItem;
+    private int mStat, mStatValue, mLastShown;
+    private Mode mMode;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 56;
+        ui.Row(row =>
+        {
+            row.Icon(out icon, "overtake", 22, Ink.Soft);
+            row.Column(middle =>
+            {
+                middle.Row(line =>
+                {
+                    line.Words(out title, "", Ink.Bone);
+                    line.Small(out description, "", Ink.Faint).Grow().Giving();
+                    line.Text(out deltaText, "", Cut.NameS, Ink.Good).As(out deltaObject);
+                    line.Value(out stat);
+                }, 10).Tall(26);
+                middle.Add(out upgradeFill);
+            }, 4).Grow();
+            row.IconButton(out upgradeButton, "plus", 40).As(out var plus);
+            canUpgradeObjects = [plus];
+        }, 16).Fill();
+        upgradeButton.Clicked.Wire(OnUpgradeButton);
+    }
+
+    /// <summary>Skills count from what the driver brought when all points are placed anew.</summary>
+    public void Setup(DriverInventoryItem driver_card, int driver_stat, Mode mode)
+    {
+        (mDriverCardInventoryItem, mMode) = (driver_card, mode);
+        var skill = (DriverStats)driver_stat;
+        Begin(driver_stat, mode == Mode.Respec ? driver_card.GetBaseStat(skill) : driver_card.GetUnmodifiedStat(skill));
+    }
+
+    public void Setup(DriverBalanceData driver_card, int driver_stat)
+    {
+        (mDriverCardInventoryItem, mMode) = (null, Mode.Upgrade);
+        Begin(driver_stat, driver_card.GetStat((DriverStats)driver_stat));
+        upgradeFill.Setup(driver_card, (DriverStats)driver_stat);
+    }
+
+    private void Begin(int driver_stat, int value)
+    {
+        (mStat, mStatValue, mLastShown) = (driver_stat, value, int.MinValue);
+        SetStatValue(0);
+        SetUpgradeObjects(false);
+        SetCommon(driver_stat);
+    }
+
+    private void SetCommon(int driver_stat)
+    {
+        deltaObject.SetActive(false);
+        icon.Name = UIEditDeckDriverStatBar.Icons[driver_stat];
+        title.Say(CardLooks.GetLocalisationString((DriverStats)driver_stat));
+        description.Say(Uses[driver_stat]);
+    }
+
+    private static readonly string[] Uses = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];
+
+    private void SetStatValue(int delta)
+    {
+        var shown = mStatValue + delta;
+        if (shown == mLastShown) return;
+        mLastShown = shown;
+        GameUtility.SetOptionalTextIntValue(stat, shown);
+        stat.Color = ColourOf(shown, UIColors.instance.statLevelColors);
+        if (mDriverCardInventoryItem is not { } card) return;
+        upgradeFill.SetFillColour(stat.Color);
+        upgradeFill.Setup(card, (DriverStats)mStat, delta, mMode);
+    }
+
+    /// <summary>Nobody is worse than 40, so colours begin there.</summary>
+    public static SKColor ColourOf(int value, ColourWithText[] bands) => GameUtility.GetFrontEndStatColor(MathF.Round((Math.Clamp(value, 40, Most) - 40) / 60f * 100), 100, bands);
+
+    public bool HasRoom(int delta) => mStatValue + delta < Most;
+
+    public void SetDelta(int delta, bool update_stat_value)
+    {
+        deltaObject.SetActive(delta > 0);
+        deltaText.Text = $"+{delta}";
+        if (update_stat_value) SetStatValue(delta);
+    }
+
+    public void SetUpgradeObjects(bool val) => GameUtility.SetActive(canUpgradeObjects, val);
+    public void SetUpgradeButtonInteractable(bool interactable) => upgradeButton.Interactable = interactable;
+
+    private void OnUpgradeButton()
+    {
+        UIManager.instance.dialogBoxManager.TryGetCachedDialog<DriverLevelUpDialogBox>()?.UpgradeStat(mStat);
+        AudioManager.instance.AnimationSounds[(int)AudioManager.SoundQue.DriverStat_Upgrade].Play();
+    }
+
+    protected override void OnDeactivate() => mDriverCardInventoryItem = null;
+}
+
+/// <summary>What has been trained of all that could be: one piece per point.</summary>
+public class UpgradeFill : UIElement
+{
+    private const int MostDivides = 60;
+
+    public Graphic fill;
+    private SKColor _colour = Theme.Bone;
+    private readonly AnimatedFloat mLerp = new();
+
+    /// <summary>Pieces that are shown.</summary>
+    public int divides { get; private set; } = MostDivides;
+    public float FillAmount { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 8;
+        ui.Put("Fill", out fill).Fill();
+        fill.CatchesTouches = false;
+        fill.Painter = (canvas, rect) =>
+        {
+            BarArt.Paint(canvas, rect, FillAmount, _colour);
+            if (divides < 2) return;
+            using var gap = new SKPaint { Color = Theme.Ink2, StrokeWidth = 1.2f, IsAntialias = true };
+            for (var i = 1; i < divides; i++)
+            {
+                var x = rect.Left + rect.Width * i / divides;
+                canvas.DrawLine(x + 1, rect.Top, x - 1, rect.Bottom, gap);
+            }
+        };
+    }
+
+    public void SetFillColour(SKColor colour)
+    {
+        _colour = colour;
+        fill.Repaint();
+    }
+
+    private void Show(int room, float filled)
+    {
+        divides = Math.Min(MostDivides, Math.Max(room, 0));
+        FillAmount = divides == 0 ? 1 : Math.Clamp(filled / divides, 0, 1);
+        fill.Repaint();
+    }
+
+    /// <summary>From what the driver brought up to 100.</summary>
+    public void Setup(DriverInventoryItem card, DriverStats stat, int delta, Mode mode)
+    {
+        var start = card.GetBaseStat(stat);
+        Show(100 - start, delta + (mode == Mode.Respec ? 0 : card.GetUnmodifiedStat(stat) - start));
+    }
+
+    public void Setup(DriverBalanceData driver, DriverStats stat) => Show(100 - driver.GetStat(stat), 0);
+
+    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => Show(LevelsOf(engine.data, stat), LevelOf(engine, stat));
+    public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Show(LevelsOf(engine, stat), 0);
+
+    /// <summary>Grows from the level before to the present one.</summary>
+    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat, int stat_before, float lerp_time)
+    {
+        Show(LevelsOf(engine.data, stat), stat_before);
+        mLerp.SetValue(FillAmount, LevelOf(engine, stat) / (float)Math.Max(1, divides), AnimatedFloat.Animation.Animate, 0, lerp_time, EasingUtility.Easing.Linear);
+    }
+
+    private static int LevelsOf(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => stat switch
+    {
+        EngineBalanceData.EngineStats.TopSpeed => engine.MaxTSLevel, EngineBalanceData.EngineStats.Reliability => engine.MaxRelLevel,
+        EngineBalanceData.EngineStats.FuelEfficiency => engine.MaxFuelEfficiencyLevel, _ => 0,
+    };
+
+    private static int LevelOf(EngineInventoryItem engine, EngineBalanceData.EngineStats stat) => stat switch
+    {
+        EngineBalanceData.EngineStats.TopSpeed => engine.perfLevel, EngineBalanceData.EngineStats.Reliability => engine.relLevel,
+        EngineBalanceData.EngineStats.FuelEfficiency => engine.feLevel, _ => 0,
+    };
+
+    protected override void OnFrame()
+    {
+        if (mLerp.state == AnimatedFloat.State.Idle) return;
+        mLerp.Update();
+        FillAmount = mLerp.value;
+        fill.Repaint();
+    }
+}
