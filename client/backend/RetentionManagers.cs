@@ -11,6 +11,9 @@ public sealed class RetentionRewardsManager
 [NotYet("The reward of the day")]
 public sealed class DailyLoginManager
 {
+    public bool hasRewards => false;
+
     public void CheckStatus() { }
+    public void ShowRewards() { }
     public void Update() { }
 }

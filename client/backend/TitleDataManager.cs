@@ -111,8 +111,17 @@ public sealed partial class TitleDataManager : RemoteCache
         TryParseTier7Data();
         if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
         Take(BOT_PLAYFAB_IDS, ref mTierBotData);
+        ParseGoverningBody();
         numberOfOnlinePlayers = GetDataOrDefault(ONLINE_PLAYER_COUNT, RandomUtility.GetRandomInc(1024, 2047));
         isReady = true;
+    }
+
+    private void ParseGoverningBody()
+    {
+        if (!Game.IsActive() || Game.instance.gmaManager is not { } body) return;
+        if (HasCachedKey(GMA_VOTES_LIST)) body.SetupVotesList(GetData<GMAVoteOptionData[]>(GMA_VOTES_LIST));
+        if (HasCachedKey(GMA_BALANCE_DATA)) body.SetupGmaBalanceData(GetData<GMABalanceData>(GMA_BALANCE_DATA));
+        if (HasCachedKey(GMA_DATA)) body.SetupGmaData(GetData<GMAData>(GMA_DATA));
     }
 
     private void Take<T>(string key, ref T? field) where T : class

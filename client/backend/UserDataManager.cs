@@ -112,6 +112,7 @@ public sealed partial class UserDataManager : RemoteCache
         mDeveloperGifts = OrNew<List<string>>(DEVELOPER_GIFTS);
         removedDriversVersion = GetDataOrDefault(REMOVED_DRIVERS, 0);
         game.playerRank.ProcessPlayerTitleData();
+        game.gmaManager?.ProcessPlayerTitleData();
         mIsReady = true;
     }
 

@@ -1,16 +1,314 @@
 using Career;
+using Engine;
+using NotificationType = PopupNotificationQueue.NotificationType;
 
-/// <summary>The federation lets all teams vote on what is banned. Nothing is, until its pages are open.</summary>
-[NotYet("The federation's votes")]
-public sealed class GmaManager
+/// <summary>
+/// The governing body bans strategies for a week at a time: one by a public vote, and in the top tier those that some of
+/// its teams pick. The server decides; this keeps the times, the votes and what is banned for this player.
+/// </summary>
+public sealed partial class GmaManager
 {
+    public enum VoteState { None, PreVoting, InVoting, PostVoting }
     public enum BanType { Public, T7, None }
+    public enum FetchType { TitleData, PlayerVote, VoteCounts, T7Profiles, Count }
 
-    public void OnTitleDataLoaded() { }
-    public void Update() { }
-    public void ProcessPlayerTitleData() { }
+    /// <summary>When one kind of ban is voted on, on the device's clock.</summary>
+    public sealed class GmaStateData
+    {
+        public DateTime VoteOpenTime, VoteCloseTime, VoteTickTime;
+        public VoteState VoteState;
+    }
 
-    public void ShowBannedStrategyEquipped() { }
-    public BanType GetBannedStrategyType(string strategy) => BanType.None;
-    public bool IsStrategyBanned(string strategy) => false;
+    public const string GMA_CAST_PUBLIC_VOTE = "GMA_CastPublicVote_2024.1.0", GMA_SUBMIT_BANNED_STRAT = "GMA_SubmitStratBan_2024.1.0",
+        GMA_MARK_BAN_TYPE_OBSERVED = "GMA_MarkBanTypeObserved_2024.1.0",
+        GMA_TICK = "Debug_GMAPublicTick_2024.1.0", GMA_VALIDATE_T7 = "Debug_GMAValidateT7_2024.1.0";
+
+    private const int PublicBansFrom = 1, T7BansFrom = 6;
+
+    private T7BanEvent[] mT7BanEvents = [];
+    private T7BanEvent? mCurrentT7BanEvent, mNextT7BanEvent;
+    private PublicBanEvent[] mPublicBanEvents = [];
+    private PublicBanEvent? mCurrentPublicBanEvent;
+    private int? mVoteCasted;
+    private readonly int[] mPublicVoteCounts = new int[2];
+    private readonly GmaStateData[] mStateData = [new(), new()];
+    private GMAPlayerData? mPlayerGmaData;
+    private readonly List<string> mBannedStratsCombined = [];
+    private GMABalanceData mBalanceData = new();
+    private GMAVoteOptionData[] mPublicVotesList = [];
+    private string[] mPublicVoteOptions = [];
+
+    public event Action<VoteState>? PublicVoteStateChanged, T7VoteStateChanged;
+    public event Action<int>? PlayerCastPublicVote;
+
+    /// <summary>Both counts; the last value is always false.</summary>
+    public event Action<int, int, bool>? PublicVoteCountsUpdated;
+
+    private static Game Run => Game.instance;
+    private static DateTime Now => Services.Current.Clock.UtcNow;
+    private static int Series => Run.player?.playerChampionshipData?.currentSeriesID ?? -1;
+    private static DateTime Local(long serverTime) => ServerTime.GetCorrectedLocalTimeOffset(serverTime);
+
+    /// <summary>One of this player's own picks for the top tier is still open.</summary>
+    public bool mPlayerCanSelectT7Stat { get; private set; }
+
+    // ---- Set-up ----
+
+    public void SetupGmaData(GMAData data) => (mPublicBanEvents, mT7BanEvents) = (data.PublicBanEvents, data.T7BanEvents);
+    public void SetupVotesList(GMAVoteOptionData[] votes) => mPublicVotesList = votes;
+    public void SetupGmaBalanceData(GMABalanceData balance) => mBalanceData = balance;
+    public void ProcessPlayerTitleData() => mPlayerGmaData = Run.userDataManager.GetDataOrDefault(UserDataManager.GMA_DATA, new GMAPlayerData());
+    public void OnTitleDataLoaded() => RefreshBans(true);
+
+    public void RefreshBans(bool retrieveVotes)
+    {
+        RefreshPublicVote(retrieveVotes);
+        RefreshT7Vote();
+        CalculateCombinedBannedStrats();
+    }
+
+    public void RefreshPublicVote(bool retrieveVotes)
+    {
+        SetupCurrentPublicBanEvent();
+        if (mCurrentPublicBanEvent == null || !retrieveVotes) return;
+        FetchData(FetchType.PlayerVote);
+        FetchData(FetchType.VoteCounts);
+    }
+
+    public void RefreshT7Vote()
+    {
+        SetupCurrentT7BanEvent();
+        if (mCurrentT7BanEvent is { } current && Array.Exists(current.BannedT7Strats, NeedsProfile)) FetchData(FetchType.T7Profiles);
+    }
+
+    private static bool NeedsProfile(GmaBannedT7Strat pick) => pick is { PlayerId.Length: > 0, PlayerProfile: null };
+
+    public void SetupCurrentPublicBanEvent()
+    {
+        mCurrentPublicBanEvent = Array.Find(mPublicBanEvents, ban => Local(ban.BanEndTime) > Now);
+        if (mCurrentPublicBanEvent is not { } current) return;
+        mPublicVoteOptions = mPublicVotesList.ElementAtOrDefault(current.WeekIndex)?.StratIds ?? [];
+        SetupTimes(BanType.Public, current, mBalanceData.GMAPublicVoteCloseOffset);
+    }
+
+    public void SetupCurrentT7BanEvent()
+    {
+        mCurrentT7BanEvent = Array.Find(mT7BanEvents, ban => Local(ban.BanEndTime) > Now);
+        mPlayerCanSelectT7Stat = false;
+        if (mCurrentT7BanEvent is { } current) SetupTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
+    }
+
+    private void SetupTimes(BanType kind, BanEvent ban, long closesBefore)
+    {
+        var state = mStateData[(int)kind];
+        (state.VoteOpenTime, state.VoteTickTime) = (Local(ban.BanVoteOpenTime), Local(ban.BanEndTime));
+        state.VoteCloseTime = state.VoteTickTime.AddSeconds(-closesBefore);
+        SetBanState(kind, Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting : VoteState.PostVoting);
+    }
+
+    // ---- The week's course ----
+
+    public void SetBanState(BanType kind, VoteState state)
+    {
+        if (mStateData[(int)kind].VoteState == state) return;
+        mStateData[(int)kind].VoteState = state;
+        if (kind == BanType.Public)
+        {
+            PublicVoteStateChanged?.Invoke(state);
+            return;
+        }
+        if (state == VoteState.PostVoting) mPlayerCanSelectT7Stat = false;
+        if (state == VoteState.InVoting)
+        {
+            mNextT7BanEvent = Array.FindLast(mT7BanEvents, ban => ban != mCurrentT7BanEvent && Local(ban.BanEndTime) > Now);
+            CheckCanSelectStratToBan();
+        }
+        T7VoteStateChanged?.Invoke(state);
+    }
+
+    public void Update()
+    {
+        UpdateVoteState(BanType.Public);
+        UpdateVoteState(BanType.T7);
+    }
+
+    public void UpdateVoteState(BanType kind)
+    {
+        var state = mStateData[(int)kind];
+        switch (state.VoteState)
+        {
+            case VoteState.PreVoting when Now > state.VoteOpenTime && !IsFetchingData:
+                if (kind == BanType.Public || Array.Exists(mT7BanEvents, ban => ban != mCurrentT7BanEvent && Local(ban.BanEndTime) > Now))
+                    SetBanState(kind, VoteState.InVoting);
+                else Tick(kind, true);
+                break;
+            case VoteState.InVoting when Now > state.VoteCloseTime: SetBanState(kind, VoteState.PostVoting); break;
+            case VoteState.PostVoting when Now > state.VoteTickTime && !IsFetchingData:
+                if (kind == BanType.Public)
+                {
+                    Array.Clear(mPublicVoteCounts);
+                    mVoteCasted = null;
+                    Tick(kind, !Array.Exists(mPublicBanEvents, ban => Local(ban.BanEndTime) > Now));
+                }
+                else Tick(kind, !IsValid(Array.Find(mT7BanEvents, ban => Local(ban.BanEndTime) > Now)));
+                break;
+        }
+    }
+
+    private void Tick(BanType kind, bool needsFetch)
+    {
+        if (needsFetch)
+        {
+            FetchData(FetchType.TitleData);
+            return;
+        }
+        if (kind == BanType.Public) SetupCurrentPublicBanEvent();
+        else RefreshT7Vote();
+        CalculateCombinedBannedStrats();
+        if (!IsFetchingData) AttemptToShowNewBanNotification();
+    }
+
+    // ---- What is banned ----
+
+    private static bool IsValid(PublicBanEvent? ban) => ban is { BannedPublicStratId.Length: > 0 };
+    private static bool IsValid(T7BanEvent? ban) => ban is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(ban.BannedT7Strats, pick => pick.BannedStratId is { Length: > 0 });
+
+    public void CalculateCombinedBannedStrats()
+    {
+        mBannedStratsCombined.Clear();
+        if (Series >= PublicBansFrom && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
+        if (Series < T7BansFrom || !IsValid(mCurrentT7BanEvent)) return;
+        foreach (var pick in mCurrentT7BanEvent!.BannedT7Strats)
+            if (!mBannedStratsCombined.Contains(pick.BannedStratId)) mBannedStratsCombined.Add(pick.BannedStratId);
+    }
+
+    public bool IsStratagyBanned(string stratId) => mBannedStratsCombined.Contains(stratId);
+    public bool AreStratagiesBanned() => mBannedStratsCombined.Count > 0;
+
+    public BanType GetBannedStrategyType(string stratId)
+    {
+        if (!IsStratagyBanned(stratId)) return BanType.None;
+        if (mCurrentPublicBanEvent?.BannedPublicStratId == stratId) return BanType.Public;
+        return mCurrentT7BanEvent != null && Series >= T7BansFrom ? BanType.T7 : BanType.None;
+    }
+
+    public bool AreEquippedStratsValid() =>
+        !Enumerable.Range(0, 2).Any(car => Run.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId));
+
+    public List<StrategyBalanceData> GetAvailableUnbannedStrats()
+    {
+        var place = Run.player.playerChampionshipData;
+        return [.. Run.balanceDataManager.GetAllValidStrategyCards().Where(card => !IsStratagyBanned(card.ID)
+            && (card.UnlockSeries < Series || card.UnlockSeries == Series && card.UnlockClass > (int)place.highestClass))];
+    }
+
+    // ---- Questions of the pages ----
+
+    public bool IsCurrentBanValid(BanType kind) => kind == BanType.Public ? IsValid(mCurrentPublicBanEvent) : IsValid(mCurrentT7BanEvent);
+    public VoteState GetCurrentVoteState(BanType kind) => mStateData[(int)kind].VoteState;
+    public bool IsInPublicVoting => GetCurrentVoteState(BanType.Public) == VoteState.InVoting;
+    public bool IsPublicVotingClosed => GetCurrentVoteState(BanType.Public) == VoteState.PostVoting;
+    public TimeSpan GetVoteOpenCountdown(BanType kind) => mStateData[(int)kind].VoteOpenTime - Now;
+    public TimeSpan GetVoteCloseCountdown(BanType kind) => mStateData[(int)kind].VoteCloseTime - Now;
+    public TimeSpan GetVoteTickCountdown(BanType kind) => mStateData[(int)kind].VoteTickTime - Now;
+    public TimeSpan GetTimeRemainingOnBanType(BanType kind) => Current(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
+    private BanEvent? Current(BanType kind) => kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
+
+    public string GetPublicVoteOption(int i) => mPublicVoteOptions.ElementAtOrDefault(i) ?? "";
+    public int GetPublicVoteCount(int i) => mPublicVoteCounts[i];
+    public int? CurrentStratVoted => mVoteCasted;
+    public string PublicBannedStrat => mCurrentPublicBanEvent?.BannedPublicStratId ?? "";
+    public int PublicBannedStratPercent => mCurrentPublicBanEvent?.BannedPublicStratPerc ?? 0;
+    public int PublicBannedStratOptionIndex => mCurrentPublicBanEvent?.BannedPublicStratOptionIndex ?? 0;
+    public GmaBannedT7Strat[] Tier7BannedStrats => mCurrentT7BanEvent?.BannedT7Strats ?? [];
+    public bool PlayerHasUnassignedStrat => mPlayerCanSelectT7Stat;
+
+    // ---- What the player does ----
+
+    public void CheckCanSelectStratToBan()
+    {
+        if (mNextT7BanEvent is not { } next) return;
+        var me = MultiplayerClient.instance.data.mPlayfabPlayerID;
+        if (Array.Find(next.BannedT7Strats, pick => pick.PlayerId == me) is not { BannedStratId: null or "" }) return;
+        if (mPlayerGmaData?.LastSubmittedT7BanEnd == next.BanEndTime) return;
+        if (!next.LimitHit) mPlayerCanSelectT7Stat = true;
+        else if (!Run.popupNotificationQueue.IsNotificationInQueue(NotificationType.GMAT7BanLimit))
+            Run.popupNotificationQueue.AddNotificationToQueue(NotificationType.GMAT7BanLimit, true);
+    }
+
+    public void SubmitStratToBan(string? stratId)
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayFabUtils.ExecuteCloudScript(GMA_SUBMIT_BANNED_STRAT, new RequestSetBannedStrat { StratId = stratId! }, reply =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            if (Refused(reply)) return;
+            mPlayerGmaData ??= new();
+            (mPlayerGmaData.LastSubmittedT7BanEnd, mPlayerGmaData.LastSubmittedT7Strat) = (mNextT7BanEvent?.BanEndTime ?? 0, stratId ?? "");
+            mPlayerCanSelectT7Stat = false;
+        }, PlayFabUtils.OnErrorCallback);
+    }
+
+    public void CastPublicVote(int option)
+    {
+        if (mVoteCasted != null) return;
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayFabUtils.ExecuteCloudScript(GMA_CAST_PUBLIC_VOTE, new RequestCastPublicVote { ChoiceIndex = option }, reply =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            if (Refused(reply)) return;
+            mVoteCasted = option;
+            PlayerCastPublicVote?.Invoke(option);
+        }, PlayFabUtils.OnErrorCallback);
+    }
+
+    public void SetBanObserved(BanType kind)
+    {
+        mPlayerGmaData ??= new();
+        var end = Current(kind)?.BanEndTime ?? 0;
+        if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
+        else mPlayerGmaData.LastObservedT7BanEnd = end;
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayFabUtils.ExecuteCloudScript(GMA_MARK_BAN_TYPE_OBSERVED, new RequestSetBanTypeObserved { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }, _ =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            Run.popupNotificationQueue.ShowNextNotification();
+        }, PlayFabUtils.OnErrorCallback);
+    }
+
+    /// <summary>A vote that the server turned down has not been cast. What it says has nothing in it otherwise.</summary>
+    private static bool Refused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
+
+    public static void DebugTick() => Debug(GMA_TICK);
+    public static void DebugValidateT7() => Debug(GMA_VALIDATE_T7);
+
+    private static void Debug(string function)
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayFabUtils.ExecuteCloudScript(function, _ => TalkingToPlayfabDialogBox.HideModal(), PlayFabUtils.OnErrorCallback);
+    }
+
+    // ---- Notices ----
+
+    public static void ShowBannedStratEquippedPopup() => Notice("KRD_Frontend_10010183", "KRD_Frontend_10010184", null);
+    public static void ShowSelectT7StratPopup() => Notice("KRD_Frontend_10010158", "KRD_Frontend_10010185", GotoBanSelectionScreen);
+    public void ShowT7BanLimitPopup() => Notice("KRD_Frontend_10010162", "KRD_Frontend_10010163", () => SubmitStratToBan(null));
+    public static void GotoBanSelectionScreen() => DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection);
+
+    private static void Notice(string title, string text, Action? onConfirm)
+    {
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", onConfirm, "KRD_Frontend_10009419", text, title);
+    }
+
+    public void AttemptToShowNewBanNotification()
+    {
+        if (mPlayerGmaData is not { } player || Run.popupNotificationQueue is not { } queue) return;
+        Tell(NotificationType.GMAPublicBan, PublicBansFrom, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
+        Tell(NotificationType.GMAT7Ban, T7BansFrom, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
+
+        void Tell(NotificationType type, int from, bool valid, long seen, BanEvent? ban)
+        {
+            if (valid && Series >= from && ban!.BanEndTime != seen && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type, true);
+        }
+    }
 }

@@ -30,6 +30,7 @@ public sealed class PopupNotificationQueue
         OnShow(NotificationType.UpdateStrategyReset, () => Notice("KRD_Frontend_10008962", "KRD_Frontend_10008965"));
         OnShow(NotificationType.UpdateEngineAndStrategyReset, () => Notice("KRD_Frontend_10008964", "KRD_Frontend_10008967"));
         OnShow(NotificationType.PartsMigrated, () => Notice("KRD_Frontend_10009380", "KRD_Frontend_10009379"));
+        OnShow(NotificationType.GMAT7BanLimit, () => Run.gmaManager.ShowT7BanLimitPopup());
         OnShow(NotificationType.JoinChampionshipInterview, () => Run.player.playerChampionshipData.ShowJoinChampionshipInterview());
         OnShow(NotificationType.OnVehicleUnlocked, UIScreenType.CarUnlockedScreen);
         OnShow(NotificationType.RankUp, UIScreenType.LeagueIntroScreen);

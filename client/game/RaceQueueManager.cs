@@ -179,10 +179,9 @@ public sealed class RaceQueueManager
         App.instance.memoryManager?.ResetWarningCount();
         var next = EGameState.MultiplayerMatchmaking;
         var place = Run.player.playerChampionshipData;
-        if (Mode == GameModes.Championship && !place.currentSeriesOnlineEnabled && place.GetCurrentRace() is { } circuit)
+        if (Mode is GameModes.Championship or GameModes.Exhibition && !place.currentSeriesOnlineEnabled && place.GetCurrentRace() is { } circuit)
         {
             MultiplayerGame.LoadDataForCircuit(circuit, place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
-            MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
             place.GoRacing();
             Run.teamManager.ClearTeams();
             next = EGameState.LocalSimMatchmakingState;
@@ -211,7 +210,7 @@ public sealed class RaceQueueManager
         Take(result);
         if (result.UsingBannedStrats)
         {
-            Run.gmaManager.ShowBannedStrategyEquipped();
+            GmaManager.ShowBannedStratEquippedPopup();
             return;
         }
         var paid = mOnRaceFeePaidAction;

@@ -7,7 +7,8 @@ public sealed class DilemmaManager
     public int racesUntilDilemma { get; private set; }
 
     public void OnTitleDataLoaded() { }
-    public void ShowDilemma() { }
+    public bool ShouldShowDilemma() => false;
+    public void ShowDilemma(Action? onComplete = null) => onComplete?.Invoke();
     public bool ShowInterview(DilemmaToRun interview, Action onDone) => false;
     public void SetRacesUntilDilemma(int races) => racesUntilDilemma = races;
 }

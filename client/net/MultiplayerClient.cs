@@ -146,6 +146,9 @@ public sealed class PlayWithFriends
     public bool mIsPlayerInLobby => false;
     public bool usesInvisibleBots => false;
     public static bool IsPlayerInLobby() => false;
+    public static bool IsHost => false;
+    public static int PlayersInLobby => 0;
+    public static void LeaveGroup(Action onComplete) => onComplete();
 }
 
 [NotYet("Racing with friends")]

@@ -93,6 +93,7 @@ public static class CommandLine
             case ["--film-game", var script, var folder]:
                 using (var run = StartGame())
                 {
+                    FilmClock.Start();
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather), alone: false);
                     using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
                     var failures = new Film(run.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder, window).Play(script);

@@ -20,6 +20,7 @@ public sealed class InterfaceRun : IDisposable
         var manager = UIManager.Create();
         manager.Load();
         new Node("Sample game").Add(new Pump(_game));
+        if (!live) FilmClock.Start();
         if (!World.Until(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
         Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
     }

@@ -72,6 +72,7 @@ public static class SampleCareer
         {
             case TrackInfoDialogBox track: track.Show(game.circuitManager.circuits[0]); return true;
             case ConfirmChampionshipDialogBox join: join.Show(championship, true); return true;
+            case ChampionshipOverviewDialogBox overview: overview.Show(VLTShared.GameModes.Championship); return true;
             case WelcomeToEndgameDialogBox top: top.Show(championship); return true;
             case RaceStartDialogBox start: start.Show(); return true;
             case ContractNegotiationDialogBox answer:

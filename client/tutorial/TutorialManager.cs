@@ -14,6 +14,7 @@ public sealed class TutorialManager
     public bool isInFirstCoreLoop => false;
 
     public void OnPreBoot() { }
+    public bool TryResumeTutorial() => false;
     public void UploadTooltipData() { }
     public void Destroy() { }
 

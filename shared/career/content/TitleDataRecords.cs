@@ -133,7 +133,13 @@ public class PublicBanEvent : BanEvent
     public int BannedPublicStratPerc, BannedPublicStratOptionIndex;
 }
 public class T7BanEvent : BanEvent { public GmaBannedT7Strat[] BannedT7Strats = []; public bool LimitHit; }
-public class GmaBannedT7Strat { public string BannedStratId = "", PlayerId = ""; }
+public class GmaBannedT7Strat
+{
+    public string BannedStratId = "", PlayerId = "";
+
+    /// <summary>Who that is; looked up by the game.</summary>
+    [System.Text.Json.Serialization.JsonIgnore] public PlayerProfile? PlayerProfile;
+}
 public class GMAVoteOptionData { public string[] StratIds = []; }
 public class GMABalanceData
 {

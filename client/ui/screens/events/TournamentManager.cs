@@ -6,6 +6,9 @@ public sealed class TournamentManager
 {
     private readonly Dictionary<(int Tournament, int Day), List<TournamentRaceResult>> _results = [];
 
+    public bool isTournamentActive => false;
+    public int racesCompletedToday => 0;
+
     public void OnResourcesLoaded() { }
     public void Update() { }
 
@@ -22,7 +25,12 @@ public sealed class TournamentManager
 [NotYet("The season pass")]
 public sealed class SeasonPassManager
 {
+    public SeasonPassData? mSeasonPassData => null;
+    public PlayerSeasonPassData? playerData => null;
+    public bool HasUnclaimedReward => false;
+
     public void OnTitleDataLoaded() { }
+    public TimeSpan GetSeasonPassStartTimeSpan() => default;
 }
 
 [NotYet("News")]

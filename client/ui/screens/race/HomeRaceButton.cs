@@ -3,21 +3,184 @@ using GameModes = VLTShared.GameModes;
 using Notification = PopupNotificationQueue.NotificationType;
 
 /// <summary>
-/// The next race of the championship and the way to it. Once the player is on its list, it counts down to the start.
+/// The way into the races of one kind. While the player waits for one of them it counts down, and while he sits with
+/// friends it shows their room.
 /// </summary>
 public class UIHomeScreenRaceButton : UIElement
 {
-    public Button raceButton, cancelButton, calendarButton;
-    public Label raceCountdown, trackName, details, prizeMoney;
+    private const float FADE_IN_DURATION = .5f, LobbyFade = 1.5f;
+
+    public Button raceButton, cancelButton, viewLobby, leaveLobby;
+    public GameModes raceMode = GameModes.Championship;
+    public Node raceCountdownObject, lobbyContainer;
+    public Label raceCountdown, lobbyFriendsCounter;
+    protected bool mIsInQueue, mIsInLooby;
+    protected int mLastSecond = -1;
+
+    protected static Game Live => Game.instance;
+    protected static RaceQueueManager Queue => Live.raceQueueManager;
+    protected static PlayerChampionship Place => Live.player.playerChampionshipData;
+    private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
+
+    /// <summary>A row: its name, and while the player waits the clock and the way out.</summary>
+    protected override void Layout(Ui ui)
+    {
+        ui.Press(out raceButton, row => Sign(row)).Fill();
+        ui.Row(waiting =>
+        {
+            waiting.Text(out raceCountdown, "", Cut.LiveM);
+            waiting.IconButton(out cancelButton, "close", 40);
+        }, 8, Align.End).AlongRight(150).As(out raceCountdownObject);
+        Lobby(ui);
+    }
+
+    private void Sign(Ui row)
+    {
+        row.Icon(out var icon, "").Middle(26, 26).Share(0, 0, 0, 1, padRight: -26);
+        row.Name(out var name).Along(22, 14, 42, 150);
+        row.Small(out var text).Along(18, 36, 42, 150);
+        Node.Add<RaceKindWords>().Set(icon, name, text);
+    }
+
+    protected void Lobby(Ui ui) => ui.Row(lobby =>
+    {
+        lobby.Words(out lobbyFriendsCounter, "", Ink.Bone).Grow();
+        lobby.Button(out viewLobby, Texts.ViewLobby);
+        lobby.Button(out leaveLobby, Texts.LeaveLobby);
+    }).AlongFoot(56, 16, 16, 16).Hidden().As(out lobbyContainer);
+
+    protected override void OnCreate()
+    {
+        raceButton.Clicked.Wire(OnRaceButton);
+        cancelButton.Clicked.Wire(OnCancelButton);
+        viewLobby.Clicked.Wire(OnViewLobbyButton);
+        leaveLobby.Clicked.Wire(OnLeaveLobbyButton);
+    }
+
+    protected override void OnActivate()
+    {
+        if (Game.IsActive()) Refresh();
+    }
+
+    public virtual void Refresh()
+    {
+        (mIsInQueue, mIsInLooby, mLastSecond) = (Queue.isInQueue, PlayWithFriends.IsPlayerInLobby(), -1);
+        if (raceMode == GameModes.Championship) raceButton.SetActive(!mIsInQueue && !mIsInLooby);
+        raceCountdownObject.SetActive(mIsInQueue);
+        lobbyContainer.SetActive(mIsInLooby && !mIsInQueue);
+        if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say("KRD_Frontend_10009721", PlayWithFriends.PlayersInLobby - 1);
+    }
+
+    protected override void OnFrame()
+    {
+        if (!mIsInQueue || raceCountdown == null) return;
+        var left = Queue.GetTimeToRace();
+        if ((int)left.TotalSeconds != mLastSecond)
+        {
+            mLastSecond = (int)left.TotalSeconds;
+            raceCountdown.Text = RaceClock.Text(left);
+        }
+        if (!Queue.isInQueue) Refresh();
+    }
+
+    // ---- Into the race ----
+
+    /// <summary>What must be settled first, the most pressing before the others. Each of these leads back here.</summary>
+    public void OnRaceButton()
+    {
+        if (Live.gmaManager.PlayerHasUnassignedStrat)
+        {
+            GmaManager.ShowSelectT7StratPopup();
+            return;
+        }
+        switch (raceMode)
+        {
+            case GameModes.Exhibition or GameModes.Event or GameModes.Tournament: Open(UIScreenType.RaceEventsScreen); return;
+            case GameModes.PlayWithFriends:
+                if (!UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
+                return;
+        }
+        var team = Live.player.team;
+        if (Live.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Live.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
+        else if (Live.tutorialManager.tutorialsActive && Place.currentChampionshipID == -1) { }
+        else if (Live.userDataManager.dilemmaManager.ShouldShowDilemma()) Live.userDataManager.dilemmaManager.ShowDilemma(OnRaceButton);
+        else if (HasContractRunOut()) Dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        else if (!Live.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
+        else if (!IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
+    }
+
+    private static void Open(UIScreenType screen)
+    {
+        if (UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui) ui.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
+    }
+
+    public static bool HasContractRunOut() => Live.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
+
+    /// <summary>A driver with a skill beyond the limit has to be trained anew first; then that dialog is open.</summary>
+    public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Live.player.team.driver1, Live.player.team.driver2, false, OnRespec);
+
+    public static void OnRespec() => TalkingToPlayfabDialogBox.HideModal();
+
+    // ---- And out again ----
+
+    public void OnCancelButton()
+    {
+        if (!mIsInQueue) return;
+        Queue.RemoveFromQueue(false);
+        RefreshAll();
+    }
+
+    public void OnViewLobbyButton()
+    {
+        if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, LobbyFade);
+    }
+
+    public void OnLeaveLobbyButton() => Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "KRD_Frontend_10000735", OnLeaveLobbyConfirmButton,
+        "KRD_Frontend_10000736", PlayWithFriends.IsHost ? "KRD_Frontend_10009720" : "KRD_Frontend_10009733", "KRD_Frontend_10009719");
+
+    public void OnLeaveLobbyConfirmButton()
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayWithFriends.LeaveGroup(OnGroupLeaveComplete);
+    }
+
+    public void OnGroupLeaveComplete()
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        RefreshAll();
+    }
+
+    private void RefreshAll()
+    {
+        Refresh();
+        (UIManager.instance.currentScreen as HomeScreen)?.RefreshButtons();
+    }
+}
+
+/// <summary>What a row of races is called.</summary>
+public sealed class RaceKindWords : Component
+{
+    private Icon _icon = null!;
+    private Label _name = null!, _text = null!;
+
+    internal void Set(Icon icon, Label name, Label text) => (_icon, _name, _text) = (icon, name, text);
+
+    public void Say(string sign, SkiaSharp.SKColor colour, string name, string text)
+    {
+        (_icon.Name, _icon.Color) = (sign, colour);
+        _name.Say(name);
+        _text.Say(text);
+    }
+}
+
+/// <summary>The next race of the championship, large: where it is, when it starts and what it pays.</summary>
+public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
+{
+    public Label trackName, details, prizeMoney, startsIn;
     public Flag flag;
     public CircuitSign circuit;
-    public Node raceCountdownObject;
-    private bool mIsInQueue, _ready;
-    private int mLastSecond = -1;
-
-    private static Game Live => Game.instance;
-    private static RaceQueueManager Queue => Live.raceQueueManager;
-    private static PlayerChampionship Place => Live.player.playerChampionshipData;
+    public Button calendarButton;
+    private bool _ready;
 
     protected override void Layout(Ui ui)
     {
@@ -29,7 +192,7 @@ public class UIHomeScreenRaceButton : UIElement
         ui.Title(out trackName).Along(40, 42, 24, 24).Shrinks(24);
         ui.Put("Circuit", out circuit).Fill(80, 88, 80, 140).Drops();
         circuit.Next = true;
-        ui.Small(Texts.StartsIn).Foot(24, 127, 140, 18);
+        ui.Small(out startsIn, Texts.StartsIn).Foot(24, 127, 140, 18);
         ui.Clock(out raceCountdown).Foot(24, 88, 200, 40);
         ui.Small(out var first, Texts.FirstPlace).FootRight(24, 127, 140, 18);
         first.Horizontal = Align.End;
@@ -40,30 +203,30 @@ public class UIHomeScreenRaceButton : UIElement
             waiting.Button(out cancelButton, Texts.LeaveQueue).Grow();
             waiting.Button(out calendarButton, Texts.Calendar).Grow();
         }, 12, stretch: true).AlongFoot(56, 16, 16, 16).As(out raceCountdownObject);
-        raceButton.Clicked.Wire(OnRaceButton);
-        cancelButton.Clicked.Wire(OnCancelButton);
+        Lobby(ui);
         calendarButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.CalendarScreen));
     }
 
-    public void Refresh()
+    public override void Refresh()
     {
-        (mIsInQueue, mLastSecond, _ready) = (Queue.isInQueue, -1, true);
-        raceButton.SetActive(!mIsInQueue);
-        raceCountdownObject.SetActive(mIsInQueue);
-        if (Place.currentChampionship is not { Races.Count: > 0 } championship) return;
-
-        var race = championship.Races[mIsInQueue && Place.raceIndex >= 0 ? Place.raceIndex % championship.Races.Count : Queue.nextRaceIndex % championship.Races.Count];
+        base.Refresh();
+        _ready = Place.currentChampionship is { Races.Count: > 0 };
+        if (!_ready) return;
+        var championship = Place.currentChampionship!;
+        var waits = mIsInQueue && MultiplayerClient.instance.data.mGameMode == raceMode;
+        var race = championship.Races[(waits && Place.raceIndex >= 0 ? Place.raceIndex : Queue.nextRaceIndex) % championship.Races.Count];
         if (Live.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is { } place)
         {
             trackName.Say(place.Name);
             flag.SetNationality(Countries.ByIndex(place.Country));
             circuit.Outline = CircuitLooks.OutlineOf(place);
-            details.Say(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
+            details.Say(waits ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
         }
         prizeMoney.Text = ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true);
         OnFrame();
     }
 
+    /// <summary>It counts towards the next start even while nobody waits for it.</summary>
     protected override void OnFrame()
     {
         if (!_ready || !Game.IsActive()) return;
@@ -73,22 +236,33 @@ public class UIHomeScreenRaceButton : UIElement
         raceCountdown.Text = RaceClock.Text(left);
         if (mIsInQueue != Queue.isInQueue) Refresh();
     }
+}
 
-    /// <summary>What must be settled first, the most pressing before the others. Each of these leads back here.</summary>
-    public void OnRaceButton()
+/// <summary>Plays the two halves of the entries' entrance one after the other.</summary>
+public class UIHomeScreenRaceButtonAnimEventHandler : Component
+{
+    public Animator[] part1Animators = [], part2Animators = [];
+
+    public void StartPart1() => Start(part1Animators, part2Animators);
+    public void StartPart2() => Start(part2Animators, part1Animators);
+
+    private static void Start(Animator[] now, Animator[] then)
     {
-        var (team, dialogs) = (Live.player.team, UIManager.instance.dialogBoxManager);
-        if (Live.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Live.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
-        else if (team.driver1 is not { contractRunOut: false } || team.driver2 is not { contractRunOut: false }) dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
-        else if (UpgradeCard.RespecDriverIfRequired(team.driver1, team.driver2, false, TalkingToPlayfabDialogBox.HideModal)) { }
-        else UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
+        foreach (var animator in now) animator.SetTrigger("Play");
+        foreach (var animator in then) animator.ResetTrigger("Play");
+    }
+}
+
+/// <summary>Leads to all kinds of races.</summary>
+public class UIHomeScreenExhibitionButton : UIElement
+{
+    public Button button;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Button(out button, Texts.RaceEvents).Fill();
+        button.Clicked.Wire(OnButton);
     }
 
-    public void OnCancelButton()
-    {
-        if (!mIsInQueue) return;
-        Queue.RemoveFromQueue(false);
-        Refresh();
-        (UIManager.instance.currentScreen as HomeScreen)?.RefreshButtons();
-    }
+    public static void OnButton() => UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
 }

@@ -1,91 +1,48 @@
 using System.Numerics;
 using Career;
 using GameModes = VLTShared.GameModes;
+using Notification = PopupNotificationQueue.NotificationType;
 
 /// <summary>The hub: the player's car, the next race, and a way to everything that belongs to the team.</summary>
-public class HomeScreen : UIScreen
+public partial class HomeScreen : UIScreen
 {
-    public LogoSign teamLogo;
-    public Label teamName, tierName, tierPoints;
-    public ClassBadge tierClass;
-    public Bar tierProgress;
-    public Button careerButton, leaderboardButton, GarageButton;
-    public UIHomeScreenRaceButton careerRace;
-    public InfoRow tournamentRow, allEventsRow, friendsRow;
+    public const int tutorialStepFirstSandboxFinished = -1773540879;
+
+    public UIPlayerProfileWidget playerDetails;
+    public UIHomeScreenChampionshipWidget championshipWidget;
+    [NotBuilt("Nothing of the kind can be won yet.")] public UIWidget? cosmeticNotifcation;
+    public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
+    public Node CareerRaceCountdown, AllEventsDevLock, AllEventsTierInfo, TournamentEvent, TournamentRaceCountdown, ExhibitionEvent, ExhibitionRaceCountdown,
+        RWFDevLock, RWFTierInfo, LobbyActive;
+    public Label RaceTrackText, FriendsCounter, tournamentTimer;
+    public UIHomeScreenCareerButton careerRace;
+    public UIHomeScreenRaceButton TournamentButton, ExhibitionButton;
+    public Node[] TournamentRacesResults, TournamentRacesResultsCountdown;
+    public UIHomeScreenSeasonPassWidget SeasonPassWidget;
     public Tile driversTile, carTile, factoryTile, scoutingTile, sponsorsTile;
     public Portrait[] driverPortraits;
     public CarPicture carPicture, carTilePicture;
+    private Label _allEvents = null!, _career = null!, _leaderboard = null!;
 
     /// <summary>The car stands left of the next race.</summary>
-    private static readonly Vector2 CarPlace = new(-.34f, 0);
+    private static readonly Vector2 CarPlace = new(-.32f, .02f);
+    private const float WideView = 36;
+    private float _usualView = 31;
     private bool _studio;
 
     private static Game Live => Game.instance;
     private static PlayerChampionship Place => Live.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.Hub(page =>
-    {
-        navBarSettings = new()
-        {
-            showTitle = false, showBackButton = false, showContinueButton = false, showHomeButton = false, showCalendarButton = false, showSettingsButton = true,
-            showBackground = false,
-        };
-        page.Ui.Put("Car", out carPicture).Foot(140, 220, 660, 200);
-        page.Head(head =>
-        {
-            head.Put("Logo", out teamLogo).Size(56, 56);
-            head.Column(names =>
-            {
-                names.Title(out teamName);
-                teamName.Plain = true;
-                names.Row(place =>
-                {
-                    place.Words(out tierName);
-                    place.Put("Class", out tierClass).Size(28, 18);
-                    place.Bar(out tierProgress).Wide(96);
-                    place.Text(out tierPoints, "", Cut.NameS, Ink.Soft);
-                });
-            }, 0);
-        });
-        page.Shortcuts(row =>
-        {
-            row.Button(out careerButton, Texts.CareerLadder, "trophy");
-            row.Button(out leaderboardButton, Texts.Leaderboard, "podium");
-            row.Button(out GarageButton, Texts.Garage, "garage");
-        });
-        page.Entry(entry => entry.Add(out careerRace).Fill());
-        page.Entries(rows =>
-        {
-            rows.Add(out tournamentRow).Tall(72);
-            rows.Line();
-            rows.Add(out allEventsRow).Tall(72);
-            rows.Line();
-            rows.Add(out friendsRow).Tall(72);
-        });
-        page.Tiles(tiles =>
-        {
-            tiles.Add(out driversTile).Wide(244).Grow(1.7f);
-            driverPortraits = new Portrait[2];
-            var people = new Ui(driversTile.picture);
-            for (var i = 0; i < 2; i++)
-            {
-                people.Put("Driver", out driverPortraits[i]).Foot(3 + i * 94, 14, 146, 146);
-                driverPortraits[i].Crop = Crop.Bust;
-            }
-            tiles.Add(out carTile).Grow();
-            new Ui(carTile.picture).Put("Car", out carTilePicture).Fill(8, 14, 8, 58);
-            tiles.Add(out factoryTile).Grow();
-            tiles.Add(out scoutingTile).Grow();
-            tiles.Add(out sponsorsTile).Grow();
-        });
-    });
-
     public override void OnStart()
     {
         base.OnStart();
+        RewardsButton.Clicked.Add(OnRewardsButton);
+        GmaButton.Clicked.Add(OnGmaButton);
+        GarageButton.Clicked.Add(OnGarageButton);
+        AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
+        RaceWithFriendsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen));
         Leads(careerButton, UIScreenType.SeriesSelectScreen);
         Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
-        Leads(GarageButton, UIScreenType.GarageScreen);
         Leads(driversTile.button, UIScreenType.DriverScreen);
         Leads(carTile.button, UIScreenType.ComparisonScreen);
         Leads(factoryTile.button, UIScreenType.HQScreen);
@@ -103,15 +60,26 @@ public class HomeScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (!Game.IsActiveAndComplete() || Place.currentChampionship is not { } championship) return;
-        ShowCar();
-        ShowTeam(championship);
+        if (Game.IsActiveAndComplete() && Place.data != null && !Arrive()) return;
+        if (App.IsActive()) App.instance.OnStartupComplete();
+    }
+
+    /// <returns>Whether the player stays here: a lesson that was broken off goes on elsewhere.</returns>
+    private bool Arrive()
+    {
         SetupButtons();
+        ShowCar();
+        playerDetails.SetupLocalPlayer();
+        championshipWidget.Refresh();
         ShowTiles();
+        TellOfNewCar();
         Live.raceQueueManager.OnMastersTournamentAutoJoined += RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated += RefreshButtons;
         Live.player.team.RefreshTraits();
+        if (Live.tutorialManager.TryResumeTutorial()) return false;
         Live.popupNotificationQueue.ShowNextNotification();
+        SeasonPassWidget.Setup();
+        return true;
     }
 
     public override void OnExit()
@@ -119,7 +87,7 @@ public class HomeScreen : UIScreen
         base.OnExit();
         if (_studio && CarRenderManager.instance is { carDisplay: { } display } cars)
         {
-            display.camera.Shift = default;
+            (display.camera.Shift, display.camera.FieldOfView) = (default, _usualView);
             cars.Disable();
         }
         if (!Game.IsActive()) return;
@@ -133,23 +101,54 @@ public class HomeScreen : UIScreen
     {
         if (!_studio || CarRenderManager.instance is not { carDisplay: { } display } cars) return;
         cars.Enable();
+        if (display.camera.FieldOfView != WideView) _usualView = display.camera.FieldOfView;
         display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
-        display.camera.Shift = CarPlace;
+        display.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);
+        display.SetWeather(0);
+        (display.camera.Shift, display.camera.FieldOfView) = (CarPlace, WideView);
     }
 
-    private void ShowTeam(ChampionshipData championship)
+    /// <summary>One at a time: the next one is told when the player comes back.</summary>
+    private static void TellOfNewCar()
     {
-        teamName.Text = Live.player.teamName;
-        teamLogo.Look = UICharacterPortraitBody.PlayersLogo();
-        tierName.Say(Texts.Tier, Place.currentSeriesID + 1);
-        tierClass.Class = (int)championship.Class;
-        var (points, target) = (Place.GetTotalChampionshipPoints(championship), Math.Max(1, championship.PointsForPromotion));
-        tierProgress.Value = points / (float)target;
-        tierPoints.Text = $"{points} / {target}";
+        var queue = Live.popupNotificationQueue;
+        if (queue.IsNotificationInQueue(Notification.OnVehicleUnlocked)) return;
+        if (CarRenderManager.instance.vehicleData?.Exists(car => !InventoryManager.IsVehicleOwned(car.id) && Live.playerRank.HasUnlockedNewVehicle(car.racePoints)) == true)
+            queue.AddNotificationToQueue(Notification.OnVehicleUnlocked, true);
     }
+
+    // ---- Ways on ----
+
+    public static void OnRewardsButton() => Live.dailyLoginManager.ShowRewards();
+
+    public static void OnGmaButton()
+    {
+        if (Live.gmaManager.mPlayerCanSelectT7Stat) GmaManager.GotoBanSelectionScreen();
+        else UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
+    }
+
+    public static void OnGarageButton() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend);
+
+    /// <summary>Straight to the others, without a calendar.</summary>
+    public void TryAndGoRacing(GameModes inGameMode)
+    {
+        if (!RaceEventsScreen.HasTeam()) return;
+        MultiplayerClient.instance.data.SetGameMode(inGameMode);
+        GoRacing();
+    }
+
+    public static void GoRacing()
+    {
+        Live.teamManager.ClearTeams();
+        Live.stateManager.SetState(EGameState.MultiplayerMatchmaking);
+    }
+
+    // ---- What can be entered ----
 
     public void RefreshButtons()
     {
+        TournamentButton?.Refresh();
+        ExhibitionButton?.Refresh();
         SetupButtons();
         Bars?.SetupNavigationBars(navBarSettings);
     }
@@ -158,14 +157,39 @@ public class HomeScreen : UIScreen
     public void SetupButtons()
     {
         careerRace.Refresh();
-        var table = Live.titleDataManager.balanceDataTable;
-        tournamentRow.Setup("tournament", Theme.Hex("B48CFF"), Texts.Tournament, WhenOpen(table.tournamentUnlockTier));
-        allEventsRow.Setup("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, WhenOpen(1));
-        friendsRow.Setup("friends", Theme.Hex("8FD66B"), Texts.RaceWithFriends, WhenOpen(1));
-    }
+        var rules = HomeEntries.Now();
+        GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], rules.Newcomer);
+        GameUtility.SetActive(RewardsButton, !Live.tutorialManager.isInFirstCoreLoop && Live.dailyLoginManager.hasRewards);
+        GameUtility.SetInteractable(CareerRaceButton, rules.CareerOpen);
+        GameUtility.SetInteractable(RaceWithFriendsButton, rules.FriendsOpen);
+        GameUtility.SetInteractable(AllEventsButton, rules.AllEventsOpen);
+        GameUtility.SetInteractable(TournamentRaceButton, rules.TournamentOpen);
+        GameUtility.SetActive(AllEventsButton, rules.AllEventsShown);
+        TournamentButton.SetActive(rules.TournamentShown);
+        ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition));
+        LobbyActive.SetActive(rules.Lobby);
+        GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby && UIScenes.HasClass(UIScreenType.CreateLobbyScreen));
+        TournamentRaceCountdown.SetActive(rules.WaitsFor(GameModes.Tournament));
+        ExhibitionRaceCountdown.SetActive(rules.WaitsFor(GameModes.Exhibition));
+        CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));
+        TournamentEvent.SetActive(rules.Notified || rules.Tournament && !rules.WaitsFor(GameModes.Tournament));
+        ExhibitionEvent.SetActive(false);
+        if (rules.Tournament)
+            for (var i = 0; i < TournamentRacesResults.Length; i++)
+            {
+                TournamentRacesResults[i].SetActive(i < Live.tournamentManager.racesCompletedToday);
+                TournamentRacesResultsCountdown[i].SetActive(i < Live.tournamentManager.racesCompletedToday);
+            }
+        GameUtility.SetActive(GmaButton, !rules.Newcomer && (UIScenes.HasClass(UIScreenType.GMAOverviewScreen) || Live.gmaManager.PlayerHasUnassignedStrat));
+        GameUtility.SetOptionalTextIntValue(FriendsCounter, 0);
 
-    private static string WhenOpen(int series) =>
-        Place.currentSeriesID < series ? Words(Texts.HomeOpensInTier, series + 1) : Localisation.Localise(Texts.HomeNothingNow);
+        _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.ExhibitionInfo, 2);
+        TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
+        ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.YourRaceStarts);
+        if (Place.currentChampionship is { } championship)
+            _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
+        if (Place.wasPromoted || Place.wasTierPromoted) _career.Say(Texts.PromotedTitle);
+    }
 
     private void ShowTiles()
     {
@@ -183,7 +207,8 @@ public class HomeScreen : UIScreen
         carTile.Setup("", default, Texts.Car, Words(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2));
         factoryTile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, Words(Texts.HomeStaffFree, Math.Max(0, Live.headquarters.GetAvalibleStaff())));
         scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, Words(Texts.HomeOpenToTalks, Live.inventoryManager.GetAllValidUnhiredDriversCount()));
-        sponsorsTile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, "");
+        var opens = Live.titleDataManager.balanceDataTable.sponsorsUnlockTier;
+        sponsorsTile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, Place.currentSeriesID < opens ? Words(Texts.HomeOpensInTier, opens + 1) : "");
     }
 
     private static string Words(string text, int number)

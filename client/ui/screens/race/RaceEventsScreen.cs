@@ -7,7 +7,10 @@ public class RaceEventsScreen : UIScreen
     private const float FADE_IN_DURATION = .5f;
 
     public Node exhibitionObject, eventObject;
-    public RaceKind championshipRace, exhibitionRace, eventRace;
+    public RaceKind championshipRace;
+    public UIExhibitionRace exhibitionRace;
+    public UIEventRace eventRace;
+    public Button eventRaceButton;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
@@ -21,14 +24,14 @@ public class RaceEventsScreen : UIScreen
             row.Add(out exhibitionRace).Grow().As(out exhibitionObject);
             row.Add(out eventRace).Grow().As(out eventObject);
         }, 16, stretch: true).Fill(24, 88, 24, 24);
+        eventRaceButton = eventRace.button;
     });
 
     public override void OnStart()
     {
         base.OnStart();
         championshipRace.button.Clicked.Add(() => TryAndGoRacing(GameModes.Championship));
-        exhibitionRace.button.Clicked.Add(OnExhibitionRaceButton);
-        eventRace.button.Clicked.Add(OnEventRaceButton);
+        eventRaceButton.Clicked.Add(OnEventRaceButton);
     }
 
     public override void OnEnter()
@@ -38,9 +41,7 @@ public class RaceEventsScreen : UIScreen
         exhibitionObject.SetActive(title.IsFeatureActive(FeatureToggle.Exhibition));
         eventObject.SetActive(title.IsFeatureActive(FeatureToggle.ShowEvent));
         championshipRace.Setup("trophy", Texts.ChampionshipRaces, Texts.ChampionshipRacesInfo, NextCircuit(), true);
-        exhibitionRace.Setup("cash", Texts.ExhibitionRace, Texts.ExhibitionInfo, null, true);
-        var running = Game.instance.eventManager.IsEventRunning();
-        eventRace.Setup("star", Texts.Event, running ? Texts.Event : Texts.NoEvent, Game.instance.eventManager.GetCircuit(), running);
+        if (eventObject.ActiveSelf) eventRace.Setup();
     }
 
     private static Circuit? NextCircuit() => Place.currentChampionship?.Races.ElementAtOrDefault(Game.instance.raceQueueManager.nextRaceIndex) is { } race
@@ -51,40 +52,62 @@ public class RaceEventsScreen : UIScreen
         if (!IsRespecNeeded()) TryAndGoRacing(GameModes.Exhibition);
     }
 
+    public void OnWMCRaceButton()
+    {
+        if (!IsRespecNeeded()) TryAndGoRacing(GameModes.WMC);
+    }
+
     public void OnEventRaceButton()
     {
-        if (Game.instance.eventManager.IsEventRunning()) UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
+        if (Game.instance.eventManager.IsEventRunning()) TryAndGoRacing(GameModes.Event);
     }
 
-    /// <summary>A driver with a skill beyond the limit has to be trained anew first.</summary>
-    public static bool IsRespecNeeded()
+    public static bool IsRespecNeeded() => UIHomeScreenRaceButton.IsRespecNeeded();
+    public static void OnRespec() => UIHomeScreenRaceButton.OnRespec();
+
+    /// <summary>Only a whole team gets onto a grid; without one the player is told.</summary>
+    public static bool HasTeam()
     {
-        var team = Game.instance.player.team;
-        return new[] { team.driver1, team.driver2 }.Any(driver => driver != null
-            && UpgradeCard.RespecDriverIfRequired(driver, false, () => UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide()));
+        if (Game.instance.player.team is { } team && team.IsComplete()) return true;
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Okay, Texts.InvalidDeckInfo, Texts.InvalidDeckTitle);
+        return false;
     }
 
-    /// <summary>Only a whole team gets onto a grid.</summary>
     public void TryAndGoRacing(GameModes inGameMode)
     {
-        if (Game.instance.player.team is not { } team || !team.IsComplete())
-        {
-            UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Okay, Texts.InvalidDeckInfo, Texts.InvalidDeckTitle);
-            return;
-        }
+        if (!HasTeam()) return;
         Game.instance.teamManager.ClearTeams();
         ChangeScreen(inGameMode);
     }
 
     public void ChangeScreen(GameModes inGameMode)
     {
-        if (UIManager.instance.isChangingScreen) return;
+        if (UIManager.instance is not { isChangingScreen: false, canChangeScreen: true }) return;
+        if (inGameMode == GameModes.Championship && StartsTutorialRace()) return;
         UIScreenType? target = inGameMode switch
         {
             GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen, GameModes.Exhibition => UIScreenType.ExhibitionRaceScreen,
             GameModes.Championship => UIScreenType.CalendarScreen, _ => null,
         };
         if (target is { } screen) UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
+    }
+
+    /// <summary>The first trial races start at once; only the last one is entered through the calendar.</summary>
+    private static bool StartsTutorialRace()
+    {
+        if (Place.currentChampionship?.IsTutorialChampionship() != true) return false;
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
+        Place.raceIndex = Game.instance.tutorialManager.sessionTutorialId;
+        if (Place.raceIndex == TutorialManager.RACE_2) return false;
+        StartTutorial();
+        return true;
+    }
+
+    public static void StartTutorial()
+    {
+        TutorialManager.PreLoadSession();
+        App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Playing, EGameState.TutorialStartState);
+        App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
 }
 
@@ -121,4 +144,17 @@ public class RaceKind : UIElement
         button.Interactable = open;
         Node.Pale(open ? 1 : .62f);
     }
+}
+
+/// <summary>The way to the event that is held now.</summary>
+public class UIEventRace : RaceKind
+{
+    public void Setup()
+    {
+        var events = Game.instance.eventManager;
+        var running = events.IsEventRunning();
+        Setup("star", Texts.Event, running ? events.GetEventLocalData()?.eventName ?? Texts.Event : Texts.NoEvent, events.GetCircuit(), running);
+    }
+
+    protected override void OnCreate() => button.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
 }

@@ -9,12 +9,14 @@ public static class TeamSigns
     public static TeamColor ColourOf(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
         : team.simTeamData?.GetTeamColor() ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
 
+    public static LogoLook LogoOf(Team team) => team.isPlayersTeam ? UICharacterPortraitBody.PlayersLogo() : LogoOf(team.teamName, ColourOf(team));
+
     /// <summary>Teams that nobody has drawn a badge for get one by their name, always the same.</summary>
-    public static LogoLook LogoOf(Team team)
+    public static LogoLook LogoOf(string name, TeamColor? colours = null)
     {
-        if (team.isPlayersTeam) return UICharacterPortraitBody.PlayersLogo();
-        if (TeamLooks.Names.Contains(team.teamName)) return TeamLooks.Of(team.teamName);
-        var (number, colour) = (team.teamName.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF, ColourOf(team));
+        if (TeamLooks.Names.Contains(name)) return TeamLooks.Of(name);
+        var number = name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
+        var colour = colours ?? TeamColours.instance.teamColours[number % TeamColours.instance.teamColours.Count];
         return new(Fields[number % Fields.Length], Charges[number / 7 % Charges.Length], Divisions[number / 3 % 3], colour.primaryColor, colour.secondaryColor, colour.tertiaryColor);
     }
 

@@ -1,26 +1,58 @@
 using Career;
+using VoteState = GmaManager.VoteState;
 
-/// <summary>Every strategy there is. The chosen one goes onto the car in view, or the cars exchange theirs.</summary>
+/// <summary>
+/// Every strategy there is. One goes onto the car in view, or the cars exchange theirs. Teams of the top tier also choose
+/// here what shall be banned.
+/// </summary>
 public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 {
+    public enum StrategyScreenOpeningState { StrategySelection, BanSelection }
+
     public StrategyListAdapter osaList;
-    public Label car1Label, car2Label;
+    public Label[] car1Label, car2Label;
+    public Label banVoteCloseCountdownLabel;
+    public Node[] onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects;
+    public Button viewEnginesButton;
     public UIDriver driver;
-    public StrategyCard card;
-    public Button useButton, swapButton, viewEnginesButton;
     private bool mHasInitialisedOptions, mDirtyFlag;
+    private string? mStratToBan;
+    private int mLastSecond = -1;
+    private StrategyScreenOpeningState mOpeningState;
 
     private static PlayerTeam Team => Game.instance.player.team;
+    private static GmaManager Bans => Game.instance.gmaManager;
+    private static bool CameFromCalendar => UIManager.instance.previousScreenName == nameof(CalendarScreen);
+    private bool IsBanning => mOpeningState == StrategyScreenOpeningState.BanSelection;
 
     public static void OpenWithCarIndex(int inCarIndex) => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyOptionsScreen,
         () => UIManager.instance.GetScreen<DriverStrategyOptionsScreen>()?.SetCarIndex(inCarIndex));
 
+    public static void OpenWithOpeningState(StrategyScreenOpeningState inState) => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyOptionsScreen,
+        () => UIManager.instance.GetScreen<DriverStrategyOptionsScreen>()?.SetOpeningState(inState));
+
+    public void SetOpeningState(StrategyScreenOpeningState openingState) => mOpeningState = openingState;
+    public StrategyScreenOpeningState GetCurrentState() => mOpeningState;
+    public string? GetSelectedStratToBan() => mStratToBan;
+
+    public void SetSelectedStratToBan(string stratId)
+    {
+        mStratToBan = stratId;
+        continueButtonInteractable = true;
+    }
+
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
         screenName = Texts.Strategies;
-        navBarSettings = new() { showContinueButton = false };
-        page.Tab(out car1Toggle, Texts.Car1).Label(out car1Label);
-        page.Tab(out car2Toggle, Texts.Car2).Label(out car2Label);
+        page.Tab(out car1Toggle, Texts.Car1).Label(out var first);
+        page.Tab(out car2Toggle, Texts.Car2).Label(out var second);
+        (car1Label, car2Label) = ([first], [second]);
+        page.Ui.Row(vote =>
+        {
+            vote.Words(Texts.BanVoteInfo, Ink.Bone).Grow();
+            vote.Icon("clock", 16, Ink.Soft);
+            vote.Name(out banVoteCloseCountdownLabel);
+        }).Along(40, 84, 32, 504).As(out var banned);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
         page.Detail(panel =>
@@ -33,36 +65,57 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
                 head.Words(out driver.firstName, "", Ink.Bone).At(108, 48, 280, 23);
                 driver.lastName.Plain = driver.firstName.Plain = true;
             }).Along(84, 24, 24, 24);
-            panel.Add(out card).Along(324, 132, 24, 24);
+            panel.Add(out UICarStatsWidget stats).Fill(24, 124, 24, 16);
+            carStatsWidget = stats;
         });
         page.Second(out viewEnginesButton, Texts.EngineModes);
-        page.Second(out swapButton, Texts.Swap, "swap");
-        page.Main(out useButton, Texts.Use, "check");
+        (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([banned], [car1Toggle.Node.Parent!, viewEnginesButton.Node]);
     });
 
     public override void OnStart()
     {
         base.OnStart();
         viewEnginesButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen));
-        useButton.Clicked.Add(OnUse);
-        swapButton.Clicked.Add(OnSwap);
-        osaList.Chosen = ShowChosen;
     }
 
     public override void OnEnter()
     {
-        (mHasInitialisedOptions, mDirtyFlag) = (false, false);
-        car1Label.Text = Team.driver1?.lastName ?? "";
-        car2Label.Text = Team.driver2?.lastName ?? "";
+        var calendar = CameFromCalendar;
+        navBarSettings = IsBanning
+            ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
+            : new() { showHomeButton = !calendar, showMoney = !calendar, showTokens = !calendar, showContinueButton = calendar };
+        if (IsBanning) Bans.T7VoteStateChanged += OnT7VoteStateChanged;
+        (mStratToBan, mHasInitialisedOptions, mDirtyFlag, mLastSecond) = (null, false, false, -1);
         base.OnEnter();
+        continueButtonInteractable = !IsBanning;
+        GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
+        GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
+        GameUtility.SetActive(viewEnginesButton, !IsBanning && UIScenes.HasClass(UIScreenType.EngineSelectionScreen));
+        GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
+        GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");
     }
 
     /// <summary>The team is told once, however often somebody changed his mind.</summary>
     public override void OnExit()
     {
         base.OnExit();
-        if (mDirtyFlag) Team.SubmitTeamToPlayfab(false);
+        if (IsBanning)
+        {
+            Bans.T7VoteStateChanged -= OnT7VoteStateChanged;
+            mOpeningState = StrategyScreenOpeningState.StrategySelection;
+        }
+        else if (mDirtyFlag) Team.SubmitTeamToPlayfab(false);
         mDirtyFlag = false;
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!IsBanning) return;
+        var left = Bans.GetVoteCloseCountdown(GmaManager.BanType.T7);
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left, banVoteCloseCountdownLabel);
     }
 
     public override void OnLateUpdate()
@@ -74,43 +127,31 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         // In the order in which a career opens them.
         osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
             .OrderBy(strategy => strategy.UnlockSeries).ThenByDescending(strategy => strategy.UnlockClass));
-        Setup();
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (CameFromCalendar || IsBanning && mStratToBan == null)
+        {
+            UIManager.instance.OnBackButton();
+            return NavigationButtonEvent.HandledByScreen;
+        }
+        if (!IsBanning) return NavigationButtonEvent.LetGameStateHandle;
+        Bans.SubmitStratToBan(mStratToBan);
+        UIManager.instance.ChangeScreen(UIScenes.HasClass(UIScreenType.GMAOverviewScreen) ? UIScreenType.GMAOverviewScreen : UIScreenType.HomeScreen);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    private void OnT7VoteStateChanged(VoteState state)
+    {
+        if (state != VoteState.InVoting) UIManager.instance.OnBackButton();
     }
 
     protected override void Setup()
     {
         base.Setup();
-        var car = Team.GetCar(GetCarIndex());
-        driver.Setup(car.driver);
-        if (!mHasInitialisedOptions) return;
-        osaList.CarIndex = GetCarIndex();
-        osaList.Select(car.strategy?.data);
-    }
-
-    private void ShowChosen(StrategyBalanceData strategy)
-    {
-        if (strategy.trait is not { } trait) return;
-        card.Setup(new(trait.name, Localisation.Localise(trait.description), UIStrategyOption.Place(strategy, GetCarIndex()), Math.Min(strategy.UnlockSeries, 5), 0));
-        card.picture.Sign = trait.iconName;
-        var (here, other) = (Team.GetCar(GetCarIndex()).strategy?.itemId, Team.GetOtherCar(GetCarIndex()).strategy?.itemId);
-        useButton.Interactable = InventoryManager.IsUnlocked(strategy) && strategy.ID != here;
-        GameUtility.SetActive(swapButton, strategy.ID == other && other != here);
-    }
-
-    private void OnUse()
-    {
-        if (osaList.Selected is not { } strategy || !InventoryManager.IsUnlocked(strategy)) return;
-        Team.GetCar(GetCarIndex()).SetStrategy(Game.instance.inventoryManager.GetStrategyCard(strategy.ID));
-        SetDirtyFlag();
-    }
-
-    private void OnSwap()
-    {
-        var (first, second) = (Team.GetCar(0), Team.GetCar(1));
-        var strategy = first.strategy;
-        first.SetStrategy(second.strategy);
-        second.SetStrategy(strategy);
-        SetDirtyFlag();
+        driver.Setup(Team.GetCar(GetCarIndex()).driver);
+        if (mHasInitialisedOptions) osaList.RefreshItems();
     }
 
     public void SetDirtyFlag()
@@ -122,21 +163,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 
 public class StrategyListAdapter : UIListView<StrategyBalanceData, UIStrategyOption>
 {
-    public int CarIndex { get; set; }
-    public Action<StrategyBalanceData> Chosen { get; set; } = _ => { };
-    public StrategyBalanceData? Selected { get; private set; }
-
-    protected override void Show(UIStrategyOption row, StrategyBalanceData item, int index)
-    {
-        row.Setup(item, CarIndex);
-        row.selectToggle.SetQuietly(item == Selected);
-        row.Pressed = pressed => Select(pressed.data);
-    }
-
-    public void Select(StrategyBalanceData? strategy)
-    {
-        Selected = strategy;
-        RefreshItems();
-        if (strategy != null) Chosen(strategy);
-    }
+    protected override void Show(UIStrategyOption row, StrategyBalanceData item, int index) => row.Setup(item);
 }
+
+/// <summary>Has nothing of its own to say: every strategy stands in the list already.</summary>
+public class StrategyOverviewScreen : UIScreen;

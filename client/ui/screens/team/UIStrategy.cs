@@ -1,11 +1,19 @@
 using Career;
+using BanType = GmaManager.BanType;
 
-/// <summary>The face of a strategy: a picture, its name and what it does.</summary>
+/// <summary>The face of a strategy: a picture, its name, what it does, and for how long it is banned.</summary>
 public class UIStrategy : UIElement
 {
-    public StrategyPicture image;
     public Label title, description;
+    [NotBuilt("Rows have no room for it.")] public Label? tip;
+    public StrategyPicture image;
+    public Node[] bannedObjects = [];
+    [NotBuilt("Only faces that say it themselves have one.")] public Label? bannedTimeRemaining;
+    private int mLastSecond = -1;
+    private BanType mCurrentlyBannedType = BanType.None;
+
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+    private static GmaManager Bans => Game.instance.gmaManager;
 
     /// <summary>Newcomers race without choosing one.</summary>
     public static bool AreOpen => Place.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
@@ -20,94 +28,149 @@ public class UIStrategy : UIElement
             words.Name(out title);
             words.Small(out description);
         }, 0, Align.Centre).Fill(108, 0, 16);
+        Ban(ui).Right(8, 8, 86, 24);
     }
 
-    public void Setup(StrategyInventoryItem item)
+    /// <summary>A stamp that shows while the strategy is banned.</summary>
+    protected Placed Ban(Ui ui)
     {
-        if (item.data is { } data) Setup(data);
+        var stamp = ui.Plate(out _, Texts.StrategyBanned, Theme.Bad).Hidden();
+        bannedObjects = [stamp.Node];
+        return stamp;
     }
 
-    public virtual void Setup(StrategyBalanceData item)
+    public virtual void Setup(StrategyInventoryItem item)
     {
-        if (item.trait is not { } trait) return;
-        title.Say(trait.name);
-        description.Text = Localisation.Localise(trait.cardDescription);
-        (image.Sign, image.Quality) = (trait.iconName, Math.Min(item.UnlockSeries, 5));
+        if (item.data is { } data) Setup(data, false);
+    }
+
+    /// <param name="preventBlocking">Shows it as it is, banned or not: to choose what shall be banned.</param>
+    public virtual void Setup(StrategyBalanceData item, bool preventBlocking)
+    {
+        if (item.trait is { } trait)
+        {
+            title?.Say(trait.name);
+            description.Text = Localisation.Localise(trait.cardDescription);
+            tip?.Say(trait.description);
+            if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(item.UnlockSeries, 5));
+        }
+        (mCurrentlyBannedType, mLastSecond) = (Bans.GetBannedStrategyType(item.ID), -1);
+        GameUtility.SetActive(bannedObjects, !preventBlocking && mCurrentlyBannedType != BanType.None);
+    }
+
+    protected override void OnFrame()
+    {
+        if (bannedTimeRemaining == null || mCurrentlyBannedType == BanType.None) return;
+        var left = Bans.GetVoteTickCountdown(mCurrentlyBannedType);
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left, bannedTimeRemaining);
     }
 }
 
-/// <summary>A strategy to choose, with the car that it is on or the place that opens it.</summary>
-public class UIStrategyOption : UIElement
+/// <summary>A strategy in the list: onto this car, from the other one, or not open yet.</summary>
+public class UIStrategyOption : UIStrategy
 {
-    public Toggle selectToggle;
-    public UIStrategy strategy;
-    public Label selectedLabel, lockedTier;
+    public Button selectButton, swapButton, banButton;
+    public Node[] selectedObjects, otherDriverObjects, banSelectedObjects;
+    public Label otherDriverName, lockedTier;
+    [NotBuilt("The badge has its letter.")] public Label? lockedClass;
     public ClassBadge classBackground;
-    public Node lockedObject;
-    private ChoiceFace _face = null!;
-
-    public Action<UIStrategyOption> Pressed { get; set; } = _ => { };
-    public StrategyBalanceData? data { get; private set; }
+    public Node lockedObject, bannedButtonObject;
+    private DriverStrategyOptionsScreen? mScreen;
+    private StrategyInventoryItem? mItem;
+    private Team? mTeam;
+    private bool mBanState;
 
     /// <summary>None while it is locked.</summary>
-    public string? strategyID => data is { } card && InventoryManager.IsUnlocked(card) ? card.ID : null;
+    public string? strategyID => mItem?.itemId;
 
     protected override void Layout(Ui ui)
     {
-        ui.Choice(out selectToggle, ChoiceFace.Form.Row, row =>
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Put("Picture", out image).AlongLeft(92);
+        ui.Name(out title).Along(22, 12, 108, 200);
+        ui.Small(out description).Along(18, 35, 108, 330).Shrinks(10);
+        Ban(ui).At(4, 36, 84, 24);
+        ui.Button(out selectButton, Texts.Use).Right(9, 9, 112, 48);
+        ui.Button(out swapButton, Texts.Swap, "swap").Right(9, 9, 132, 48);
+        ui.Button(out banButton, Texts.BanStrategy).Right(9, 9, 112, 48).Hidden();
+        ui.Row(chosen =>
         {
-            row.Put("Picture", out StrategyPicture picture).AlongLeft(92);
-            row.Name(out var name).At(108, 12, 420, 22);
-            row.Small(out var text).At(108, 35, 440, 18);
-            strategy = row.Node.Add<StrategyWords>();
-            (strategy.image, strategy.title, strategy.description) = (picture, name, text);
-            row.Text(out selectedLabel, "", Cut.NameS, Ink.Good, Align.End).Right(16, 24, 170, 18);
-            row.Row(locked =>
-            {
-                locked.Icon("lock", 14, Ink.Faint);
-                locked.Text(out lockedTier, "", Cut.NameS, Ink.Faint);
-                locked.Put("Class", out classBackground).Size(28, 18);
-            }, 6, Align.End).Right(16, 22, 190, 22).As(out lockedObject);
-        }).Fill().Part(out _face);
-        selectToggle.Changed.Wire(_ => Pressed(this));
+            chosen.Icon("check", 18, Ink.Good);
+            chosen.Text(out _, Texts.OnThisCar, Cut.NameS, Ink.Good);
+        }, 6, Align.End).Right(16, 22, 180, 22).As(out var here);
+        ui.Text(out otherDriverName, "", Cut.NameS, Ink.Soft, Align.End).Right(154, 24, 170, 18).Shrinks(12).As(out var there);
+        ui.Plate(out _, Texts.StrategyBanned, Theme.Bad).Right(9, 20, 112, 26).As(out bannedButtonObject);
+        ui.Icon("check", 24, Ink.Good).Right(136, 21, 24, 24).As(out var picked);
+        ui.Row(locked =>
+        {
+            locked.Icon("lock", 14, Ink.Faint);
+            locked.Text(out lockedTier, "", Cut.NameS, Ink.Faint);
+            locked.Put("Class", out classBackground).Size(28, 18);
+        }, 6, Align.End).Right(16, 22, 180, 22).As(out lockedObject);
+        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([here], [there, swapButton.Node], [picked]);
+        selectButton.Clicked.Wire(OnSelect);
+        swapButton.Clicked.Wire(OnSwap);
+        banButton.Clicked.Wire(OnBan);
     }
 
-    public void Setup(StrategyBalanceData item, int carIndex)
+    public void Setup(StrategyBalanceData item)
     {
-        data = item;
-        strategy.Setup(item);
         var open = InventoryManager.IsUnlocked(item);
+        mItem = open ? Game.instance.inventoryManager.GetStrategyCard(item.ID) : null;
+        (selectButton.Interactable, swapButton.Interactable) = (open, open);
         lockedObject.SetActive(!open);
         if (!open)
         {
             var (series, place) = UIDriver.FirstPlaceOpen(item.UnlockSeries, item.UnlockClass);
             lockedTier.Say(Texts.Tier, series + 1);
+            lockedClass?.Say(ChampionshipLooks.Letter((ChampionshipData.ChampionshipClass)place));
             classBackground.SetActive(place < (int)ChampionshipData.ChampionshipClass.Count);
             classBackground.Class = place;
         }
-
-        var team = Game.instance.player.team;
-        selectedLabel.SetActive(open && (team.GetCar(0).strategy?.itemId == item.ID || team.GetCar(1).strategy?.itemId == item.ID));
-        selectedLabel.Text = Place(item, carIndex);
+        mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
+        mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
+        var waits = Game.instance.raceQueueManager.isInQueue && MultiplayerClient.instance.data.mGameMode != VLTShared.GameModes.PlayWithFriends;
+        bannedButtonObject.SetActive(!mBanState && waits && Game.instance.gmaManager.IsStratagyBanned(item.ID));
+        Setup(item, mBanState);
+        mTeam ??= Game.instance.player.team;
+        Refresh();
     }
 
-    /// <summary>Where a strategy is: on one of the cars, free, or behind a place on the ladder.</summary>
-    public static string Place(StrategyBalanceData item, int carIndex)
+    private void Refresh()
     {
-        var team = Game.instance.player.team;
-        if (!InventoryManager.IsUnlocked(item))
-        {
-            var (series, place) = UIDriver.FirstPlaceOpen(item.UnlockSeries, item.UnlockClass);
-            StringVariableParser.intValue1 = series + 1;
-            StringVariableParser.stringValue1 = ((ChampionshipData.ChampionshipClass)place).ToString();
-            return Localisation.Localise(Texts.TierAndClass);
-        }
-        if (team.GetCar(carIndex).strategy?.itemId == item.ID) return Localisation.Localise(Texts.OnThisCar);
-        if (team.GetOtherCar(carIndex) is not { strategy: { } strategy, driver: { } driver } || strategy.itemId != item.ID) return Localisation.Localise(Texts.OwnedAlready);
-        StringVariableParser.stringValue1 = driver.lastName;
-        return Localisation.Localise(Texts.OnCarOf);
+        var (car, other) = (mTeam!.GetCar(mScreen!.GetCarIndex()), mTeam.GetOtherCar(mScreen.GetCarIndex()));
+        var here = !mBanState && strategyID is { } id && car.strategy?.itemId == id;
+        var there = !mBanState && !here && strategyID is { } theirs && other?.strategy?.itemId == theirs;
+        banButton.SetActive(mBanState && strategyID != null);
+        GameUtility.SetActive(banSelectedObjects, mBanState && strategyID != null && strategyID == mScreen.GetSelectedStratToBan());
+        GameUtility.SetActive(selectedObjects, here);
+        GameUtility.SetActive(otherDriverObjects, there);
+        selectButton.SetActive(strategyID != null && !mBanState && !here && !there && !bannedButtonObject.ActiveSelf);
+        if (there && other?.driver is { } driver) otherDriverName.Text = driver.lastName;
     }
 
-    /// <summary>The same face inside a row that brings its own places.</summary>
-    private sealed class StrategyWords : UIStrategy;
+    private void OnSelect()
+    {
+        mTeam!.GetCar(mScreen!.GetCarIndex()).SetStrategy(mItem);
+        mScreen.SetDirtyFlag();
+    }
+
+    private void OnSwap()
+    {
+        var (first, second) = (mTeam!.GetCar(0), mTeam.GetCar(1));
+        var strategy = first.strategy;
+        first.SetStrategy(second.strategy);
+        second.SetStrategy(strategy);
+        mScreen!.SetDirtyFlag();
+    }
+
+    private void OnBan()
+    {
+        mScreen!.SetSelectedStratToBan(strategyID!);
+        mScreen.SetDirtyFlag();
+    }
+
+    protected override void OnDeactivate() => (mItem, mTeam) = (null, null);
 }

@@ -1,0 +1,122 @@
+using Career;
+using Engine;
+using VLTShared;
+
+/// <summary>Votes, counts and names come from the backend's boards, the schedule from its configuration.</summary>
+public sealed partial class GmaManager
+{
+    public static readonly string[] OPTION_STRAT_NAMES = ["GMAOptionA", "GMAOptionB"];
+
+    private const int MostRetries = 5;
+    private const float RetryWait = 1;
+
+    private readonly bool[] mFetching = new bool[(int)FetchType.Count], mFetchingVoteCounts = new bool[2], mFetchingPlayerVote = new bool[2];
+    private readonly int[] mFetchRetryCount = new int[(int)FetchType.Count];
+    private int mProfilesToLoad;
+
+    /// <summary>Counting votes holds nothing up.</summary>
+    public bool IsFetchingData => mFetching[(int)FetchType.TitleData] || mFetching[(int)FetchType.PlayerVote] || mFetching[(int)FetchType.T7Profiles];
+
+    public void FetchData(FetchType type)
+    {
+        if (mFetching[(int)type]) return;
+        mFetching[(int)type] = true;
+        switch (type)
+        {
+            case FetchType.TitleData: FetchTitleData(); break;
+            case FetchType.PlayerVote: GetPlayerVotes(); break;
+            case FetchType.VoteCounts: GetVoteCounts(); break;
+            case FetchType.T7Profiles: FetchProfiles(); break;
+        }
+    }
+
+    private void FetchTitleData() => PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.GMA_DATA]), reply =>
+    {
+        if (reply.Data.TryGetValue(TitleDataManager.GMA_DATA, out var text) && Json.Read<GMAData>(text) is { } data)
+        {
+            SetupGmaData(data);
+            RefreshBans(false);
+        }
+        FetchComplete(FetchType.TitleData);
+    }, error => Retry(FetchType.TitleData, error, FetchTitleData, () => FetchComplete(FetchType.TitleData)));
+
+    public void GetPlayerVotes()
+    {
+        for (var option = 0; option < 2; option++) GetPlayerVote(option);
+    }
+
+    private void GetPlayerVote(int option)
+    {
+        mFetchingPlayerVote[option] = true;
+        PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+        {
+            if (reply.Leaderboard is [{ StatValue: > 0 }, ..]) mVoteCasted = option;
+            Done(mFetchingPlayerVote, option, FetchType.PlayerVote);
+        }, error => Retry(FetchType.PlayerVote, error, () => GetPlayerVote(option), () => Done(mFetchingPlayerVote, option, FetchType.PlayerVote)));
+    }
+
+    public void GetVoteCounts()
+    {
+        for (var option = 0; option < 2; option++) GetVoteCount(option);
+    }
+
+    /// <summary>Everybody who voted stands on the option's board, so its length is the count.</summary>
+    private void GetVoteCount(int option)
+    {
+        mFetchingVoteCounts[option] = true;
+        PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: BoardConventions.CountId, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+        {
+            if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
+            Done(mFetchingVoteCounts, option, FetchType.VoteCounts);
+        }, error => Retry(FetchType.VoteCounts, error, () => GetVoteCount(option), () => Done(mFetchingVoteCounts, option, FetchType.VoteCounts)));
+    }
+
+    private void Done(bool[] options, int option, FetchType type)
+    {
+        options[option] = false;
+        if (options[0] || options[1]) return;
+        if (type == FetchType.VoteCounts) PublicVoteCountsUpdated?.Invoke(mPublicVoteCounts[0], mPublicVoteCounts[1], false);
+        FetchComplete(type);
+    }
+
+    private void FetchProfiles()
+    {
+        var missing = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
+        mProfilesToLoad = missing.Length;
+        if (missing.Length == 0) FetchComplete(FetchType.T7Profiles);
+        foreach (var pick in missing)
+            PlayFabUtils.Ask(new GetPlayerProfileRequest(pick.PlayerId), profile =>
+            {
+                pick.PlayerProfile = profile;
+                OneProfileLess();
+            }, _ => OneProfileLess());
+    }
+
+    private void OneProfileLess()
+    {
+        if (--mProfilesToLoad < 1) FetchComplete(FetchType.T7Profiles);
+    }
+
+    public void FetchComplete(FetchType type)
+    {
+        (mFetchRetryCount[(int)type], mFetching[(int)type]) = (0, false);
+        if (type != FetchType.VoteCounts && !IsFetchingData) AttemptToShowNewBanNotification();
+    }
+
+    private void Retry(FetchType type, BackendError error, Action again, Action giveUp)
+    {
+        global::Debug.LogWarning($"Error Fetching GMA data: {type}{error.Message}");
+        if (!App.IsActive() || mFetchRetryCount[(int)type]++ >= MostRetries)
+        {
+            giveUp();
+            return;
+        }
+        App.instance.Run(Later());
+
+        IEnumerator<Wait> Later()
+        {
+            yield return Wait.Seconds(RetryWait);
+            if (Game.IsActive() && Run.gmaManager == this) again();
+        }
+    }
+}

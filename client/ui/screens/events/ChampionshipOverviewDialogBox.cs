@@ -1,0 +1,80 @@
+using GameModes = VLTShared.GameModes;
+
+/// <summary>Explains the competition that the player looks at.</summary>
+public class ChampionshipOverviewDialogBox : UIDialogBox
+{
+    public UIChampionship championship;
+    public UISeries series;
+    public Button viewButton;
+    public Node[] championshipObjects, tournamentObjects;
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        dialog.Panel.Node.Rect.Size = new(560, 500);
+        championship = dialog.Panel.Node.Add<UIChampionship>();
+        series = dialog.Panel.Node.Add<UISeries>();
+        dialog.Picture(picture =>
+        {
+            picture.Put("Trophy", out series.trophy).Fill(330, 0, 0, 0);
+            picture.Put("Class", out championship.classBackground).At(24, 24, 72, 52);
+            picture.Title(out championship.championshipName).At(24, 90, 380, 40).Shrinks(24);
+            picture.Row(row =>
+            {
+                row.Words(out series.seriesName, "", Ink.Bone);
+                row.Words("·", Ink.Soft);
+                row.Words(out championship.carCategory, "", Ink.Bone);
+            }, 6).At(24, 130, 380, 23);
+        }, 176);
+        dialog.Close(out var close);
+        dialog.Content.Space(144);
+        dialog.Content.Column(facts =>
+        {
+            facts.Row(row =>
+            {
+                row.Words(out championship.promotionLabel).Grow();
+                row.Name(out championship.pointsLabel);
+            }).Tall(26);
+            facts.Bar(out championship.pointsSlider, 8);
+            facts.Space(4);
+            facts.Fact(out championship.firstPlaceReward, Texts.FirstPlace);
+            facts.Fact(out championship.promotionBonus, Texts.PromotionBonus);
+            facts.Fact(out championship.difficulty, Texts.Difficulty);
+        }, 8).As(out var career);
+        dialog.Content.Body(Texts.TournamentRules).Hidden().As(out var tournament);
+        (championshipObjects, tournamentObjects) = ([career], [tournament]);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [close, buttons.Second(Texts.Close).Button()];
+            viewButton = buttons.Main(Texts.ViewTiers).Button();
+        });
+        viewButton.Clicked.Wire(OnViewButton);
+    });
+
+    public void Show(GameModes gameMode)
+    {
+        if (gameMode is GameModes.Tournament or GameModes.Championship)
+        {
+            GameUtility.SetActive(championshipObjects, gameMode == GameModes.Championship);
+            GameUtility.SetActive(tournamentObjects, gameMode == GameModes.Tournament);
+        }
+        var place = Game.instance.player.playerChampionshipData;
+        if (gameMode == GameModes.Championship)
+        {
+            championship.Setup(place.currentChampionship);
+            series.Setup(place.currentSeries);
+        }
+        Open();
+    }
+
+    private void OnViewButton()
+    {
+        UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen);
+        Hide();
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}

@@ -1,0 +1,80 @@
+using Career;
+using VLTShared;
+
+/// <summary>One of the two strategies that all teams vote on.</summary>
+public class UIGMAVoteOptionWidget : UIStrategy
+{
+    public Button voteButton;
+    public Node votedObject;
+    private int mVoteIndex;
+
+    private static GmaManager Bans => Game.instance.gmaManager;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Button(out voteButton, Texts.BanStrategy).Right(9, 9, 112, 48);
+        ui.Icon("check", 24, Ink.Good).Right(16, 21, 24, 24).As(out votedObject);
+        voteButton.Clicked.Wire(() => Bans.CastPublicVote(mVoteIndex));
+    }
+
+    public void Setup(int voteIndex)
+    {
+        mVoteIndex = voteIndex;
+        Refresh();
+        if (Game.instance.balanceDataManager.GetStrategyBalanceData(Bans.GetPublicVoteOption(voteIndex)) is { } strategy) Setup(strategy, false);
+    }
+
+    public void Refresh()
+    {
+        voteButton.SetActive(Bans.CurrentStratVoted == null && Bans.IsInPublicVoting);
+        votedObject.SetActive(Bans.CurrentStratVoted == mVoteIndex);
+    }
+}
+
+/// <summary>A strategy that a team of the top tier had banned, with that team's name and logo.</summary>
+public class UITier7BannedStrategy : UIStrategy
+{
+    private const string HidesName = "SANITISE_NAME";
+
+    public LogoSign teamLogo;
+    public Label playerName;
+
+    /// <summary>The team's banner, and that of the governing body itself.</summary>
+    public Node[] bannerTypeObjects;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Row(team =>
+        {
+            team.Put("Logo", out teamLogo).Size(36, 36);
+            team.Name(out playerName);
+        }, 8, Align.End).Right(16, 15, 260, 36).As(out var banner);
+        playerName.Plain = true;
+        ui.Icon("flag", 28, Ink.Soft).Right(16, 19, 28, 28).As(out var own);
+        bannerTypeObjects = [banner, own];
+    }
+
+    public void Setup(GmaBannedT7Strat stratData)
+    {
+        if (Game.instance.balanceDataManager.GetStrategyBalanceData(stratData.BannedStratId) is { } strategy) Setup(strategy, false);
+        var known = stratData is { PlayerId.Length: > 0, PlayerProfile: not null };
+        bannerTypeObjects[0].SetActive(known);
+        bannerTypeObjects[1].SetActive(!known);
+        if (!known) return;
+        playerName.Text = NameOf(stratData);
+        teamLogo.Look = TeamSigns.LogoOf(playerName.Text);
+    }
+
+    /// <summary>Names that may not be shown are replaced, for one team always by the same.</summary>
+    public static string NameOf(GmaBannedT7Strat pick)
+    {
+        var me = MultiplayerClient.instance.data;
+        if (pick.PlayerId == me.mPlayfabPlayerID) return me.mPlayerName;
+        return pick.PlayerProfile!.Tags.Exists(tag => tag.Contains(HidesName))
+            ? RandomNameAsset.GetRandomName(new Random(StableHash(pick.PlayerId))) : pick.PlayerProfile.DisplayName;
+    }
+
+    private static int StableHash(string text) => text.Aggregate(17, (hash, letter) => unchecked(hash * 31 + letter));
+}

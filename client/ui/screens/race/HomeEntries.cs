@@ -1,0 +1,27 @@
+using GameModes = VLTShared.GameModes;
+
+/// <summary>Which races can be entered from home: it follows from the player's tier, his room with friends, and what he waits for.</summary>
+/// <param name="Series">0 is the first tier.</param>
+/// <param name="Tournament">One runs, and the player's tier may race in it.</param>
+public readonly record struct HomeEntries(GameModes Mode, int Series, bool Queued, bool Lobby, int TournamentTier, bool Tournament, bool Notified)
+{
+    public static HomeEntries Now()
+    {
+        var game = Game.instance;
+        var (series, unlock) = (game.player.playerChampionshipData.currentSeriesID, game.titleDataManager.balanceDataTable.tournamentUnlockTier);
+        return new(MultiplayerClient.instance.data.mGameMode, series, game.raceQueueManager.isInQueue, PlayWithFriends.IsPlayerInLobby(), unlock,
+            series >= unlock && game.tournamentManager.isTournamentActive, game.raceQueueManager.isNotifyActive);
+    }
+
+    public bool Newcomer => Series < 1;
+    public bool WaitsFor(GameModes mode) => Queued && Mode == mode;
+
+    private bool WaitsForAnEvent => Queued && Mode is (GameModes.Exhibition or GameModes.Event or GameModes.Tournament);
+
+    public bool CareerOpen => !Lobby && !Queued;
+    public bool FriendsOpen => Series > 0 && !(WaitsForAnEvent || WaitsFor(GameModes.Championship));
+    public bool AllEventsOpen => Series > 0 && !Lobby && !Queued && !Tournament;
+    public bool TournamentOpen => Series > 0 && Series >= TournamentTier && !Lobby && (!Queued || Mode == GameModes.Tournament);
+    public bool AllEventsShown => !Tournament && !WaitsForAnEvent;
+    public bool TournamentShown => Tournament ? !(WaitsFor(GameModes.Exhibition) || WaitsFor(GameModes.Event)) : WaitsFor(GameModes.Tournament);
+}

@@ -1,0 +1,121 @@
+using GameModes = VLTShared.GameModes;
+
+/// <summary>How home is laid out: the car in the middle, the next race at the right, the team at the foot.</summary>
+public partial class HomeScreen
+{
+    private const int TournamentRacesPerDay = 2;
+
+    protected override void Layout(Ui ui) => ui.Hub(page =>
+    {
+        navBarSettings = new()
+        {
+            showTitle = false, showBackButton = false, showContinueButton = false, showHomeButton = false, showCalendarButton = false, showSettingsButton = true,
+            showBackground = false, showRaceCountdown = false,
+        };
+        page.Ui.Put("Car", out carPicture).Foot(140, 220, 660, 200);
+        page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
+        playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
+        page.Ui.Add(out championshipWidget).At(96, 52, 420, 24);
+        page.Shortcuts(row =>
+        {
+            row.Button(out GarageButton, Texts.Garage, "garage");
+            row.Button(out RewardsButton, Texts.DailyReward, "gift");
+            row.Add(out SeasonPassWidget).Tall(48);
+            row.Button(out GmaButton, Texts.RulesVote, "contract");
+        });
+        page.Entry(entry => entry.Add(out careerRace).Fill());
+        (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.raceCountdownObject, careerRace.trackName);
+        page.Entries(LayOutEntries);
+        page.Tiles(tiles =>
+        {
+            tiles.Add(out driversTile).Wide(244).Grow(1.2f);
+            driverPortraits = new Portrait[2];
+            var people = new Ui(driversTile.picture);
+            for (var i = 0; i < 2; i++)
+            {
+                people.Put("Driver", out driverPortraits[i]).Foot(3 + i * 94, 14, 146, 146);
+                driverPortraits[i].Crop = Crop.Bust;
+            }
+            tiles.Add(out carTile).Grow();
+            new Ui(carTile.picture).Put("Car", out carTilePicture).Fill(8, 14, 8, 58);
+            tiles.Add(out factoryTile).Grow();
+            tiles.Add(out scoutingTile).Grow();
+            tiles.Add(out sponsorsTile).Grow();
+        });
+    });
+
+    /// <summary>Other races first, then the way up and where the others stand.</summary>
+    private void LayOutEntries(Ui rows)
+    {
+        rows.Box(races =>
+        {
+            Row(races, out AllEventsButton, out _allEvents, "flag", "6CB6FF", Texts.AllEvents).Fill();
+            var about = new Ui(AllEventsButton.Node);
+            about.Icon("lock", 18, Ink.Faint).Right(0, 27, 18, 18).As(out AllEventsDevLock);
+            AllEventsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = AllEventsDevLock;
+            AllEventsTierInfo = _allEvents.Node;
+            races.Add(out ExhibitionButton).Fill();
+            races.Add(out TournamentButton).Fill();
+            (ExhibitionButton.raceMode, TournamentButton.raceMode) = (GameModes.Exhibition, GameModes.Tournament);
+            ExhibitionRaceCountdown = ExhibitionButton.raceCountdownObject;
+            (TournamentRaceButton, TournamentRaceCountdown) = (TournamentButton.raceButton, TournamentButton.raceCountdownObject);
+            races.Icon("star", 16, Ink.Soft).Right(0, 0, 16, 16).Hidden().As(out ExhibitionEvent);
+            races.Row(tournament =>
+            {
+                TournamentRacesResults = Marks(tournament);
+                TournamentRacesResultsCountdown = Marks(tournament);
+                tournament.Name(out tournamentTimer);
+            }, 4, Align.End).Right(0, 4, 160, 22).Hidden().As(out TournamentEvent);
+        }).Grow();
+        rows.Line();
+        Row(rows, out careerButton, out _career, "trophy", "F2C14E", Texts.CareerLadder).Grow();
+        rows.Line();
+        Row(rows, out leaderboardButton, out _leaderboard, "podium", "B48CFF", Texts.Leaderboard).Grow();
+        _leaderboard.Say(Texts.BestTeamsOfWeek);
+        Row(rows, out RaceWithFriendsButton, out var friends, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
+        friends.Say(Texts.HomeOpensInTier, 2);
+        RWFTierInfo = friends.Node;
+        var room = new Ui(RaceWithFriendsButton.Node);
+        room.Icon("lock", 18, Ink.Faint).Right(0, 27, 18, 18).As(out RWFDevLock);
+        RaceWithFriendsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = RWFDevLock;
+        room.Name(out FriendsCounter).Right(30, 25, 60, 22);
+        room.Icon("check", 18, Ink.Good).Right(4, 4, 18, 18).Hidden().As(out LobbyActive);
+    }
+
+    private static Node[] Marks(Ui row)
+    {
+        var marks = new Node[TournamentRacesPerDay];
+        for (var i = 0; i < marks.Length; i++) row.Icon("check", 16, Ink.Good).Hidden().As(out marks[i]);
+        return marks;
+    }
+
+    private static Placed Row(Ui ui, out Button button, out Label text, string icon, string colour, string name)
+    {
+        Label about = null!;
+        var row = ui.Press(out button, press => press.Row(line =>
+        {
+            line.Icon(out var sign, icon, 26);
+            sign.Color = Theme.Hex(colour);
+            line.Space(10);
+            line.Column(words =>
+            {
+                words.Name(name);
+                words.Small(out about);
+            }, -2).Grow();
+            line.Icon("forward", 14, Ink.Soft).Named("Arrow");
+        }, 6).Fill());
+        text = about;
+        return row;
+    }
+}
+
+/// <summary>Gives way to a lock that stands in its place.</summary>
+public sealed class ShownWithout : Component
+{
+    public Node Other { get; set; } = null!;
+
+    protected override void OnActivate() => Place();
+    protected override void OnLateFrame() => Place();
+
+    private void Place() => Node.Rect.Fade = Other.ActiveSelf ? 0 : 1;
+}

@@ -1,0 +1,157 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>A team's sign and name.</summary>
+public class UIPlayerProfileWidget : UIElement
+{
+    public LogoSign teamLogo;
+    public Label teamName;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Logo", out teamLogo).AlongLeft(56);
+        ui.Title(out teamName).Fill(72);
+        teamName.Plain = true;
+    }
+
+    public void SetupLocalPlayer() => (teamLogo.Look, teamName.Text) = (UICharacterPortraitBody.PlayersLogo(), Game.instance.player.teamName);
+}
+
+/// <summary>Where the player stands on the ladder; leads to all that there is to know about it.</summary>
+public class UIHomeScreenChampionshipWidget : UIElement
+{
+    public UIChampionship championshipWidget;
+    public Button viewChampionshipButton;
+    public Label tierLabel;
+
+    protected override void Layout(Ui ui)
+    {
+        championshipWidget = ui.Node.Add<UIChampionship>();
+        ui.Press(out viewChampionshipButton, row => row.Row(place =>
+        {
+            place.Words(out tierLabel);
+            place.Put("Class", out championshipWidget.classBackground).Size(28, 18);
+            place.Bar(out championshipWidget.pointsSlider).Wide(96);
+            place.Text(out championshipWidget.pointsLabel, "", Cut.NameS, Ink.Soft);
+        }).Fill()).Fill();
+        viewChampionshipButton.Clicked.Wire(OnViewChampionship);
+    }
+
+    protected override void OnActivate()
+    {
+        if (Game.IsActive() && Game.IsActiveAndComplete()) Refresh();
+    }
+
+    public void Refresh()
+    {
+        var place = Game.instance.player.playerChampionshipData;
+        championshipWidget.Setup(place.currentChampionship);
+        if (place.currentSeries != null) tierLabel.Say("KRD_Frontend_10008995", place.currentSeriesID + 1);
+    }
+
+    public static void OnViewChampionship() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Championship);
+}
+
+/// <summary>How far the season's rewards have been earned.</summary>
+public class UIHomeScreenSeasonPassWidget : UIElement
+{
+    public Label valueLabel, timerLabel, nextLevelLabel;
+    public Bar valueSlider;
+    public Button button;
+    public Node announcement, running, claimReward, disabled;
+
+    private static SeasonPassManager Pass => Game.instance.seasonPassManager;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Width = 192;
+        ui.Press(out button, pass =>
+        {
+            pass.Icon("star", 22, Ink.Soft).At(12, 13, 22, 22);
+            pass.Text(out nextLevelLabel, "", Cut.Button).At(48, 7, 130, 22);
+            pass.Box(level =>
+            {
+                level.Bar(out valueSlider, 4).At(48, 36, 112, 4);
+                level.Small(out valueLabel).Right(12, 10, 60, 18);
+            }).As(out running);
+            pass.Small(out timerLabel).At(48, 28, 130, 18).As(out announcement);
+            pass.Put<WaitsMark>("Waits", out _).Right(-5, -5, 12, 12).As(out claimReward);
+            pass.Icon("lock", 16, Ink.Faint).Right(12, 16, 16, 16).As(out disabled);
+        }, ButtonKind.Normal).Fill();
+    }
+
+    public void Setup()
+    {
+        var pass = Pass.mSeasonPassData;
+        var player = Pass.playerData;
+        var state = pass?.state ?? SeasonPassData.State.None;
+        Node.SetActive(state != SeasonPassData.State.None);
+        if (state == SeasonPassData.State.None) return;
+        var live = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
+        var claims = Pass.HasUnclaimedReward;
+        announcement.SetActive(state == SeasonPassData.State.Announcement);
+        running.SetActive(live && !claims);
+        claimReward.SetActive(live && claims);
+        disabled.SetActive(state == SeasonPassData.State.Disabled);
+        button.Clicked.Remove(OnButton);
+        if (live) button.Clicked.Add(OnButton);
+        if (live && !claims && player != null) ShowProgress(pass!.data, player.totalValue);
+        if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
+    }
+
+    private void ShowProgress(SeasonPassDataEntry pass, int total)
+    {
+        var (level, progress, need) = Progress(pass, total);
+        valueLabel.Text = $"{progress}/{need}";
+        valueSlider.Value = need < 1 ? 0 : Math.Clamp(progress / (float)need, 0, 1);
+        GameUtility.SetOptionalTextIntValue(nextLevelLabel, level);
+    }
+
+    /// <summary>The level that is being earned, what has been done for it, and what it takes.</summary>
+    public static (int Level, int Progress, int Need) Progress(SeasonPassDataEntry pass, int total)
+    {
+        var level = pass.levelupTotalValues.TakeWhile(value => value <= total).Count();
+        return (level, total - pass.levelupTotalValues.ElementAtOrDefault(Math.Max(level - 1, 0)), pass.levelupValues.ElementAtOrDefault(level));
+    }
+
+    public static void OnButton() => UIManager.instance.ChangeScreen(UIScreenType.SeasonPassScreen);
+}
+
+/// <summary>An amber dot: something waits here to be collected.</summary>
+public sealed class WaitsMark : Graphic
+{
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        using var dot = new SkiaSharp.SKPaint { Color = Theme.Amber, IsAntialias = true };
+        canvas.DrawCircle(rect.MidX, rect.MidY, rect.Width / 2, dot);
+    }
+}
+
+/// <summary>Both cars' strategies, and how many the player has of all there are.</summary>
+public class UIHomeScreenStrategies : UIElement
+{
+    public Label numCards;
+    public UIStrategy driver1, driver2;
+    public Node tierLocked;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Column(column =>
+        {
+            column.Name(out numCards);
+            column.Add(out driver1);
+            column.Add(out driver2);
+        }).Fill();
+        ui.Icon("lock", 22, Ink.Soft).Right(0, 0, 22, 22).As(out tierLocked);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
+        var (game, team) = (Game.instance, Game.instance.player.team);
+        numCards.Text = $"{game.inventoryManager.GetAllValidStrategyCardsCount()}/{game.balanceDataManager.GetNumberOf(InventoryItemType.Strategy)}";
+        if (team.GetCar(0).strategy is { } first) driver1.Setup(first);
+        if (team.GetCar(1).strategy is { } second) driver2.Setup(second);
+        tierLocked.SetActive(!UIStrategy.AreOpen);
+    }
+}
