@@ -127,8 +127,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (car.pathController.GetPreviousGate()?.id ?? 0) < circuit.pitlaneEntryTrackPathID - 15;
 
-        public Compound? OrderedTyres => IsGoingToPit && Plan.changeTyres ? Plan.tyreCompound : null;
-        public bool OrderedRepair => IsGoingToPit && Plan.fixCarCondition;
+        public Compound? OrderedTyres => Plan.changeTyres ? Plan.tyreCompound : null;
+        public bool OrderedRepair => Plan.fixCarCondition;
         public int TankLaps => Data.fuel.fuelTankLapCountCapacityInt;
         public float PitTime => Data.totalPitTime;
         public (float Tyres, float Fuel, float Repair) PitSteps => (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact);

@@ -3,7 +3,7 @@ using System.Numerics;
 /// <summary>Circles the followed car, as near and as steep as the player likes.</summary>
 public sealed class CarLockCameraBehaviour : CameraBehaviour
 {
-    /// <summary>Holds the car above or below the middle while a panel covers part of the screen.</summary>
+    /// <summary>Holds the car clear of the first (down) or the second driver's panel (up) while one is open.</summary>
     public enum LookBias { Up, Down, None }
 
     private const float startingZoomNormalized = 0, iconsFrom = 0.25f;
@@ -19,14 +19,13 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
     private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, zoomMaxLimit = 500;
     private int mCurrentSpeed;
-    private Vector3 mCameraPosition, previousPoint;
+    private Vector3 mCameraPosition;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
 
     public CarLockCameraBehaviour()
     {
         mFov = 48;
-        // The middle of what standings and the drivers' panels leave free.
-        shift = new(0.16f, 0.1f);
+        shift = ShiftFor(LookBias.None);
     }
 
     public float theta => mCurrentAngle;
@@ -87,34 +86,18 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
         mCameraPosition.Y = mCurrentZoom * up;
 
-        if (!TryGetBiased(out var biased)) return;
-        mPosition = biased;
+        mPosition = mCameraPosition;
         // Straight down there is no up: the direction of the orbit keeps the picture steady.
         mRotation = Angles.Look(target - mCameraPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
-    private bool TryGetBiased(out Vector3 outPosition)
+    /// <summary>The middle of what standings and the drivers' panels leave free, also while one of them is larger.</summary>
+    private static Vector2 ShiftFor(LookBias bias) => bias switch
     {
-        outPosition = mCameraPosition;
-        if (mCurrentLookBias == LookBias.None) return true;
-        if (!TryMeasureBias(out var offset)) return false;
-        outPosition -= (offset + previousPoint) / 2;
-        previousPoint = offset;
-        return true;
-    }
-
-    /// <summary>How far the ground at the wished place of the picture is from the car.</summary>
-    private bool TryMeasureBias(out Vector3 outOffset)
-    {
-        const float ground = 0.1f;
-        outOffset = default;
-        if (mCameraController.target == null) return false;
-        var (from, direction) = mCameraController.GetCamera().Ray(new(0.5f, mCurrentLookBias == LookBias.Up ? 0.75f : 0.25f));
-        var way = (ground - from.Y) / direction.Y;
-        if (!float.IsFinite(way) || way <= 0) return false;
-        outOffset = (from + direction * way - GetTargetPosition()) with { Y = 0 };
-        return true;
-    }
+        LookBias.Down => new(0.48f, 0.3f),
+        LookBias.Up => new(-0.12f, 0.3f),
+        _ => new(0.16f, 0.1f),
+    };
 
     public void SetLookBias(LookBias inBias)
     {
@@ -131,8 +114,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private void ChangeLookBias(LookBias inBias)
     {
         mCurrentLookBias = inBias;
-        mCameraController.SetTransitioning(2);
-        TryMeasureBias(out previousPoint);
+        shift = ShiftFor(inBias);
+        mCameraController.SetTransitioning(1);
     }
 
     public override void OnActiveBehaviour()

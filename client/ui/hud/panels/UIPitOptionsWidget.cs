@@ -132,6 +132,9 @@ public class UIPitOptionsWidget : UIElement
 /// <summary>The sets that the crew has ready.</summary>
 public class UITyreSelectionWidget : UIPitOption
 {
+    /// <summary>A stop for tyres that suit the next lap only is one too many.</summary>
+    private const int LapsAhead = 3;
+
     public ToggleGroup tyreEntryGroup;
     public UITyreEntry[] tyreWidgets = [];
     private bool mCheckForTyeChanges;
@@ -159,8 +162,7 @@ public class UITyreSelectionWidget : UIPitOption
     public void UpdateTyreOptions(ICarView car)
     {
         if (car.Orders is not { } own || RaceDisplay.Race is not { } race) return;
-        var soon = race.GetTrackWaterAt(Math.Min(1, race.Progress + 1.5f / Math.Max(1, race.LapCount)));
-        var suits = UITyreEntry.TreadFor(soon);
+        var suits = WeatherGraph.BestTread(race, LapsAhead);
         UITyreEntry? best = null;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
@@ -224,12 +226,6 @@ public class UITyreEntry : UIElement
         card.Text(out _, Texts.Recommended, Cut.Small, Ink.Good, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out isRecommendedObject);
         card.Text(out _, Texts.WrongWeatherTyre, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out weatherWarning);
     }).Fill().Part(out _face);
-
-    internal static TreadOf TreadFor(float water)
-    {
-        var tyres = VLTShared.DesignData.instance.tyreData;
-        return water > tyres.lightTreadSurfaceWaterRangeCurvePoint4 ? TreadOf.HeavyTread : water > tyres.slickTreadSurfaceWaterRangeCurvePoint4 ? TreadOf.LightTread : TreadOf.Slick;
-    }
 
     /// <param name="suits">The tread for the coming laps.</param>
     public void Setup(Compound what, ICarView car, TreadOf suits)

@@ -16,6 +16,22 @@ internal static class WeatherGraph
             : water > tyres.slickTreadSurfaceWaterRangeCurvePoint4 ? UIColors.instance.forecastInterTreadColor : UIColors.instance.forecastSlickTreadColor;
     }
 
+    /// <summary>The tread that loses least over the next laps.</summary>
+    public static Tread BestTread(IRaceView race, int laps)
+    {
+        Span<float> costs = [0, 0, 0];
+        for (var i = 0; i < laps; i++)
+        {
+            var at = race.Progress + (float)i / Math.Max(1, race.LapCount);
+            if (i > 0 && at >= 1) break;
+            var water = race.GetTrackWaterAt(Math.Min(1, at));
+            costs[0] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Soft, water);
+            costs[1] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Intermediate, water);
+            costs[2] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Wet, water);
+        }
+        return costs[1] < costs[0] && costs[1] < costs[2] ? Tread.LightTread : costs[2] < costs[0] && costs[2] < costs[1] ? Tread.HeavyTread : Tread.Slick;
+    }
+
     /// <summary>Each tread's colour as far as the water suits it.</summary>
     public static SKColor Blend(float water)
     {
@@ -303,7 +319,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         data.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
         _trend.Text = $"{(int)(race.TrackWater * 100)}%  {Localisation.Localise(WeatherLapData.NameOf(data.waterLevelChange))}";
         var design = VLTShared.DesignData.instance.tyreData;
-        var best = (int)UITyreEntry.TreadFor(race.TrackWater);
+        var best = (int)WeatherGraph.BestTread(race, 1);
         (float From, float To)[] ranges =
         [
             (design.slickTreadSurfaceWaterRangeCurvePoint1, design.slickTreadSurfaceWaterRangeCurvePoint4),
