@@ -12,6 +12,7 @@ public static class CommandLine
         ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes
 
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
+        --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
         --trace-boot               tells what each part of the start waits for
         --published DIR            bundles and configuration that came out after the game (tools/bundles)
         """;
@@ -20,7 +21,7 @@ public static class CommandLine
     {
         var (width, height, language, seed, profile) = (1280, 720, (string?)null, (int?)null, (string?)null);
         var ahead = TimeSpan.Zero;
-        var published = (string?)null;
+        var (published, heard) = ((string?)null, (string?)null);
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var command = new List<string>();
         for (var i = 0; i < args.Length; i++)
@@ -34,6 +35,7 @@ public static class CommandLine
                 case "--clock": ahead = ReadTime(args[++i]); break;
                 case "--trace-boot": BootTrace.Enabled = true; break;
                 case "--published": published = Path.GetFullPath(args[++i]); break;
+                case "--listen": heard = Path.GetFullPath(args[++i]); break;
                 case "--race": race = args[++i]; break;
                 case "--laps": laps = Math.Clamp(int.Parse(args[++i]), 1, QuickRace.MostLaps); break;
                 case "--weather": weather = Enum.Parse<QuickRaceWeather>(args[++i], true); break;
@@ -57,7 +59,9 @@ public static class CommandLine
                 {
                     var watch = System.Diagnostics.Stopwatch.StartNew();
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather));
+                    var listener = heard == null ? null : Listener.Start();
                     var stands = run.Until(screen, race == null ? 60 : 900);
+                    listener?.Save(heard!);
                     Console.WriteLine(stands
                         ? string.Create(System.Globalization.CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s, {Clock.Time - App.instance.stateManager.GetState<BootAppState>()!.ShownWaits:0.0} s beside what is meant to be read; {watch.Elapsed.TotalSeconds:0.0} s of work")
                         : $"{screen} does not open; there is {UIManager.instance.currentScreenName}.");
@@ -96,7 +100,9 @@ public static class CommandLine
                     FilmClock.Start();
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather), alone: false);
                     using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
+                    var listener = heard == null ? null : Listener.Start();
                     var failures = new Film(run.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder, window).Play(script);
+                    listener?.Save(heard!);
                     failures.ForEach(Console.Error.WriteLine);
                     return failures.Count == 0 ? 0 : 1;
                 }

@@ -12,12 +12,21 @@ switch (args)
     case ["render", var folder]: return Render(folder, "");
     case ["render", var folder, var part]: return Render(folder, part);
     case ["measure", var folder]: return Measure(folder);
+    case ["picture", var sound, var picture]: return Picture(sound, picture, 0, float.MaxValue);
+    case ["picture", var sound, var picture, var from, var to]: return Picture(sound, picture, float.Parse(from), float.Parse(to));
     default:
         Console.Error.WriteLine("""
             soundtool render FOLDER [NAME]   renders what is new in the recipes of content/sounds, or what begins with NAME
             soundtool measure FOLDER         length, loudness, peak and balance of what was rendered
+            soundtool picture FILE.wav FILE.png [FROM TO]     a spectrogram with loudness, and what an ear would complain about
             """);
         return 2;
+}
+
+int Picture(string sound, string picture, float from, float to)
+{
+    SoundPicture.Save(sound, picture, from, to);
+    return 0;
 }
 
 int Render(string folder, string part)

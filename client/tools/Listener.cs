@@ -1,0 +1,35 @@
+/// <summary>
+/// Keeps a run for the ear: writes what would be heard into a WAV file, and prints what commentary and radio say, with the
+/// time in the file at which they say it.
+/// </summary>
+public sealed class Listener : Component
+{
+    private double _start;
+    private SessionManager? _heard;
+
+    public static Listener Start()
+    {
+        Sound.Record();
+        return new Node("Listener").Add<Listener>();
+    }
+
+    protected override void OnCreate() => _start = Clock.RealTime;
+
+    protected override void OnFrame()
+    {
+        if (!Game.IsActive() || Game.instance.sessionManager == _heard || Game.instance.sessionManager is not { } session) return;
+        _heard = session;
+        session.commentaryManager.OnNewCommentaryEntry += (text, source) => Say($"commentary  {source}", text);
+        session.radioMessageManager.OnNewRadioMessage += (car, _, source, text) => Say($"radio {car + 1}     {source}", text);
+    }
+
+    private void Say(string who, string text) =>
+        Console.WriteLine($"{Clock.RealTime - _start,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
+
+    /// <summary>Ends the recording; a later one begins anew.</summary>
+    public void Save(string file)
+    {
+        Sound.SaveRecording(file);
+        Node.Destroy();
+    }
+}
