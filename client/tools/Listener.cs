@@ -29,7 +29,8 @@ public sealed class Listener : Component
     /// <summary>Ends the recording; a later one begins anew.</summary>
     public void Save(string file)
     {
-        Sound.SaveRecording(file);
+        var load = Sound.SaveRecording(file);
+        Console.WriteLine($"{file}: mixing takes {load:0.0 %} of a core");
         Node.Destroy();
     }
 }

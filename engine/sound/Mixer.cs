@@ -29,6 +29,8 @@ internal sealed class Mixer
     public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool ducks)
     {
         private float _left = float.NaN, _right, _step, _fade = 1;
+        private float _rise;
+        private bool _begun;
         private volatile float _fadeStep;
 
         public readonly SoundGroup Group = group;
@@ -54,6 +56,10 @@ internal sealed class Mixer
             var rightGlide = (Right - right) / frames;
             var stepGlide = (Step - step) / frames;
             var fadeGlide = _fadeStep;
+
+            // Loops and music begin in the middle of their own sound, which would click.
+            if (!_begun) _rise = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
+            _begun = true;
             for (var i = 0; i < frames; i++)
             {
                 if (position >= length)
@@ -70,7 +76,8 @@ internal sealed class Mixer
                     var at = (int)position;
                     var next = at + 1 < length ? at + 1 : Loop ? 0 : at;
                     var share = (float)(position - at);
-                    var level = fade / 32768;
+                    if (_rise < 1) _rise = Math.Min(1, _rise + 100f / SoundClip.Rate);
+                    var level = fade * _rise / 32768;
                     bus[i * 2] += (samples[at * 2] + (samples[next * 2] - samples[at * 2]) * share) * left * level;
                     bus[i * 2 + 1] += (samples[at * 2 + 1] + (samples[next * 2 + 1] - samples[at * 2 + 1]) * share) * right * level;
                 }

@@ -135,10 +135,13 @@ public static class Sound
     public static void Record() => World.Current.Sound.Recording = [];
 
     /// <summary>Writes what was kept since <see cref="Record"/> as a WAV file.</summary>
-    public static void SaveRecording(string path)
+    /// <returns>Which share of a core it took to mix that in real time.</returns>
+    public static double SaveRecording(string path)
     {
         var sound = World.Current.Sound;
+        var load = sound.MixingTime * SoundClip.Rate * 2 / Math.Max(1, sound.Recording?.Count ?? 0);
         File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.Recording ?? [])));
-        sound.Recording = null;
+        (sound.Recording, sound.MixingTime) = (null, 0);
+        return load;
     }
 }

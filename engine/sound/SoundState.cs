@@ -16,6 +16,9 @@ internal sealed unsafe partial class SoundState : IDisposable
     public readonly Mixer Mixer = new();
     public List<float>? Recording;
 
+    /// <summary>Seconds of work that the recording took.</summary>
+    public double MixingTime;
+
     public bool HasDevice { get; private set; }
 
     public void OpenDevice()
@@ -57,7 +60,9 @@ internal sealed unsafe partial class SoundState : IDisposable
                 continue;
             }
             var heard = _block.AsSpan(0, frames * 2);
+            var start = System.Diagnostics.Stopwatch.GetTimestamp();
             Mixer.Mix(heard, frames);
+            MixingTime += System.Diagnostics.Stopwatch.GetElapsedTime(start).TotalSeconds;
             Recording.AddRange(heard);
         }
     }

@@ -29,8 +29,9 @@ internal static class SoundPicture
     /// <summary>What an ear would complain about.</summary>
     private static void Report(float[] samples, float from)
     {
-        var (peak, clipped, jumps, silent, longest, worst) = (0f, 0, 0, 0, 0, 0f);
-        var (silenceAt, worstAt) = (0, 0);
+        var (peak, clipped, jumps, silent, longest) = (0f, 0, 0, 0, 0);
+        var silenceAt = 0;
+        var places = new List<int>();
         for (var i = 2; i < samples.Length; i++)
         {
             var level = Math.Abs(samples[i]);
@@ -42,14 +43,17 @@ internal static class SoundPicture
             {
                 var step = Math.Abs(samples[i] - samples[i - 2]);
                 var around = Math.Abs(samples[i - 2] - samples[i - 4]) + Math.Abs(samples[i + 2] - samples[i]);
-                if (step > 0.05f && step > 6 * around) jumps++;
-                if (step - 3 * around > worst) (worst, worstAt) = (step - 3 * around, i / 2);
+                if (step > 0.05f && step > 6 * around)
+                {
+                    jumps++;
+                    if (places.Count == 0 || i / 2 - places[^1] > SoundClip.Rate / 20) places.Add(i / 2);
+                }
             }
             silent = level < 0.0001f ? silent + 1 : 0;
             if (silent > longest) (longest, silenceAt) = (silent, i / 2);
         }
         Console.WriteLine($"{samples.Length / 2f / SoundClip.Rate:0.0} s, {Loudness.OfWhole(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clipped} samples clipped, "
-            + $"{jumps} clicks (worst at {from + worstAt / (float)SoundClip.Rate:0.00} s), longest silence {longest / 2f / SoundClip.Rate:0.00} s (to {from + silenceAt / (float)SoundClip.Rate:0.0} s)");
+            + $"{jumps} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.Rate:0.00}"))}, longest silence {longest / 2f / SoundClip.Rate:0.00} s (to {from + silenceAt / (float)SoundClip.Rate:0.0} s)");
         Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.Bands(samples).Select(band => $"{band:0}")));
     }
 
@@ -91,6 +95,8 @@ internal static class SoundPicture
 
     private static void DrawLoudness(float[] samples, SKCanvas canvas)
     {
+        using var ground = new SKPaint { Color = new SKColor(20, 20, 26) };
+        canvas.DrawRect(0, Height, Width, Scale, ground);
         using var line = new SKPaint { Color = new SKColor(70, 70, 80) };
         float Y(float level) => Height + Math.Clamp(-level / 50, 0, 1) * Scale;
         foreach (var level in new[] { -10f, -20, -30, -40 }) canvas.DrawLine(0, Y(level), Width, Y(level), line);
