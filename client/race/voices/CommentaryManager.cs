@@ -76,7 +76,11 @@ public sealed class CommentaryManager
         {
             mCurrentLap = session.lap;
             // The lap after the last one is no news.
-            if (session.flag != SessionManager.Flag.Chequered) ExecuteCommentary(Source.NewLap);
+            if (session.flag != SessionManager.Flag.Chequered)
+            {
+                (StringVariableParser.intValue1, StringVariableParser.intValue2) = (session.lap, session.lapCount);
+                ExecuteCommentary(Source.NewLap);
+            }
         }
         foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
             if (!vehicle.vehicleData.isRetired) WatchOwnCar(vehicle, ref mOwnCars[vehicle.carID]);
@@ -142,13 +146,22 @@ public sealed class CommentaryManager
     {
         if (seen.Position == 0) seen.Position = vehicle.mStandingsPosition;
         seen.MessageCooldown -= Clock.Delta;
-        if (vehicle.mStandingsPosition == seen.Position || seen.MessageCooldown >= 0) return;
+        // Whoever is home keeps his place; what moves behind him is no pass.
+        if (vehicle.mStandingsPosition == seen.Position || seen.MessageCooldown >= 0 || vehicle.vehicleData.hasSeenChequeredFlag) return;
         seen.MessageCooldown = playerStandingsMessageInterval;
         var gained = seen.Position - vehicle.mStandingsPosition;
         seen.Position = vehicle.mStandingsPosition;
-        if (gained == 1 && vehicle.behind != null) Announce(Source.Overtakes, vehicle, vehicle.behind);
+        if (gained == 1 && FindCarBehind(vehicle) is { } passed) Announce(Source.Overtakes, vehicle, passed);
         else if (gained == -1) Announce(Source.DriverDropsPosition, vehicle);
         else if (gained >= 2) Announce(Source.OvertakesSeveralCars, vehicle);
+    }
+
+    /// <summary>By its place: the order of the board is refreshed later and would still name who was behind before.</summary>
+    private static RacingVehicle? FindCarBehind(RacingVehicle vehicle)
+    {
+        foreach (var other in Game.instance.vehicleManager.vehicles)
+            if (other.mStandingsPosition == vehicle.mStandingsPosition + 1) return other;
+        return null;
     }
 
     private void Announce(Source source, RacingVehicle? subject, RacingVehicle? other = null)

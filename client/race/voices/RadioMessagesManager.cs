@@ -20,6 +20,7 @@ public sealed class RadioMessagesManager
     /// <summary>The lesson during which the radio keeps quiet.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
     private const int playerDriverCount = 2;
+    private const float WearMessageInterval = 5;
 
     private static readonly Dictionary<Source, string[]> entries = new()
     {
@@ -41,6 +42,7 @@ public sealed class RadioMessagesManager
 
     private readonly bool[][] mMessageSent = [new bool[entries.Count], new bool[entries.Count]];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
+    private readonly double[] mNextWearMessage = new double[playerDriverCount];
     private (WaterLevelChange Change, float Water)? mPreviousWeather;
     private SessionManager.Flag mFlagCache;
     private float mBlockMessagesTimer;
@@ -52,6 +54,7 @@ public sealed class RadioMessagesManager
     {
         foreach (var sent in mMessageSent) Array.Clear(sent);
         Array.Clear(mStandingsPositionCache);
+        Array.Clear(mNextWearMessage);
         (mPreviousWeather, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
     }
 
@@ -110,8 +113,7 @@ public sealed class RadioMessagesManager
                     ExecuteMessage(Source.WeatherChangeToRainy, car);
                 if (weather.Change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
             }
-            if (data.tyreSet.GetCondition() is <= 0.1f and var left)
-                ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, car);
+            WatchTyreWear(data.tyreSet.GetCondition(), car);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
@@ -124,6 +126,15 @@ public sealed class RadioMessagesManager
         WatchFlag(session.flag, car);
         WatchTeamOrders(vehicle, ref swapped);
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
+    }
+
+    /// <summary>In short races tyres pass all stages within seconds: then only the latest is worth the breath.</summary>
+    private void WatchTyreWear(float left, int car)
+    {
+        if (left > 0.1f || Clock.Time < mNextWearMessage[car]) return;
+        var source = left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow;
+        if (!mMessageSent[car][(int)source]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
+        ExecuteMessage(source, car);
     }
 
     private static Source? TyreAdvice(Tread fitted, Tread needed) => (needed, fitted) switch
