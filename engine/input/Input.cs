@@ -58,6 +58,13 @@ public static class Input
     /// <summary>The front-most node that would catch a touch there.</summary>
     public static Node? HitTest(Vector2 point) => World.Current.Canvases.Hit(State.Flip(point));
 
+    /// <summary>A person has operated a control, by pointer or by key; raised before the control acts.</summary>
+    public static event Action<Control>? Operated
+    {
+        add => State.Operated += value;
+        remove => State.Operated -= value;
+    }
+
     /// <summary>The control that receives the keyboard.</summary>
     public static Control? Focus
     {
@@ -91,6 +98,7 @@ internal sealed class InputState(World world)
     public bool Down, Pressed, Released, OverInterface, Back;
     public float Pinch;
     public Control? Focus;
+    public Action<Control>? Operated;
     public IInputDevice? Device;
     public readonly GamepadState Gamepad = new();
     public int Vibrations;
@@ -166,7 +174,7 @@ internal sealed class InputState(World world)
             SetFocus(null);
         }
         else if (Focus is TextInput or Slider) Focus.Key(key);
-        else if (key is Key.Enter or Key.Space && !repeated) Focus?.Click();
+        else if (key is Key.Enter or Key.Space && !repeated) Focus?.Operate();
     }
 
     private PointerEvent At(Vector2 point)

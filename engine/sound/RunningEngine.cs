@@ -10,6 +10,8 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     private float _left, _right;
     private StateFilter _air;
 
+    public int Seed => seed;
+
     /// <summary>A share of the red line.</summary>
     public volatile float Rev;
 
@@ -26,7 +28,9 @@ public sealed class RunningEngine(EngineSound sound, int seed)
         _voice.Rev = Rev;
         _voice.Load = Load;
         _air.Set(Cut, 0.707f);
-        float leftGlide = (Left - _left) / frames, rightGlide = (Right - _right) / frames;
+        // The game says thirty times a second how loud it is; heard is one motion.
+        var share = Math.Min(1, frames / (0.03f * SoundClip.Rate)) / frames;
+        float leftGlide = (Left - _left) * share, rightGlide = (Right - _right) * share;
         for (var i = 0; i < frames; i++)
         {
             var x = _air.Low(_voice.Next());

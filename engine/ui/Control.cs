@@ -135,9 +135,13 @@ public abstract class Control : PointerTarget
     protected internal override void OnPointerDown(PointerEvent pointer) => Look.Set(press: Reacts);
     protected internal override void OnPointerUp(PointerEvent pointer) => Look.Set(press: false);
 
-    protected internal override void OnPointerClick(PointerEvent pointer)
+    protected internal override void OnPointerClick(PointerEvent pointer) => Operate();
+
+    internal void Operate()
     {
-        if (Reacts) Press();
+        if (!Reacts) return;
+        World.Current.Input.Operated?.Invoke(this);
+        Press();
     }
 
     /// <summary>What a click, or the enter key on the focused control, does.</summary>

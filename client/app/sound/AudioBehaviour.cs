@@ -35,6 +35,7 @@ public sealed class AudioBehaviour
     /// <summary>How often it was played.</summary>
     public int mInstanceCount { get; private set; }
 
+    public bool isMuted => _muted;
     public bool isPlaying => _source is { IsPlaying: true };
 
     /// <summary>Plays the next take.</summary>

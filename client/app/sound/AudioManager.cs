@@ -14,6 +14,7 @@ public sealed class AudioManager : Component
     }
 
     private readonly Dictionary<string, AudioBehaviour> mAudioBehaviours = [];
+    private readonly Soundscape _scape;
     private bool _changingMusic;
 
     public AudioManager()
@@ -21,7 +22,14 @@ public sealed class AudioManager : Component
         library = new SoundLibrary();
         foreach (var name in library.Names) mAudioBehaviours[name] = new AudioBehaviour(library, name);
         AnimationSounds = [.. Enum.GetNames<SoundQue>().Select(cue => mAudioBehaviours[cue == nameof(SoundQue.Button_Click) ? nameof(confirmationClick) : cue])];
+        _scape = new(this);
     }
+
+    protected override void OnCreate() => Input.Operated += OnOperated;
+    protected override void OnRemove() => Input.Operated -= OnOperated;
+
+    /// <summary>Every control clicks; what else it sets off comes on top.</summary>
+    private void OnOperated(Control control) => confirmationClick.Play();
 
     public static AudioManager instance
     {
@@ -86,6 +94,7 @@ public sealed class AudioManager : Component
     {
         var seconds = Clock.SmoothDelta;
         foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
+        _scape.Update(seconds);
         if (!_changingMusic || music.isPlaying) return;
         _changingMusic = false;
         music.Play();
@@ -147,6 +156,9 @@ public sealed class AudioManager : Component
         ambienceCars.Stop();
         ambienceCarsFormulaE.Stop();
     }
+
+    /// <summary>The cars race and can be heard.</summary>
+    public bool CarsAreHeard => (IsElectric ? ambienceCarsFormulaE : ambienceCars) is { isPlaying: true, isMuted: false };
 
     public void PlayCarsDriveBy()
     {

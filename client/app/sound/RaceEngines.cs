@@ -2,7 +2,7 @@ using System.Numerics;
 using Engine;
 
 /// <summary>A car as the ear needs it.</summary>
-public readonly record struct HeardCar(int Id, Vector3 Position, Vector3 Velocity, bool InPitLane);
+public readonly record struct HeardCar(int Id, Vector3 Position, Vector3 Velocity, bool InPitLane, bool Runs = true);
 
 /// <summary>
 /// The engines of the followed car and the four nearest. Races run faster than life, so the gearbox has four wide gears;
@@ -12,6 +12,9 @@ public sealed class RaceEngines
 {
     private const int Most = 5;
     private const float SpeedOfSound = 343;
+
+    /// <summary>Seconds in which an engine comes or goes.</summary>
+    private const float Fade = 0.3f;
 
     private readonly SoundLibrary _library;
     private readonly Dictionary<int, Gearbox> _cars = [];
@@ -29,6 +32,10 @@ public sealed class RaceEngines
     {
         public readonly RunningEngine Engine = engine;
         public int Gear = 1;
+
+        /// <summary>Grows to 1 while the car is among the nearest, and back to 0: an engine never begins or ends at once.</summary>
+        public float Presence;
+        public bool IsNear;
         public float Speed, Shifted = 1, Lift, Blip;
 
         /// <summary>The revs at a speed, with gear changes on the way.</summary>
@@ -43,7 +50,9 @@ public sealed class RaceEngines
             if (Gear < gears && gain > 0 && speed > 0.98f * Reach(Gear) && Shifted > 0.3f) (Gear, Shifted, Lift) = (Gear + 1, 0, 0.05f);
             else if (Gear > 1 && speed < 0.88f * Reach(Gear - 1) && Shifted > 0.18f) (Gear, Shifted, Blip) = (Gear - 1, 0, 0.08f);
 
-            var load = limiter ? (int)(now * 28) % 2 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0 : 0.4f;
+            var load = limiter ? (int)(now * 28) % 2 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0
+                // Nobody holds the pedal still through a corner.
+                : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var rev = Math.Min(1.02f, speed / Reach(Gear));
             Engine.Load = load;
             Engine.Rev = Gear == 1 && load > 0.5f ? Math.Max(rev, 0.62f) : rev;
@@ -64,14 +73,13 @@ public sealed class RaceEngines
         var ear = center.Position + new Vector3(0, 15, 0);
 
         _near.Clear();
-        foreach (var car in cars) _near.Add((Vector3.Distance(car.Position, ear) + (car.Id == center.Id ? -1000 : 0), car));
+        foreach (var car in cars)
+            if (car.Runs) _near.Add((Vector3.Distance(car.Position, ear) + (car.Id == center.Id ? -1000 : 0), car));
         _near.Sort(static (a, b) => a.Distance.CompareTo(b.Distance));
         if (_near.Count > Most) _near.RemoveRange(Most, _near.Count - Most);
 
         var changed = false;
-        foreach (var id in _cars.Keys)
-            if (!_near.Exists(near => near.Car.Id == id)) changed |= _cars.Remove(id);
-        var gears = _library.CarClass == "electric" ? 1 : 4;
+        foreach (var box in _cars.Values) box.IsNear = false;
         foreach (var (_, car) in _near)
         {
             if (!_cars.TryGetValue(car.Id, out var box))
@@ -79,6 +87,14 @@ public sealed class RaceEngines
                 _cars[car.Id] = box = new Gearbox(new RunningEngine(_library.Engine, car.Id));
                 changed = true;
             }
+            box.IsNear = true;
+        }
+
+        var gears = _library.CarClass == "electric" ? 1 : 4;
+        foreach (var car in cars)
+        {
+            if (!_cars.TryGetValue(car.Id, out var box)) continue;
+            box.Presence = Math.Clamp(box.Presence + (box.IsNear ? seconds : -seconds) / Fade, 0, 1);
             box.Drive(car.Velocity.Length(), TopSpeed, gears, car.InPitLane, seconds, Clock.Time);
 
             var way = car.Position - ear;
@@ -87,10 +103,12 @@ public sealed class RaceEngines
             box.Engine.Rev *= Math.Clamp(SpeedOfSound / (SpeedOfSound + leaving), 0.88f, 1.12f);
             box.Engine.Cut = 16_000 / (1 + distance / 18);
             var angle = (Math.Clamp(Vector3.Dot(way, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
-            var gain = 27 / (12 + distance) * Volume;
+            var gain = 27 / (12 + distance) * Volume * box.Presence;
             box.Engine.Left = MathF.Cos(angle) * 1.41421f * gain;
             box.Engine.Right = MathF.Sin(angle) * 1.41421f * gain;
         }
+        foreach (var (id, box) in _cars)
+            if (box is { IsNear: false, Presence: <= 0 }) changed |= _cars.Remove(id);
         if (changed) Sound.Engines = [.. _cars.Values.Select(box => box.Engine)];
     }
 

@@ -1,0 +1,182 @@
+using System.Numerics;
+
+/// <summary>
+/// What lies under the pages: the workshop, the paddock, the crowd, rain, and the engines of the race. Each of these beds
+/// comes and goes slowly. It also tells the ear what a race does without a word.
+/// </summary>
+public sealed class Soundscape
+{
+    /// <summary>Seconds in which a bed comes or goes.</summary>
+    private const float Swell = 1.5f;
+
+    /// <summary>How far from the line, as a share of the lap, the grandstand is heard.</summary>
+    private const float Grandstand = 0.12f;
+
+    private readonly AudioManager _audio;
+    private readonly RaceEngines _engines;
+    private readonly Dictionary<AudioBehaviour, (float Level, float Target)> _beds = [];
+    private readonly AudioBehaviour[] _names;
+    private readonly List<HeardCar> _cars = [];
+    private string _screen = "";
+    private float _announces;
+    private SessionManager.Flag _flag;
+    private int _ownCarsOut;
+
+    public Soundscape(AudioManager audio)
+    {
+        _audio = audio;
+        _engines = new(audio.library);
+        _names = [audio.ambienceLocation, audio.ambiencePitlane, audio.ambienceCrowd, audio.rain, audio["FE_Ambience"]];
+        foreach (var bed in _names) _beds[bed] = default;
+    }
+
+    public void Update(float seconds)
+    {
+        foreach (var bed in _names) Want(bed, 0);
+        if (UIManager.instance is { } ui && Game.IsActive() && Game.instance.sessionManager is { } session)
+        {
+            if (ui.currentScreenName != _screen) OnScreen(_screen = ui.currentScreenName);
+            Choose(session, seconds);
+        }
+        foreach (var bed in _names) Swing(bed, seconds);
+    }
+
+    private void Want(AudioBehaviour bed, float level) => _beds[bed] = (_beds[bed].Level, level);
+
+    private void Swing(AudioBehaviour bed, float seconds)
+    {
+        var (level, target) = _beds[bed];
+        if (level == 0 && target == 0) return;
+        var step = seconds / Swell;
+        level = target > level ? Math.Min(target, level + step) : Math.Max(target, level - step);
+        _beds[bed] = (level, target);
+        if (level == 0) bed.Stop();
+        else
+        {
+            bed.Play();
+            bed.ChangeVolume(level);
+        }
+    }
+
+    // ---- Pages ----
+
+    private void OnScreen(string name)
+    {
+        _announces = name is nameof(UIScreenType.CircuitOverviewScreen) ? 5 : name is nameof(UIScreenType.TyreSelectScreen) ? 9 : 0;
+        _audio.library.CarClass = ClassOfCars();
+        switch (name)
+        {
+            case nameof(UIScreenType.QualifyingScreen): _audio.PlayAnimationQue((int)AudioManager.SoundQue.Qualifying_Animation); break;
+            case nameof(UIScreenType.RacePodiumScreen): _audio.PlayAnimationQue((int)AudioManager.SoundQue.PodiumScreen_Enter); break;
+            case nameof(UIScreenType.PostRaceSessionScreen): _audio.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results); break;
+            case nameof(UIScreenType.LeagueIntroScreen): _audio.championshipLogo.Play(); break;
+            case nameof(UIScreenType.CarUnlockedScreen): _audio.PlayAnimationQue((int)AudioManager.SoundQue.Livery_Reveal); break;
+        }
+    }
+
+    /// <summary>Everybody races the same kind of car as the player.</summary>
+    private static string ClassOfCars() => CarRenderManager.instance.GetBody(Game.instance.player?.team?.GetLiveryData()) switch
+    {
+        "Endurance" => "endurance",
+        "GT" => "gt",
+        "Electric" => "electric",
+        "Stock" => "stock",
+        "Retro" => "retro",
+        "Concept" => "concept",
+        _ => "gp",
+    };
+
+    private void Choose(SessionManager session, float seconds)
+    {
+        var races = false;
+        switch (_screen)
+        {
+            case nameof(UIScreenType.CircuitOverviewScreen):
+                Want(_audio.ambienceLocation, 1);
+                Announce(seconds);
+                break;
+            case nameof(UIScreenType.TyreSelectScreen):
+                Want(_audio.ambiencePitlane, 1);
+                Announce(seconds);
+                break;
+            case nameof(UIScreenType.QualifyingScreen): Want(_audio.ambienceCrowd, 0.4f); break;
+            case nameof(UIScreenType.GridScreen):
+                Want(_audio.ambienceCrowd, 1);
+                Want(_audio.ambiencePitlane, 0.5f);
+                break;
+            case nameof(UIScreenType.SessionHUD): races = true; break;
+            case nameof(UIScreenType.RacePodiumScreen): Want(_audio.ambienceCrowd, 1); break;
+            case nameof(UIScreenType.PostRaceSessionScreen): Want(_audio.ambienceLocation, 1); break;
+            default:
+                if (Game.instance.stateManager?.currentState?.group == EGameStateGroup.Frontend) Want(_audio["FE_Ambience"], 1);
+                break;
+        }
+        if (races) HearRace(session, seconds);
+        else
+        {
+            _engines.Stop();
+            (Sound.Distance, _flag, _ownCarsOut) = (0, SessionManager.Flag.None, 0);
+        }
+    }
+
+    private void Announce(float seconds)
+    {
+        if (_announces <= 0 || (_announces -= seconds) > 0) return;
+        _audio.pitlaneTannoy.Play();
+    }
+
+    // ---- The race ----
+
+    private void HearRace(SessionManager session, float seconds)
+    {
+        var zoom = SessionHUD.GetNormalizedSliderValue();
+        var volume = float.Lerp(1, 0.2f, zoom);
+        Sound.Distance = zoom;
+        Want(_audio.ambienceLocation, 1);
+        Want(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
+
+        var camera = App.IsActive() ? App.instance.sessionCameraManager : null;
+        var followed = 0;
+        _cars.Clear();
+        foreach (var vehicle in Game.instance.vehicleManager.vehicles)
+        {
+            if (vehicle.visualVehicle is { } figure && figure.Node == camera?.target)
+            {
+                followed = vehicle.id;
+                HearPlace(vehicle);
+            }
+            var (sin, cos) = MathF.SinCos(vehicle.heading01 * MathF.Tau);
+            _cars.Add(new(vehicle.id, new(vehicle.position.x, 0, vehicle.position.z), new Vector3(sin, 0, cos) * vehicle.speed,
+                vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
+        }
+        // Before the start the recording of the grid has the word.
+        _engines.Volume = _audio.CarsAreHeard ? volume : 0;
+        _engines.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_cars), followed,
+            camera?.cameraController.GetCamera()?.Node.Transform.Right ?? Vector3.UnitX, seconds);
+        Warn(session);
+    }
+
+    /// <summary>The grandstand when the car comes by, the crews while it is in the pits.</summary>
+    private void HearPlace(RacingVehicle vehicle)
+    {
+        var lap = vehicle.pathController.GetDistanceAlongTrackPath01();
+        var away = Math.Min(lap, 1 - lap);
+        Want(_audio.ambienceCrowd, float.Lerp(1, 0.25f, Math.Clamp(away / Grandstand, 0, 1)));
+        if (vehicle.pathController.IsOnPitlanePath()) Want(_audio.ambiencePitlane, 1);
+    }
+
+    private void Warn(SessionManager session)
+    {
+        if (session.flag != _flag)
+        {
+            _flag = session.flag;
+            if (_flag is SessionManager.Flag.Yellow or SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar) _audio.warning.Play();
+            if (_flag == SessionManager.Flag.Chequered) _audio.applause.Play();
+        }
+        var isOut = 0;
+        foreach (var vehicle in session.standings)
+            if (vehicle.vehicleData.isRetired && vehicle.driver.IsPlayersDriver()) isOut++;
+        if (isOut > _ownCarsOut) _audio.failure.Play();
+        _ownCarsOut = isOut;
+    }
+}
