@@ -39,6 +39,9 @@ public sealed class Camera : Component
     public Vector3? Focus { get; set; }
     public bool Shadows { get; set; } = true;
 
+    /// <summary>Smooth edges in the window at every quality: for a few large things that move slowly.</summary>
+    public bool SmoothEdges { get; set; }
+
     /// <summary>The light it sees; that of the active scene if none.</summary>
     public Atmosphere? Atmosphere { get; set; }
 

@@ -35,6 +35,18 @@ internal static unsafe class Gl
     private static readonly delegate* unmanaged<uint, uint, uint, uint, void> BlendFuncSeparateCall =
         NativeLibrary.TryGetExport(Library, "glBlendFuncSeparate", out var call) ? (delegate* unmanaged<uint, uint, uint, uint, void>)call : null;
 
+    private static readonly delegate* unmanaged<int, uint*, void> GenRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)Newer("glGenRenderbuffers");
+    private static readonly delegate* unmanaged<int, uint*, void> DeleteRenderbuffersCall = (delegate* unmanaged<int, uint*, void>)Newer("glDeleteRenderbuffers");
+    private static readonly delegate* unmanaged<uint, uint, void> BindRenderbufferCall = (delegate* unmanaged<uint, uint, void>)Newer("glBindRenderbuffer");
+    private static readonly delegate* unmanaged<uint, int, uint, int, int, void> RenderbufferSamplesCall =
+        (delegate* unmanaged<uint, int, uint, int, int, void>)Newer("glRenderbufferStorageMultisample");
+    private static readonly delegate* unmanaged<uint, uint, uint, uint, void> AttachRenderbufferCall =
+        (delegate* unmanaged<uint, uint, uint, uint, void>)Newer("glFramebufferRenderbuffer");
+    private static readonly delegate* unmanaged<uint, uint, void> BindFramebufferCall = (delegate* unmanaged<uint, uint, void>)Newer("glBindFramebuffer");
+    private static readonly delegate* unmanaged<uint, uint> CheckFramebufferCall = (delegate* unmanaged<uint, uint>)Newer("glCheckFramebufferStatus");
+    private static readonly delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void> BlitFramebufferCall =
+        (delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void>)Newer("glBlitFramebuffer");
+
     public const uint DepthTest = 0x0B71, Blend = 0x0BE2, CullFace = 0x0B44, ScissorTest = 0x0C11, StencilTest = 0x0B90, PolygonOffsetFill = 0x8037;
     public const uint Clockwise = 0x0900, CounterClockwise = 0x0901;
     public const uint ColorBit = 0x4000, DepthBit = 0x0100;
@@ -42,6 +54,42 @@ internal static unsafe class Gl
     public const uint Texture2D = 0x0DE1;
 
     private static nint Find(string name) => NativeLibrary.GetExport(Library, name);
+
+    /// <summary>Calls that some systems only give out while a window stands; 0 where they are missing.</summary>
+    private static nint Newer(string name)
+    {
+        if (NativeLibrary.TryGetExport(Library, name, out var call)) return call;
+        if (!OperatingSystem.IsWindows()) return 0;
+        var ask = (delegate* unmanaged<byte*, nint>)Find("wglGetProcAddress");
+        fixed (byte* text = System.Text.Encoding.ASCII.GetBytes(name + '\0')) return ask(text);
+    }
+
+    /// <summary>Several samples for each pixel can be drawn and mixed.</summary>
+    public static bool HasSamples => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
+
+    /// <summary>A buffer with four samples a pixel, attached to the frame that is bound.</summary>
+    public static uint AttachSamples(bool depth, int width, int height)
+    {
+        const uint buffer = 0x8D41, frame = 0x8D40;
+        uint id;
+        GenRenderbuffersCall(1, &id);
+        BindRenderbufferCall(buffer, id);
+        RenderbufferSamplesCall(buffer, 4, depth ? 0x81A6u : 0x8058u, width, height);
+        AttachRenderbufferCall(frame, depth ? 0x8D00u : 0x8CE0u, buffer, id);
+        return id;
+    }
+
+    public static void DeleteBuffer(uint id) => DeleteRenderbuffersCall(1, &id);
+    public static bool IsFrameComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
+
+    /// <summary>Mixes the samples of one frame into the pixels of another.</summary>
+    public static void MixSamples(uint from, uint to, int width, int height)
+    {
+        BindFramebufferCall(0x8CA8, from);
+        BindFramebufferCall(0x8CA9, to);
+        BlitFramebufferCall(0, 0, width, height, 0, 0, width, height, ColorBit, 0x2600);
+        BindFramebufferCall(0x8D40, to);
+    }
 
     public static void Enable(uint what) => EnableCall(what);
     public static void Disable(uint what) => DisableCall(what);

@@ -34,6 +34,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
     private readonly Program _smooth;
     private RenderTexture? _picture, _mirror, _shadow;
     private readonly RenderTexture _emptyMirror;
+    private readonly SampledFrame _sampled = new();
     private long _pass;
 
     // Of the pass that is being drawn.
@@ -193,7 +194,8 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         // 3. The picture
         Begin(Kind.Picture, view * projection, eye, view, (width, height));
         _ahead = ahead;
-        Rlgl.EnableFramebuffer(target.Frame);
+        var sampled = camera.Target == null && (camera.SmoothEdges || Quality.Level >= 2) ? _sampled.For(target.PixelWidth, target.PixelHeight) : 0;
+        Rlgl.EnableFramebuffer(sampled != 0 ? sampled : target.Frame);
         var (x, y) = ((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y));
         Gl.Viewport(x, y, width, height);
         var whole = width == target.PixelWidth && height == target.PixelHeight;
@@ -224,6 +226,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
         if (!whole) Gl.Disable(Gl.ScissorTest);
+        if (sampled != 0) _sampled.MixInto(target);
     }
 
     private void Begin(Kind kind, in Matrix4x4 viewProjection, Vector3 eye, in Matrix4x4 view, (int, int) size)
@@ -704,6 +707,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         _mirror?.Dispose();
         _shadow?.Dispose();
         _emptyMirror.Dispose();
+        _sampled.Dispose();
         _skies.Dispose();
     }
 }

@@ -266,6 +266,44 @@ internal sealed class CarBody(int level)
         }
     }
 
+    /// <summary>A flat panel along the car on both sides, cut to an outline of (z, y) points that goes round from the front.</summary>
+    public CarBody Panel(float x, float thick, params (float Z, float Y)[] outline)
+    {
+        // Nothing to turn inside out: the outline may run either way.
+        var area = 0f;
+        for (var i = 0; i < outline.Length; i++)
+        {
+            var (from, to) = (outline[i], outline[(i + 1) % outline.Length]);
+            area += from.Z * to.Y - to.Z * from.Y;
+        }
+        if (area < 0) Array.Reverse(outline);
+        foreach (var side in new[] { -1f, 1 })
+            foreach (var face in new[] { -1f, 1 })
+            {
+                var at = (x + face * thick / 2) * side;
+                var outward = face * side;
+                for (var i = 1; i + 1 < outline.Length; i++)
+                {
+                    var (a, b, c) = (Corner(outline[0]), Corner(outline[i]), Corner(outline[i + 1]));
+                    if (outward < 0) Mesh.Triangle(a, b, c);
+                    else Mesh.Triangle(a, c, b);
+                }
+                if (face < 0) continue;
+                for (var i = 0; i < outline.Length; i++)
+                {
+                    var (from, to) = (outline[i], outline[(i + 1) % outline.Length]);
+                    var inner = (x - thick / 2) * side;
+                    var (a, b) = (Point(new(at, from.Y, from.Z), side), Point(new(at, to.Y, to.Z), side));
+                    var (c, d) = (Point(new(inner, to.Y, to.Z), side), Point(new(inner, from.Y, from.Z), side));
+                    if (side > 0) Mesh.Quad(a, b, c, d);
+                    else Mesh.Quad(a, d, c, b);
+                }
+
+                int Corner((float Z, float Y) point) => Point(new(at, point.Y, point.Z), side);
+            }
+        return this;
+    }
+
     /// <summary>A wing across the car, tilted by degrees, its leading edge at the front.</summary>
     public CarBody Wing(float half, float y, float z, float chord, float degrees, float thick = 0.02f, float sweep = 0, float inner = 0)
     {
@@ -285,7 +323,7 @@ internal sealed class CarBody(int level)
     public CarBody Bar(Vector3 from, Vector3 to, float radius, bool both = false)
     {
         if (both) Bar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
-        var sides = Level == 0 ? 6 : 3;
+        var sides = Level == 0 ? 8 : 3;
         var way = Vector3.Normalize(to - from);
         var u = Vector3.Normalize(Vector3.Cross(way, MathF.Abs(way.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
         var v = Vector3.Cross(way, u);
@@ -303,10 +341,10 @@ internal sealed class CarBody(int level)
     public CarBody Ball(Vector3 at, Vector3 radius, bool both = false)
     {
         if (both) Ball(at * new Vector3(-1, 1, 1), radius);
-        var (sides, rings) = Level switch { 0 => (12, 8), 1 => (8, 5), _ => (5, 3) };
+        var (sides, rings) = Level switch { 0 => (16, 10), 1 => (8, 5), _ => (5, 3) };
         for (var i = 0; i < sides; i++)
             for (var k = 0; k < rings; k++)
-                Mesh.Quad(At(i, k), At(i, k + 1), At(i + 1, k + 1), At(i + 1, k));
+                Mesh.Quad(At(i, k), At(i + 1, k), At(i + 1, k + 1), At(i, k + 1));
         return this;
 
         int At(int i, int k)

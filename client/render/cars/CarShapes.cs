@@ -59,17 +59,18 @@ public static class CarShapes
     {
         car.Skin(new(CarTables.GrandPrix[0]), [], (z, column) => Cockpit(car, z, column, -0.6f, 0.44f));
         car.Skin(new(CarTables.GrandPrix[1]), []);
-        car.Skin(new(CarTables.GrandPrix[2]), [], (z, _) => { if (z < -0.28f) car.Carbon(); else car.Painted(); });
+        car.Skin(new(CarTables.GrandPrix[2]), []);
+        car.Own(new(10, 10, 13), gloss: 0.1f).Box(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, both: true);
         var near = car.Level == 0;
         // Front wing: swept, with flaps that rise towards the end plates.
         car.Painted().Wing(0.9f, 0.085f, -2.98f, 0.26f, 4, 0.018f, 0.26f);
-        car.Colour(1).Wing(0.89f, 0.125f, -2.78f, 0.15f, 16, 0.014f, 0.26f, 0.2f);
-        if (car.Level < 2) car.Colour(2).Wing(0.89f, 0.17f, -2.66f, 0.13f, 28, 0.012f, 0.26f, 0.3f);
-        car.Colour(5).Box(0.9f, 0.16f, -2.58f, 0.018f, 0.22f, 0.46f, both: true);
+        car.Colour(1).Wing(0.89f, 0.125f, -2.78f, 0.15f, 16, 0.014f, 0.26f, 0.13f);
+        if (car.Level < 2) car.Colour(2).Wing(0.89f, 0.17f, -2.66f, 0.13f, 28, 0.012f, 0.26f, 0.16f);
+        car.Colour(0).Panel(0.9f, 0.016f, (-2.8f, 0.05f), (-2.72f, 0.15f), (-2.5f, 0.27f), (-2.32f, 0.29f), (-2.24f, 0.2f), (-2.2f, 0.045f));
         // Rear wing.
         car.Colour(0).Wing(0.5f, 0.85f, 2.2f, 0.31f, 10, 0.025f);
         car.Colour(1).Wing(0.5f, 0.945f, 2.42f, 0.2f, 30, 0.02f);
-        car.Colour(5).Box(0.505f, 0.74f, 2.4f, 0.02f, 0.56f, 0.52f, both: true);
+        car.Colour(0).Panel(0.505f, 0.018f, (2.14f, 0.7f), (2.12f, 0.92f), (2.2f, 1.02f), (2.64f, 1.03f), (2.68f, 0.74f), (2.6f, 0.42f), (2.42f, 0.4f), (2.34f, 0.6f));
         car.Carbon().Box(0, 0.6f, 2.3f, 0.05f, 0.5f, 0.14f);
         if (near) car.Carbon().Wing(0.48f, 0.44f, 2.25f, 0.2f, 12);
         // Floor.
@@ -92,6 +93,7 @@ public static class CarShapes
             }
         }
         car.Colour(1).Ball(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), both: true);
+        car.Carbon().Bar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, both: true);
         car.Own(new(244, 208, 58)).Box(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
         car.Lamp(new(210, 24, 24)).Box(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f);
         car.Own(new(20, 20, 24), gloss: 0.2f).Ball(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
@@ -110,7 +112,11 @@ public static class CarShapes
         var lights = new SKColor(250, 250, 255);
         foreach (var i in new[] { 0, 1, 2 }) car.Lamp(lights).Box(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, both: true);
         car.Lamp(new(214, 26, 26)).Box(0.72f, 0.62f, 2.43f, 0.3f, 0.035f, 0.03f, both: true);
-        if (car.Level < 2) car.Colour(2).Ball(new(0.78f, 0.95f, -0.62f), new(0.1f, 0.06f, 0.05f), both: true);
+        if (car.Level < 2)
+        {
+            car.Colour(2).Ball(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), both: true);
+            car.Carbon().Bar(new(0.7f, 0.8f, -0.62f), new(0.62f, 0.52f, -0.6f), 0.014f, both: true);
+        }
         if (concept) return;
         car.Colour(1).Wing(0.9f, 0.945f, 2.14f, 0.32f, 8, 0.03f);
         car.Colour(5).Box(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, both: true);
@@ -169,13 +175,12 @@ public static class CarShapes
         car.Skin(new(CarTables.Electric[2]), []);
         car.Colour(0).Wing(0.84f, 0.11f, -2.76f, 0.34f, 6, 0.03f, 0.34f);
         // Arched plates outside the front wheels, fins that carry the rear wing.
-        car.Colour(1).Plate(new(0.87f, 0.36f, -2.2f), new(0.012f, 0, 0), new(0, 0.2f, 0.14f), new(0, 0.08f, 0.34f));
-        car.Plate(new(-0.87f, 0.36f, -2.2f), new(0.012f, 0, 0), new(0, 0.2f, 0.14f), new(0, 0.08f, 0.34f));
+        car.Colour(1).Panel(0.86f, 0.02f, (-2.56f, 0.07f), (-2.46f, 0.36f), (-2.2f, 0.58f), (-1.84f, 0.64f), (-1.9f, 0.52f), (-2.1f, 0.34f), (-2.12f, 0.07f));
         foreach (var side in new[] { -1f, 1 })
         {
             car.Colour(1).Plate(new(0.56f * side, 0.78f, 2.12f), new(0.24f * side, 0.16f, 0.06f), new(-0.01f * side, 0.014f, 0), new(0, 0.02f, 0.17f));
-            car.Colour(0).Plate(new(0.88f * side, 0.42f, 1.55f), new(0.012f, 0, 0), new(0, 0.16f, 0.05f), new(0, 0.03f, 0.5f));
         }
+        car.Colour(0).Panel(0.87f, 0.02f, (0.98f, 0.16f), (1.0f, 0.46f), (1.2f, 0.62f), (1.7f, 0.74f), (2.16f, 0.72f), (2.0f, 0.62f), (1.6f, 0.56f), (1.22f, 0.3f), (1.12f, 0.16f));
         car.Carbon().Box(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f).Box(0, 0.14f, 2.1f, 1.1f, 0.05f, 0.6f);
         Driver(car, 0.74f, 0.02f);
         car.Lamp(new(60, 220, 240));
@@ -222,8 +227,9 @@ public static class CarShapes
     {
         var plan = Wheels(key.Item1);
         var (radius, width) = (plan.Radius, key.Item2 ? plan.FrontWidth : plan.RearWidth);
-        var sides = key.Item4 switch { 0 => 24, 1 => 12, _ => 7 };
-        var (w, rim) = (width / 2, radius * (key.Item1 is "GrandPrix" ? 0.66f : 0.72f));
+        var sides = key.Item4 switch { 0 => 40, 1 => 12, _ => 7 };
+        var covered = plan.Spokes == 0;
+        var (w, rim) = (width / 2, radius * (covered ? 0.66f : 0.72f));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
         b.Lathe(default, [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)], sides);
         foreach (var side in new[] { -1f, 1 })
@@ -234,17 +240,26 @@ public static class CarShapes
                 if (side > 0) b.Lathe(default, [new(outer, from), new(inner, to)], sides);
                 else b.Lathe(default, [new(inner, -to), new(outer, -from)], sides);
             }
-            Ring(compound, radius * 0.91f, radius * 0.8f, w, w * 1.005f);
-            Ring(new SKColor(30, 30, 34), radius * 0.8f, rim, w * 1.005f, w * 0.97f);
-            Ring(new SKColor(120, 124, 132), rim, rim * 0.9f, w * 0.97f, w * 0.82f);
-            Ring(new SKColor(22, 23, 27), rim * 0.9f, 0, w * 0.82f, w * 0.7f);
+            Ring(compound, radius * 0.9f, radius * 0.83f, w, w * 1.005f);
+            Ring(new SKColor(30, 30, 34), radius * 0.83f, rim, w * 1.005f, w * 0.97f);
+            Ring(new SKColor(150, 154, 162), rim, rim * 0.95f, w * 0.97f, w * 0.86f);
+            if (covered && key.Item4 == 0)
+            {
+                // A dished cover, with the nut in the middle.
+                (b.Kind, b.Gloss) = (SurfaceKind.Metal, 0.5f);
+                Ring(new SKColor(48, 50, 58), rim * 0.95f, rim * 0.5f, w * 0.86f, w * 0.97f);
+                Ring(new SKColor(30, 31, 37), rim * 0.5f, rim * 0.2f, w * 0.97f, w * 0.82f);
+                Ring(new SKColor(214, 186, 96), rim * 0.2f, 0, w * 0.9f, w * 0.92f);
+                (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0.22f);
+            }
+            else Ring(new SKColor(22, 23, 27), rim * 0.95f, 0, w * 0.82f, w * 0.7f);
             if (key.Item4 > 0) continue;
-            b.Color = key.Item1 is "GrandPrix" ? new SKColor(58, 60, 68) : new SKColor(158, 162, 170);
-            var spokes = plan.Spokes == 0 ? 7 : plan.Spokes;
+            var spokes = covered ? 10 : plan.Spokes;
             for (var i = 0; i < spokes; i++)
             {
-                var spoke = new MeshBuilder { Color = b.Color, Kind = SurfaceKind.Metal, Gloss = 0.6f };
-                spoke.Box(new(rim * 0.46f, side * w * 0.84f, 0), new(rim * 0.9f, 0.03f, spokes > 8 ? 0.03f : 0.06f));
+                var spoke = new MeshBuilder { Color = covered ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Kind = SurfaceKind.Metal, Gloss = 0.6f };
+                if (covered) spoke.Box(new(rim * 0.72f, side * w * 0.925f, 0), new(rim * 0.34f, 0.012f, 0.014f));
+                else spoke.Box(new(rim * 0.46f, side * w * 0.84f, 0), new(rim * 0.96f, 0.03f, spokes > 8 ? 0.026f : 0.05f));
                 b.Add(spoke, Matrix4x4.CreateRotationY(MathF.Tau * i / spokes));
             }
         }

@@ -28,6 +28,7 @@ public static class LiverySheet
     public static Texture Paint(CarPaint look, string body, int size) => Texture.Paint(size, size, canvas =>
     {
         canvas.Clear(look.Primary);
+        using var ground = Ground(look);
         for (var side = 0; side < 2; side++)
         {
             canvas.Save();
@@ -43,7 +44,7 @@ public static class LiverySheet
                 var (left, right) = side == 0 ? (z0, z1) : (-z1, -z0);
                 var box = new SKRect((left / Length + 0.5f) * size, (Half * (1 - high / Girth) + side * Half) * size,
                     (right / Length + 0.5f) * size, (Half * (1 - low / Girth) + side * Half) * size);
-                TrackSigns.Write(canvas, text, InkOn(canvas, look, (z0 + z1) / 2), box);
+                TrackSigns.Write(canvas, text, InkOn(ground, look, z0, z1, low, high), box);
             }
             canvas.Restore();
         }
@@ -56,11 +57,32 @@ public static class LiverySheet
         }
     });
 
-    /// <summary>Light on dark paint, dark on light.</summary>
-    private static SKColor InkOn(SKCanvas canvas, CarPaint look, float z)
+    /// <summary>The design alone, small: it tells what lies under a decal.</summary>
+    private static SKBitmap Ground(CarPaint look)
     {
-        var ground = look.Design switch { "Split" when z > 0.3f => look.Secondary, "Spear" when z < -1.2f => look.Secondary, "Halo" when z is > -0.6f and < 0.6f => look.Secondary, _ => look.Primary };
-        return Brightness(ground) > 0.3f ? (Brightness(look.Secondary) < 0.12f ? look.Secondary : new(20, 22, 28)) : SKColors.White;
+        const int size = 96;
+        var ground = new SKBitmap(size, size);
+        using var canvas = new SKCanvas(ground);
+        canvas.Clear(look.Primary);
+        canvas.Translate(size / 2f, size);
+        canvas.Scale(size / Length, -size / Girth);
+        Pattern(canvas, look);
+        return ground;
+    }
+
+    /// <summary>Light on dark paint, dark on light, whichever covers more of the place.</summary>
+    private static SKColor InkOn(SKBitmap ground, CarPaint look, float z0, float z1, float low, float high)
+    {
+        var (light, dark) = (0, 0);
+        for (var i = 0; i < 8; i++)
+            for (var k = 0; k < 3; k++)
+            {
+                var (z, girth) = (z0 + (z1 - z0) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
+                var colour = ground.GetPixel((int)((z / Length + 0.5f) * ground.Width), (int)((1 - girth / Girth) * ground.Height));
+                if (Brightness(colour) > 0.3f) light++;
+                else dark++;
+            }
+        return light <= dark ? SKColors.White : Brightness(look.Secondary) < 0.12f ? look.Secondary : new(20, 22, 28);
     }
 
     private static float Brightness(SKColor colour) =>

@@ -33,7 +33,7 @@ public sealed class FrontendCarDisplay : Component
             (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         var view = new Node("SceneCamera", Node, active: false);
         var lens = view.Add<Camera>();
-        (lens.FieldOfView, lens.Atmosphere, lens.Order) = (31, Atmosphere.Room, -10);
+        (lens.FieldOfView, lens.Atmosphere, lens.Order, lens.SmoothEdges) = (31, Atmosphere.Room, -10, true);
         sceneCamera = view.Add<FrontendCamera>();
         (sceneCamera.playerControlled, sceneCamera.zoom, sceneCamera.minZoom, sceneCamera.maxZoom) = (true, 8.6f, 7, 11);
         (sceneCamera.startingPitch, sceneCamera.startingYaw, sceneCamera.targetOffset) = (8, 218, new(0, 0.55f, 0));

@@ -1,0 +1,36 @@
+using Raylib_cs;
+
+namespace Engine;
+
+/// <summary>Where pictures with smooth edges are drawn: four samples a pixel, mixed at the end.</summary>
+internal sealed class SampledFrame : IDisposable
+{
+    private uint _frame, _color, _depth;
+    private int _width, _height;
+
+    /// <returns>The frame to draw into, or 0 where the machine has none.</returns>
+    public uint For(int width, int height)
+    {
+        if (!Gl.HasSamples) return 0;
+        if (_width == width && _height == height) return _frame;
+        Dispose();
+        (_width, _height, _frame) = (width, height, Rlgl.LoadFramebuffer());
+        Rlgl.EnableFramebuffer(_frame);
+        _color = Gl.AttachSamples(depth: false, width, height);
+        _depth = Gl.AttachSamples(depth: true, width, height);
+        if (Gl.IsFrameComplete) return _frame;
+        Dispose();
+        return 0;
+    }
+
+    public void MixInto(RenderTexture picture) => Gl.MixSamples(_frame, picture.Frame, _width, _height);
+
+    public void Dispose()
+    {
+        if (_frame == 0) return;
+        Rlgl.UnloadFramebuffer(_frame);
+        if (_color != 0) Gl.DeleteBuffer(_color);
+        if (_depth != 0) Gl.DeleteBuffer(_depth);
+        _frame = _color = _depth = 0;
+    }
+}
