@@ -39,6 +39,9 @@ public sealed record Atmosphere
     /// <summary>A room with long lamps instead of a sky.</summary>
     public bool Studio { get; init; }
 
+    /// <summary>The ground mirrors what stands on it, wet or not.</summary>
+    public bool Mirrors { get; init; }
+
     public Vector3 ToSun
     {
         get
@@ -97,7 +100,7 @@ public sealed record Atmosphere
             HazeDensity = F(a.HazeDensity, b.HazeDensity), Exposure = F(a.Exposure, b.Exposure), Lamps = F(a.Lamps, b.Lamps),
             CloudLit = V(a.CloudLit, b.CloudLit), CloudDark = V(a.CloudDark, b.CloudDark), Clouds = F(a.Clouds, b.Clouds),
             Wetness = F(a.Wetness, b.Wetness), Rain = F(a.Rain, b.Rain), Shadows = F(a.Shadows, b.Shadows),
-            Studio = t < 0.5f ? a.Studio : b.Studio,
+            Studio = t < 0.5f ? a.Studio : b.Studio, Mirrors = t < 0.5f ? a.Mirrors : b.Mirrors,
         };
 
         float F(float x, float y) => x + (y - x) * t;

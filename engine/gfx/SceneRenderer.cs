@@ -188,7 +188,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
 
         // 2. What stands on its head in wet ground
         var mirror = _emptyMirror;
-        if ((_air.Wetness > 0.01f || _air.Studio) && camera.MirrorHeight is { } floor)
+        if ((_air.Wetness > 0.01f || _air.Studio || _air.Mirrors) && camera.MirrorHeight is { } floor)
             mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
 
         // 3. The picture

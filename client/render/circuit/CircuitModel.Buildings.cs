@@ -199,7 +199,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>TrackSigns on a wall that looks back to the lane.</summary>
-    private static void Sign(MeshBuilder builder, float x, float top, float bottom, float half, int sign)
+    internal static void Sign(MeshBuilder builder, float x, float top, float bottom, float half, int sign)
     {
         // On the right of the track the lane runs from right to left for whoever looks into the garages.
         var (left, right) = sign > 0 ? (half, -half) : (-half, half);
@@ -210,7 +210,7 @@ public sealed partial class CircuitModel
         else builder.Face(b, a, d, c, new(1, 0), new(0, 1));
     }
 
-    private static void Garage(MeshBuilder part, SKColor colour)
+    internal static void Garage(MeshBuilder part, SKColor colour)
     {
         var light = new SKColor(222, 225, 230);
         part.Color = light;

@@ -154,9 +154,9 @@ public sealed partial class CircuitModel
             + MathF.Sin((at.X * 0.6f + at.Y * 0.8f) / size * 1.9f + seed * 3));
     }
 
-    private static Material Plain(int order = 0) => new("Surface") { Order = order };
+    internal static Material Plain(int order = 0) => new("Surface") { Order = order };
 
-    private static Material Pictured(Texture texture, int order = 0, string? keyword = null)
+    internal static Material Pictured(Texture texture, int order = 0, string? keyword = null)
     {
         var material = new Material("Surface") { Order = order };
         material.Keyword("TEXTURED", true);

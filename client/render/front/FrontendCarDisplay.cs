@@ -14,6 +14,7 @@ public sealed class FrontendCarDisplay : Component
     public SideCamera sideCamera = null!;
 
     private MeshRenderer mFloor = null!;
+    private PitLaneSet mPitLane = null!;
     private BackgroundType mSelectedBackground = BackgroundType.Default;
     private bool mIsSceneShown;
     private RenderTexture? mLoadingScreenTexture;
@@ -31,6 +32,7 @@ public sealed class FrontendCarDisplay : Component
         disc.Disc(default, 14);
         (mFloor.Mesh, mFloor.Material, mFloor.Mirrored, mFloor.CastsShadows) =
             (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
+        mPitLane = new PitLaneSet(Node);
         var view = new Node("SceneCamera", Node, active: false);
         var lens = view.Add<Camera>();
         (lens.FieldOfView, lens.Atmosphere, lens.Order, lens.SmoothEdges) = (31, Atmosphere.Room, -10, true);
@@ -89,7 +91,8 @@ public sealed class FrontendCarDisplay : Component
     public void SetBackground(BackgroundType type)
     {
         mSelectedBackground = type;
-        mFloor.Node.SetActive(type != BackgroundType.Hidden);
+        mPitLane.Node.SetActive(type == BackgroundType.Default);
+        mFloor.Node.SetActive(type is not (BackgroundType.Hidden or BackgroundType.Default));
         camera.Clear = type == BackgroundType.Simple ? CameraClear.Color : CameraClear.Sky;
         camera.ClearColor = SKColors.White;
     }
@@ -110,8 +113,9 @@ public sealed class FrontendCarDisplay : Component
 
     protected override void OnFrame()
     {
-        if (mIsSceneShown) camera.Atmosphere = Atmosphere.Room with { Wetness = mWeather };
+        if (mIsSceneShown) camera.Atmosphere = (mSelectedBackground == BackgroundType.Default ? PitLaneSet.Evening : Atmosphere.Room) with { Wetness = mWeather };
         var glow = customizedCar.paint?.Primary ?? SKColors.White;
+        if (mPitLane.Node.ActiveSelf) mPitLane.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", glow);
         Material.Globals.Set("_Glow", new Vector3(MathF.Pow(glow.Red / 255f, 2), MathF.Pow(glow.Green / 255f, 2), MathF.Pow(glow.Blue / 255f, 2)) * 0.9f);
     }
 

@@ -1,14 +1,17 @@
 // The polished floor under a car that is shown alone. uv: metres from the middle. _Glow colours its ring of light.
+// OUTDOORS: slabs of concrete as far as one sees.
 #include common
 uniform vec3 _Glow;
 
 #vertex
 out vec3 at, shadowAt;
 out vec2 uv;
+out vec4 haze;
 void main()
 {
     at = worldAt();
     uv = vertexUv;
+    haze = hazeAt(at);
     shadowAt = shadowPlace(at, vec3(0.0, 1.0, 0.0));
     gl_Position = viewProjection * vec4(at, 1.0);
 }
@@ -16,6 +19,7 @@ void main()
 #fragment
 in vec3 at, shadowAt;
 in vec2 uv;
+in vec4 haze;
 out vec4 color;
 void main()
 {
@@ -34,6 +38,18 @@ void main()
         things += vec4(one.rgb * one.rgb * 3.0 * one.a, one.a);
     }
     things /= 6.0;
+#ifdef OUTDOORS
+    vec4 grain = texture(noiseMap, at.xz * 0.0833);
+    vec2 wide = max(fwidth(at.xz), vec2(1e-3));
+    vec2 beside = abs(fract(at.xz / 4.5 + 0.5) - 0.5) * 4.5;
+    vec2 lines = clamp((0.025 - beside) / wide + 0.5, 0.0, 1.0) * min(vec2(0.05) / wide, vec2(1.0));
+    vec3 stone = vec3(0.20, 0.19, 0.20) * (0.80 + 0.2 * grain.b + 0.2 * grain.a) * (1.0 - 0.45 * max(lines.x, lines.y));
+    vec3 lit = mix(horizon, zenith, 0.45) + sunColor * (sunDir.y * softShadow(shadowAt));
+    float shine = (0.06 + 0.62 * facing * facing) * (0.75 + 0.5 * grain.g);
+    vec3 around = mix(skyAt(vec3(v.x, -v.y, v.z), 5.0), things.rgb, things.a);
+    color = vec4(finish((stone * lit * (1.0 - shine) + around * shine) * haze.w + haze.rgb), 1.0);
+    return;
+#endif
     float light = smoothstep(9.0, 0.5, far);
     vec3 c = vec3(0.085, 0.090, 0.108) * (0.35 + 1.1 * light) * (0.55 + 0.45 * softShadow(shadowAt));
     float strength = 0.10 + 0.42 * facing * facing;
