@@ -15,7 +15,7 @@ internal sealed class PitLaneSet
     public static readonly Atmosphere Evening = Atmosphere.Dusk with
     {
         SunAzimuth = 186, SunHeight = 7, Sun = new(4.6f, 2.3f, 1.15f), Zenith = new(.16f, .17f, .50f), Horizon = new(1.02f, .52f, .50f),
-        Ground = new(.17f, .11f, .14f), Haze = new(.62f, .36f, .44f), HazeSun = new(2.6f, 1.15f, .42f), HazeDensity = .0011f, Clouds = .34f, Exposure = .62f,
+        Ground = new(.17f, .11f, .14f), Haze = new(.62f, .36f, .44f), HazeSun = new(2.6f, 1.15f, .42f), HazeDensity = .0011f, Clouds = .34f, Exposure = .74f,
         Mirrors = true,
     };
 
@@ -37,7 +37,7 @@ internal sealed class PitLaneSet
 
         // The light of the open door falls on the car.
         var lamp = new Node("DoorLight", Node).Add<Light>();
-        (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, new Vector3(1, .82f, .62f), 1.5f, 17);
+        (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, new Vector3(1, .82f, .62f), 2.6f, 20);
         lamp.Node.Transform.LocalPosition = new(-6.5f, 4.4f, 1.5f);
     }
 

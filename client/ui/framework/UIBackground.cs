@@ -5,6 +5,7 @@ public sealed class UIBackground : UIElement
 
     public Node frontEnd, raceEvent, standardAspectBackground;
     public Image raceEventImage;
+    private Graphic _veil;
     private SkyLook _sky;
     private CanvasGroup _old;
     private SkyLook _oldSky;
@@ -22,6 +23,14 @@ public sealed class UIBackground : UIElement
         }).As(out frontEnd);
         ui.Box(image => image.Put("Image", out raceEventImage).Fill()).Hidden().As(out raceEvent);
         ui.Box().Hidden().As(out standardAspectBackground);
+
+        // Titles stay readable before whatever the scene shows.
+        ui.Put("Veil", out _veil).Fill().Hidden();
+        _veil.Painter = static (canvas, rect) =>
+        {
+            var top = rect with { Bottom = rect.Top + 190 };
+            canvas.Fill(top, Shapes.Down(top, Theme.Ink0.Alpha(.78f), Theme.Ink0.Alpha(0)));
+        };
     }
 
     /// <summary>Pages see the same evening from different places; one glides into the other.</summary>
@@ -51,6 +60,7 @@ public sealed class UIBackground : UIElement
             case Type.TrackTopDownView: SetupTrackCameras("TrackOverview"); break;
         }
         standardAspectBackground.SetActive(false);
+        _veil.Node.SetActive(inType == Type.Scene);
     }
 
     public void ClearBackground()
