@@ -154,11 +154,16 @@ public static class RacePictures
             camera.Target = new RenderTexture(width, height, 2);
             Scenes.Active.Atmosphere = CircuitModel.LightOf(model.Venue, 0, 0);
             var track = model.Track;
-            // Towards the slowest corner, from above the road that leads to it.
-            var corner = Enumerable.Range(0, track.Count).MaxBy(at => MathF.Abs(track.Curve[at]) * (track.PitLaneAt(at) == null ? 1 : 0.2f));
-            camera.Node.Transform.Position = track.At(corner - 34, 0, 26);
-            camera.Node.Transform.LookAt(track.At(corner + 4, 0, 4));
-            camera.Focus = track.At(corner - 20, 0);
+            // Where the road leads towards what the place is known by.
+            var known = model.Landmark ?? track.At(0, 0);
+            var from = Enumerable.Range(0, track.Count).MaxBy(at =>
+            {
+                var way = new Vector2(known.X, known.Z) - track.Middle[at];
+                return Vector2.Dot(Vector2.Normalize(way), track.Forward[at]) - MathF.Abs(way.Length() - 130 - known.Y * 2) / 700;
+            });
+            camera.Node.Transform.Position = track.At(from, 0, 17);
+            camera.Node.Transform.LookAt(Vector3.Lerp(known with { Y = Math.Min(known.Y, 60) }, track.At(from + 30, 0), 0.35f));
+            camera.Focus = track.At(from + 8, 0);
             window.Step(1 / 30f);
             window.Step(1 / 30f);
             using var picture = camera.Target.Read();

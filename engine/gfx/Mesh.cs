@@ -167,6 +167,37 @@ public struct Instance
     }
 
     public readonly Vector3 Position => new(X.W, Y.W, Z.W);
+    internal readonly Vector3 Transform(Vector3 point) =>
+        new(Vector4.Dot(X, new(point, 1)), Vector4.Dot(Y, new(point, 1)), Vector4.Dot(Z, new(point, 1)));
+
+    /// <summary>Whether a line of sight goes through the box round a mesh that stands here.</summary>
+    internal readonly bool IsCrossed(Mesh mesh, Vector3 from, Vector3 to)
+    {
+        var (a, b) = (ToLocal(from), ToLocal(to));
+        var way = b - a;
+        var (enter, leave) = (0f, 1f);
+        for (var axis = 0; axis < 3; axis++)
+        {
+            if (MathF.Abs(way[axis]) < 1e-6f)
+            {
+                if (a[axis] < mesh.Min[axis] || a[axis] > mesh.Max[axis]) return false;
+                continue;
+            }
+            var (first, second) = ((mesh.Min[axis] - a[axis]) / way[axis], (mesh.Max[axis] - a[axis]) / way[axis]);
+            enter = Math.Max(enter, Math.Min(first, second));
+            leave = Math.Min(leave, Math.Max(first, second));
+        }
+        return enter <= leave;
+    }
+
+    /// <summary>For places that turn and stretch along their own axes.</summary>
+    private readonly Vector3 ToLocal(Vector3 point)
+    {
+        var p = point - Position;
+        Vector3 x = new(X.X, Y.X, Z.X), y = new(X.Y, Y.Y, Z.Y), z = new(X.Z, Y.Z, Z.Z);
+        return new(Vector3.Dot(p, x) / x.LengthSquared(), Vector3.Dot(p, y) / y.LengthSquared(), Vector3.Dot(p, z) / z.LengthSquared());
+    }
+
     internal readonly float Scale => MathF.Sqrt(X.X * X.X + Y.X * Y.X + Z.X * Z.X);
 }
 

@@ -113,6 +113,7 @@ public sealed class SpotRenderer : Component
     /// <summary>Metres before the camera within which they fade out.</summary>
     public float FadeNear { get; set; } = 6;
 
+    public int Count => List.Count;
     public void Clear() => List.Clear();
 
     public void Add(Vector3 position, float size, Vector4 color) => List.Add(new() { Position = position, Size = size, Color = color });

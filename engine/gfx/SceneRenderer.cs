@@ -455,10 +455,10 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
             if (level < 0) continue;
             if (sightLength > 0)
             {
-                var centre = position + mesh.Centre * scale - _eye;
+                var centre = instance.Transform(mesh.Centre) - _eye;
                 var nearest = centre - sight * Math.Clamp(Vector3.Dot(centre, sight) / sightLength, 0, 0.92f);
-                var room = mesh.Radius * scale * 0.85f;
-                if (nearest.LengthSquared() < room * room) continue;
+                var room = mesh.Radius * scale;
+                if (nearest.LengthSquared() < room * room && instance.IsCrossed(mesh, _eye, _eye + sight * 0.92f)) continue;
             }
             chosen[i] = (sbyte)level;
             counts[level]++;

@@ -51,24 +51,29 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         var race = Race;
         for (var i = 0; i < race.vehicleManager.vehicleCount; i++)
             if (Cars.GetVehicle(i) is { } car) CopyMotion(race.vehicleManager.GetVehicle(i)!, car);
+        if (race.vehicleManager.safetyVehicle is { } leader && Cars.safetyVehicle is { } shown) CopyPlace(leader, shown);
 
         var session = race.sessionManager;
         Session.UpdateSessionTime(session.lap, session.lapCount, session.GetNormalizedSessionTime());
         Session.UpdateSessionFlag((global::SessionManager.Flag)session.flag, session.raceDirector.safetyCarDirector.stateDuration01);
     }
 
-    private static void CopyMotion(SimCar from, ClientCar to)
+    private static void CopyPlace(VLTShared.Vehicle from, global::Vehicle to)
     {
-        var data = to.vehicleData;
         var ahead = from.transform.forward;
         to.SetPosition(from.transform.position);
         to.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.x, ahead.z) * SimMathf.Rad2Deg));
-        data.UpdateStrategyStatusTutorialSim(from.strategy.status);
-        data.SetCurrentBehaviour(from.behaviourManager.currentBehaviourType);
         to.speed = from.speed;
-
         to.pathController.UpdateCurrentPath((global::PathController.PathType)from.pathController.currentPathType,
             from.pathController.GetPreviousGate()?.id ?? 0);
+    }
+
+    private static void CopyMotion(SimCar from, ClientCar to)
+    {
+        var data = to.vehicleData;
+        CopyPlace(from, to);
+        data.UpdateStrategyStatusTutorialSim(from.strategy.status);
+        data.SetCurrentBehaviour(from.behaviourManager.currentBehaviourType);
         to.pathController.SetDistanceOnTrackPath01(from.transform.position);
 
         // A lap is booked in the frame in which it ends, so its time has to be there by then.

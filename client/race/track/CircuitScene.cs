@@ -88,7 +88,7 @@ public sealed partial class CircuitScene : Component
 
     // ---- What there is to see ----
 
-    public void SimulationUpdate() { }
+    public void SimulationUpdate() => ShowFinish();
 
     /// <summary>Marks the places on the grid under the cars.</summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
@@ -98,6 +98,7 @@ public sealed partial class CircuitScene : Component
 
     partial void OnLayoutChanged();
     partial void PlaceGridBoxes();
+    partial void ShowFinish();
     partial void PlaceChevrons();
 }
 

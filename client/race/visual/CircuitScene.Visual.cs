@@ -16,6 +16,10 @@ public sealed partial class CircuitScene
     /// <summary>None where nobody looks: without a window races run without pictures.</summary>
     public CircuitModel? visual { get; private set; }
     public EnvironmentManager? environmentManager { get; private set; }
+    public StartLights? startLights { get; private set; }
+    private FinishShow? finishShow;
+    private PitCrews? pitCrews;
+    private bool mFinished;
     public Vector3 attackModePosition { get; private set; }
     public bool attackModeVisible { get; private set; }
 
@@ -33,6 +37,9 @@ public sealed partial class CircuitScene
             if (!World.Current.HasWindow) return;
             environmentManager ??= AddEnvironment(venue);
             visual = CircuitModel.Build(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);
+            var (line, ahead) = (visual.Track.At(0, 0), visual.Track.Ahead(0));
+            startLights = StartLights.Create(visual.Root, line + ahead * 6, ahead);
+            finishShow = FinishShow.Create(visual.Root, line, ahead, venue.Pits.Sign);
         }
         catch (Exception problem) when (problem is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException)
         {
@@ -64,7 +71,17 @@ public sealed partial class CircuitScene
         var names = string.Join('|', teams.Select(team => team.name));
         if (names == mTeamsShown) return;
         mTeamsShown = names;
-        visual.SetTeams([.. teams.Select(team => (team.name, team.GetSimulationDriver(0)?.GetTeamColor().carColor ?? new SKColor(96, 104, 122)))]);
+        var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().carColor ?? new SKColor(96, 104, 122)).ToArray();
+        visual.SetTeams([.. teams.Select((team, i) => (team.name, colours[i]))]);
+        pitCrews?.Node.Destroy();
+        pitCrews = PitCrews.Create(visual.Root, visual, colours);
+    }
+
+    partial void ShowFinish()
+    {
+        if (mFinished || !Game.instance.sessionManager.IsSessionEnding()) return;
+        mFinished = true;
+        finishShow?.Play();
     }
 
     partial void PlaceGridBoxes()
@@ -73,6 +90,8 @@ public sealed partial class CircuitScene
         mGridBoxes.Clear();
         if (visual == null) return;
         ShowTeams();
+        startLights?.Play();
+        mFinished = false;
         var frame = new MeshBuilder { Color = new SKColor(240, 238, 232) };
         frame.Mark(new(0, 0, 3.1f), new(1.45f, 0, 0), new(0, 0, 0.09f));
         foreach (var x in new[] { -1.36f, 1.36f }) frame.Mark(new(x, 0, 2.5f), new(0.09f, 0, 0), new(0, 0, 0.65f));

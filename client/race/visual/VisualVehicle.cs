@@ -17,6 +17,7 @@ public sealed class VisualVehicle : Component
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
+    private float mAside;
     private Sim.TyreSet.Compound? mCompound;
 
     public Vehicle vehicle { get; private set; } = null!;
@@ -29,6 +30,9 @@ public sealed class VisualVehicle : Component
     public bool IsRendered() => true;
     public bool IsSeen => mShowCarModel && mFigure != null && Node.Active;
     public Vector3 sparksPlace => Node.Transform.Position - Node.Transform.Forward * sparksBehind;
+
+    /// <summary>Keeps cars from driving through each other; the race itself knows them only as points.</summary>
+    public readonly AvoidanceCollider avoidanceCollider = new();
 
     private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
@@ -90,9 +94,18 @@ public sealed class VisualVehicle : Component
             mFigure?.SetTyres(Theme.Tyres[(int)compound]);
         }
 
+        avoidanceCollider.Update(vehicle.pathController.currentPathType);
         UpdateMode();
         if (iconMode == IconMode.FadingOut && (mFade += Clock.Delta) >= iconFadeInterval) iconMode = IconMode.Hidden;
         GameUtility.SetActive(mFigure?.Node, mShowCarModel);
+    }
+
+    /// <summary>Moves over for a car that drives on the same piece of road.</summary>
+    public void MoveAside(float wanted)
+    {
+        const float most = 2.6f, pace = 0.16f;
+        mAside += (Math.Clamp(wanted, -most, most) - mAside) * pace;
+        if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(mAside, -height, 0);
     }
 
     /// <summary>Models near, icons far, unless the player wants one of them always.</summary>

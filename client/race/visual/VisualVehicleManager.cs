@@ -8,6 +8,7 @@ public sealed class VisualVehicleManager
     private readonly Node mCarContainer = new("Cars");
     private readonly CarIcons mIcons;
     private readonly RaceEffects mEffects;
+    private float[] mAside = [];
 
     public VisualVehicleManager()
     {
@@ -54,9 +55,13 @@ public sealed class VisualVehicleManager
     public void OnUpdate()
     {
         mEffects.Cars.Clear();
-        foreach (var car in mVisualVehicles)
+        if (mAside.Length < mVisualVehicles.Count) mAside = new float[mVisualVehicles.Count];
+        AvoidanceCollider.Separate(mVisualVehicles, mAside);
+        for (var i = 0; i < mVisualVehicles.Count; i++)
         {
+            var car = mVisualVehicles[i];
             car.OnUpdate();
+            car.MoveAside(mAside[i]);
             if (car.IsSeen) mEffects.Cars.Add((car.Node.Transform, car.shownSpeed, car.DistanceFromRoad()));
         }
     }

@@ -17,8 +17,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public bool useIcons;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
-    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, zoomMaxLimit = 500;
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mSightPitch, mFinishDrift, zoomMaxLimit = 500;
     private int mCurrentSpeed;
+    private bool mSkipsOpening;
     private Vector3 mCameraPosition;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
 
@@ -52,6 +53,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void OnDragging(Vector2 inDrag)
     {
         if (Input.PointerOverUI) return;
+        SkipOpening();
         if (mCurrentLookBias == LookBias.None) mPitchSpeed = PitchOf(inDrag, mPitchSpeedModifier);
         mOrbitSpeed = OrbitOf(inDrag, mOrbitSpeedModifier);
     }
@@ -59,6 +61,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void OnPinch(float inPinch)
     {
         if (mCurrentLookBias != LookBias.None) return;
+        SkipOpening();
         // The further away, the longer the steps, or a lap of the wheel would not reach the whole track.
         mZoomSpeed += inPinch * mZoomSpeedModifier * Clock.SmoothDelta * mCurrentZoom * 0.0025f;
         if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
@@ -66,6 +69,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void MoveCamera()
     {
+        if (IsOpening() || IsAtFinish()) return;
         var delta = Clock.SmoothDelta;
         mCurrentPitch += mPitchSpeed;
         mCurrentZoom += mZoomSpeed;
@@ -76,13 +80,67 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         CalculateCameraPosition();
     }
 
+    /// <summary>Before the start the cars are introduced, unless the player wants to look around.</summary>
+    private bool IsOpening()
+    {
+        var session = Game.IsActive() ? Game.instance.sessionManager : null;
+        if (session?.circuit?.startLights?.passed is not { } passed)
+        {
+            mSkipsOpening = false;
+            return false;
+        }
+        if (mSkipsOpening || mCameraController.target is not { } target || session.standings is not [{ visualVehicle: not null } pole, ..]) return false;
+        var openSide = -(session.circuit.visual?.Venue.Pits.Sign ?? 1);
+        if (StartShots.TryGet(passed, pole.visualTransform, target.Transform, openSide, out mPosition, out mRotation, out mFov)) return true;
+        EndOpening();
+        return false;
+    }
+
+    private void EndOpening()
+    {
+        (mSkipsOpening, mFov, mFinishDrift) = (true, 48, 0);
+        // Goes on from behind the car.
+        var back = -mCameraController.target?.Transform.Forward ?? Vector3.UnitZ;
+        mCurrentAngle = MathF.Atan2(back.X, back.Z) + 0.55f;
+        mCameraController.SetTransitioning(2);
+    }
+
+    private void SkipOpening()
+    {
+        if (!mSkipsOpening && Game.IsActive() && Game.instance.sessionManager.circuit?.startLights?.passed != null) EndOpening();
+    }
+
+    /// <summary>Once both cars are home the camera waits at the line, where flag, fireworks and the others are.</summary>
+    private bool IsAtFinish()
+    {
+        var home = Game.IsActive() && Game.instance.sessionManager is { isSessionActive: true, circuit.visual: not null }
+            && Game.instance.vehicleManager.GetPlayerVehicles().ToArray() is { Length: > 0 } own && Array.TrueForAll(own, static car => car.vehicleData.hasSeenChequeredFlag);
+        if (!home)
+        {
+            lookAt = null;
+            if (mCameraController.vehicle?.vehicleData is { hasSeenChequeredFlag: true } && MathF.Abs(mOrbitSpeed) < 1e-4f) mCurrentAngle += 0.009f;
+            return false;
+        }
+        var circuit = Game.instance.sessionManager.circuit!.visual!;
+        if (lookAt == null) mCameraController.SetTransitioning(1.6f);
+        var (track, side) = (circuit.Track, circuit.Venue.Pits.Sign);
+        mFinishDrift += Clock.Delta;
+        lookAt = track.Along(-12, side * -7, 7.5f);
+        mPosition = track.Along(36 - Math.Min(mFinishDrift, 12), side * 5.5f, 3.4f);
+        mRotation = Angles.Look(lookAt.Value - mPosition);
+        return true;
+    }
+
     private void CalculateCameraPosition()
     {
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
         mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
-        var (up, along) = MathF.SinCos(mCurrentPitch * MathF.PI / 180);
         var (x, z) = MathF.SinCos(mCurrentAngle);
         var target = GetTargetPosition();
+        // Rises over buildings instead of looking at them from inside.
+        var sight = Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit ? circuit.SightOver(target, new(x, z), mCurrentZoom) : 0;
+        mSightPitch += (sight - mSightPitch) * 0.12f;
+        var (up, along) = MathF.SinCos(Math.Max(mCurrentPitch, mSightPitch) * MathF.PI / 180);
         mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
         mCameraPosition.Y = mCurrentZoom * up;
 

@@ -85,24 +85,22 @@ public sealed partial class CircuitModel
     {
         var (ahead, at) = (Track.Ahead(0), Track.At(0, 0));
         var place = Matrix4x4.CreateFromQuaternion(Angles.Look(ahead)) * Matrix4x4.CreateTranslation(at + ahead * 6);
-        var steel = new MeshBuilder { Color = new SKColor(44, 50, 66) };
-        foreach (var x in new[] { -10.1f, 10.1f }) steel.Box(new(x, 4, 0), new(0.6f, 8.4f, 0.9f));
-        steel.Box(new(0, 7.6f, 0.25f), new(20.8f, 1.9f, 1));
+        var foot = new MeshBuilder { Color = new SKColor(44, 50, 66) };
+        foot.Box(new(0, 4, 0), new(0.6f, 8.4f, 0.9f));
+        foot.Smooth(30);
+        var beam = new MeshBuilder { Color = new SKColor(44, 50, 66) };
+        beam.Box(new(0, 0, 0.25f), new(20.8f, 1.9f, 1));
+        beam.Smooth(30);
         var (left, right) = (-10.2f, 10.2f);
         var sign = new MeshBuilder { Occlusion = 1 };
-        sign.Face(new(left, 8.5f, -0.3f), new(right, 8.5f, -0.3f), new(right, 6.7f, -0.3f), new(left, 6.7f, -0.3f));
-        sign.Face(new(right, 8.5f, 0.8f), new(left, 8.5f, 0.8f), new(left, 6.7f, 0.8f), new(right, 6.7f, 0.8f));
-        Placed("Gantry", steel, place, Plain(3), true);
-        Placed("GantrySign", sign, place, Pictured(TrackSigns.PaintSign(_name.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false);
+        sign.Face(new(left, 0.9f, -0.3f), new(right, 0.9f, -0.3f), new(right, -0.9f, -0.3f), new(left, -0.9f, -0.3f));
+        sign.Face(new(right, 0.9f, 0.8f), new(left, 0.9f, 0.8f), new(left, -0.9f, 0.8f), new(right, -0.9f, 0.8f));
+        // In pieces, so that whatever stands before the followed car can give way.
+        var top = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
+        Many("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], foot.Build("gantry foot"), Plain(3), true, true);
+        Many("Gantry", [top], beam.Build("gantry"), Plain(3), true, true);
+        Many("GantrySign", [top], sign.Build("gantry sign"), Pictured(TrackSigns.PaintSign(_name.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
         _taken.Add((new(at.X, at.Z), 8));
-    }
-
-    private void Placed(string name, MeshBuilder builder, Matrix4x4 place, Material material, bool shadows)
-    {
-        var moved = new MeshBuilder();
-        if (builder.Vertices.Exists(vertex => vertex.Normal == default)) builder.Smooth();
-        moved.Add(builder, place);
-        Add(name, moved, material, shadows, true);
     }
 
     // ---- Pits ----
@@ -194,8 +192,6 @@ public sealed partial class CircuitModel
         people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
         // Helmets, gloves and boots are the same for all.
         Many("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], Kit(), Plain(5), false, false).Levels = [new(Kit(), Plain(5), 5)];
-
-        static Vector4 Tint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
     }
 
     /// <summary>TrackSigns on a wall that looks back to the lane.</summary>
@@ -254,6 +250,21 @@ public sealed partial class CircuitModel
         part.Color = new SKColor(26, 28, 34);
         foreach (var z in new[] { -3f, 3 }) part.Box(new(-5, 2.7f, z), new(0.07f, 2.4f, 0.07f));
     }
+
+    /// <summary>People whose places change, in their team's colours.</summary>
+    public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew)
+    {
+        var people = new Node("People", parent).Add<InstancedRenderer>();
+        people.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), Tint(one.Colour)))];
+        people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+        people.CastsShadows = true;
+        var kits = new Node("Kits", parent).Add<InstancedRenderer>();
+        kits.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
+        kits.Levels = [new(Kit(), Plain(5), 5)];
+        return (people, kits);
+    }
+
+    private static Vector4 Tint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
 
     /// <summary>Somebody in overalls; the tint colours them.</summary>
     private static Mesh Person(bool far)

@@ -39,6 +39,7 @@ public sealed partial class CircuitModel
         model.BuildRoad();
         model.SetTeams(teams);
         model.BuildWalls();
+        model.BuildLandmark();
         model.BuildStands();
         model.BuildGantry();
         model.BuildTown();
@@ -76,6 +77,21 @@ public sealed partial class CircuitModel
         else if (light.Time == Daylight.TimeOfDay.Dusk)
             storm = storm with { Sun = storm.Sun * new Vector3(1, .8f, .7f), Zenith = storm.Zenith * .7f, Horizon = storm.Horizon * new Vector3(.8f, .68f, .66f), Lamps = 1 };
         return Atmosphere.Lerp(clear, storm, Math.Clamp(weather, 0, 1)) with { Wetness = water, Rain = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
+    }
+
+    /// <summary>How steeply one has to look down on a place, in degrees, to see it over the garages.</summary>
+    public float SightOver(Vector3 place, Vector2 towardsCamera, float reach)
+    {
+        const float step = 3, roof = 9.6f, front = 21.5f, back = 37;
+        var steepest = 0f;
+        for (var way = step; way <= reach + step; way += step)
+        {
+            var at = new Vector2(place.X, place.Z) + towardsCamera * way;
+            var off = Track.Distance(at, out var nearest);
+            if (nearest < 0 || off is < front or > back || Track.PitLaneAt(nearest) is not > PitLane.LaneOffset - 0.1f) continue;
+            if (Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]) * Venue.Pits.Sign > 0) steepest = Math.Max(steepest, MathF.Atan2(roof, way));
+        }
+        return steepest * 180 / MathF.PI;
     }
 
     // ---- Tools ----

@@ -83,7 +83,17 @@ public sealed class Scenery
     [JsonConverter(typeof(JsonStringEnumConverter<TreeKind>))]
     public enum TreeKind { Round, Fir, Column, Palm }
 
+    [JsonConverter(typeof(JsonStringEnumConverter<LandmarkKind>))]
+    public enum LandmarkKind
+    {
+        None, Pagoda, Bridge, Balloons, Chapel, Palace, Castle, TableMountain, TvTower, Buttes, TorchTower, SugarLoaf, Dome, DeckTowers,
+        RedRock, FerrisWheel, Spire, Yachts, Windmill, SailTowers, Pyramid, Volcano, Arena, IronTower, Airliner,
+    }
+
     public Setting Kind;
+
+    /// <summary>What one knows the place by.</summary>
+    public LandmarkKind Landmark;
     public GroundKind Ground;
 
     /// <summary>Outside the corners; walls stand right at the road.</summary>

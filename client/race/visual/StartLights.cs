@@ -1,0 +1,123 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>The five red lamps on the bridge over the start line, and how far their sequence has come.</summary>
+public sealed class StartLights : Component
+{
+    public const int lampCount = 5;
+    private const float interval = 0.95f, lightsOut = 5.6f, over = 12;
+
+    private readonly Node[] mLamps = new Node[lampCount];
+    private SpotRenderer mGlow = null!;
+    private int mLit;
+
+    /// <summary>Seconds since the first frame on the grid; none after the start.</summary>
+    public float? passed { get; private set; }
+
+    /// <param name="inLineAhead">The direction in which the cars start.</param>
+    public static StartLights Create(Node parent, Vector3 inBridge, Vector3 inLineAhead)
+    {
+        var node = new Node("StartLights", parent);
+        (node.Transform.Position, node.Transform.Rotation) = (inBridge, Angles.Look(inLineAhead));
+        var lights = node.Add<StartLights>();
+        lights.Build();
+        return lights;
+    }
+
+    private void Build()
+    {
+        const float height = 5.85f, apart = 1.9f;
+        var housing = new MeshBuilder { Color = new SKColor(20, 22, 28) };
+        housing.Box(new(0, height, -0.42f), new(apart * lampCount + 0.6f, 2.1f, 0.3f));
+        housing.Color = new SKColor(74, 18, 20);
+        for (var i = 0; i < lampCount; i++) Discs(housing, i, -0.58f);
+        var board = Node.Add<MeshRenderer>();
+        (board.Mesh, board.Material) = (housing.Build("start lights"), new Material("Surface") { Order = 3 });
+
+        var bright = new Material("Surface") { Order = 3 };
+        bright.Set("_Color", new Vector4(9, 0.3f, 0.16f, 1));
+        for (var i = 0; i < lampCount; i++)
+        {
+            var lit = new MeshBuilder { Color = SKColors.White, Kind = SurfaceKind.Lamp };
+            Discs(lit, i, -0.6f);
+            mLamps[i] = new Node($"Lamp{i}", Node, active: false);
+            var lamp = mLamps[i].Add<MeshRenderer>();
+            (lamp.Mesh, lamp.Material, lamp.CastsShadows) = (lit.Build("start lamp"), bright, false);
+        }
+        mGlow = new Node("Glow", Node).Add<SpotRenderer>();
+        (mGlow.Glows, mGlow.FadeNear) = (true, 0);
+
+        static void Discs(MeshBuilder builder, int column, float z)
+        {
+            const int sides = 14;
+            foreach (var row in new[] { 0.48f, -0.48f })
+            {
+                var middle = new Vector3((column - (lampCount - 1) / 2f) * apart, height + row, z);
+                var first = builder.Point(middle, default, -Vector3.UnitZ);
+                for (var i = 0; i <= sides; i++)
+                {
+                    var (y, x) = MathF.SinCos(i * MathF.Tau / sides);
+                    builder.Point(middle + new Vector3(x, y, 0) * 0.42f, default, -Vector3.UnitZ);
+                    if (i > 0) builder.Triangle(first, first + i + 1, first + i);
+                }
+            }
+        }
+    }
+
+    public void Play()
+    {
+        passed = 0;
+        Show(0);
+    }
+
+    protected override void OnFrame()
+    {
+        if (passed is not { } before) return;
+        passed = before + Clock.Delta;
+        Show(passed >= lightsOut ? 0 : Math.Min(lampCount, (int)(passed.Value / interval)));
+        if (passed > over) passed = null;
+    }
+
+    private void Show(int lit)
+    {
+        if (lit == mLit) return;
+        mLit = lit;
+        mGlow.Clear();
+        for (var i = 0; i < lampCount; i++)
+        {
+            GameUtility.SetActive(mLamps[i], i < lit);
+            if (i < lit) mGlow.Add(Vector3.Transform(new((i - (lampCount - 1) / 2f) * 1.9f, 5.85f, -0.9f), Node.Transform.World), 4.2f, new(1, 0.07f, 0.04f, 0.75f));
+        }
+    }
+}
+
+/// <summary>How the race is opened: along the grid, then behind the player's car, under the lights.</summary>
+public static class StartShots
+{
+    private const float cut = 2.7f, end = 7.1f;
+
+    public static bool TryGet(float passed, Transform pole, Transform car, float openSide, out Vector3 position, out Quaternion rotation, out float fov)
+    {
+        var (ahead, right) = (car.Forward, car.Right);
+        Vector3 lookAt;
+        if (passed < cut)
+        {
+            var t = passed / cut;
+            t = t * t * (3 - 2 * t);
+            var along = Vector3.Dot(pole.Position - car.Position, ahead);
+            var from = car.Position + ahead * (along + 13);
+            position = Vector3.Lerp(from, car.Position + ahead * 8.5f, t) + right * (openSide * 4.6f) + new Vector3(0, 1.5f + 0.5f * t, 0);
+            lookAt = position - ahead * 10 - right * (openSide * (2.2f + 2.4f * t)) - new Vector3(0, 1.1f, 0);
+            fov = 46;
+        }
+        else
+        {
+            var t = Math.Min(1, (passed - cut) / (end - cut));
+            position = car.Position - ahead * (9.4f - 1.6f * t) + right * (openSide * 1.5f * (1 - t)) + new Vector3(0, 2.7f, 0);
+            lookAt = car.Position + ahead * 22 + new Vector3(0, 1.7f, 0);
+            fov = 44;
+        }
+        rotation = Angles.Look(lookAt - position);
+        return passed < end;
+    }
+}
