@@ -458,6 +458,8 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
                 var centre = instance.Transform(mesh.Centre) - _eye;
                 var nearest = centre - sight * Math.Clamp(Vector3.Dot(centre, sight) / sightLength, 0, 0.92f);
                 var room = mesh.Radius * scale;
+                // A crown right before the lens hides everything, wherever the car is.
+                if (centre.LengthSquared() < (room + 5) * (room + 5) && room < 9) continue;
                 if (nearest.LengthSquared() < room * room && instance.IsCrossed(mesh, _eye, _eye + sight * 0.92f)) continue;
             }
             chosen[i] = (sbyte)level;

@@ -60,7 +60,7 @@ public abstract class Vehicle
         position = inPosition;
         if (mVisualVehicle == null) return;
         var ground = new Vector3(inPosition.x, Height, inPosition.z);
-        visualTransform.Position = IsOnline ? ground : Smooth(mQueuedPositions, ref mNextQueuedPositionIndex, ground, out var count) / count;
+        visualTransform.Position = IsOnline ? ground : SmoothAlongTheWay(ground);
     }
 
     public void SetRotation(float inHeading)
@@ -72,6 +72,45 @@ public abstract class Vehicle
         if (!IsOnline) ahead = Smooth(mQueuedDirections, ref mNextQueuedDirectionsIndex, ahead, out _);
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.Look(ahead);
     }
+
+    /// <summary>
+    /// The mean of the last samples, measured along the way that the car took: a mean of places would cut corners, at the
+    /// pace of a race through walls.
+    /// </summary>
+    private Vector3 SmoothAlongTheWay(Vector3 sample)
+    {
+        const float put = 60;
+        var last = mQueuedPositions[(mNextQueuedPositionIndex + Samples - 1) % Samples];
+        if (last != Vector3.Zero && Vector3.DistanceSquared(last, sample) > put * put) Array.Clear(mQueuedPositions);
+        mQueuedPositions[mNextQueuedPositionIndex] = sample;
+        mNextQueuedPositionIndex = (mNextQueuedPositionIndex + 1) % Samples;
+
+        // From the newest back to the oldest.
+        Span<Vector3> way = stackalloc Vector3[Samples];
+        var count = 0;
+        for (var i = 1; i <= Samples; i++)
+        {
+            var known = mQueuedPositions[(mNextQueuedPositionIndex + Samples - i) % Samples];
+            if (known != Vector3.Zero) way[count++] = known;
+        }
+        var (length, sum) = (0f, 0f);
+        for (var i = 1; i < count; i++) sum += length += Vector3.Distance(way[i - 1], way[i]);
+        var back = sum / Math.Max(1, count);
+        for (var i = 1; i < count; i++)
+        {
+            var step = Vector3.Distance(way[i - 1], way[i]);
+            if (back > step)
+            {
+                back -= step;
+                continue;
+            }
+            return step < 1e-4f ? way[i] : CatmullRom(way[Math.Max(0, i - 2)], way[i - 1], way[i], way[Math.Min(count - 1, i + 1)], back / step);
+        }
+        return way[Math.Max(0, count - 1)];
+    }
+
+    private static Vector3 CatmullRom(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t) =>
+        b + (c - a + (2 * a - 5 * b + 4 * c - d + (3 * (b - c) + d - a) * t) * t) * (t / 2);
 
     private static Vector3 Smooth(Vector3[] ring, ref int next, Vector3 sample, out int count)
     {

@@ -113,9 +113,9 @@ public static class StartShots
         else
         {
             var t = Math.Min(1, (passed - cut) / (end - cut));
-            position = car.Position - ahead * (9.4f - 1.6f * t) + right * (openSide * 1.5f * (1 - t)) + new Vector3(0, 2.7f, 0);
-            lookAt = car.Position + ahead * 22 + new Vector3(0, 1.7f, 0);
-            fov = 44;
+            position = car.Position - ahead * (11.6f - 1.8f * t) + right * (openSide * 1.5f * (1 - t)) + new Vector3(0, 3.1f, 0);
+            lookAt = car.Position + ahead * 9 + new Vector3(0, 0.4f, 0);
+            fov = 42;
         }
         rotation = Angles.Look(lookAt - position);
         return passed < end;

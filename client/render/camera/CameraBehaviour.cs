@@ -14,6 +14,9 @@ public abstract class CameraBehaviour : Component
     public Quaternion rotation => mRotation;
     public float fov => mFov;
 
+    /// <summary>A place that it looks at instead of the followed car.</summary>
+    public Vector3? lookAt { get; protected set; }
+
     /// <summary>Moves the picture aside, where part of the window is covered.</summary>
     public Vector2 shift { get; protected set; }
     public bool isActiveBehaviour { get; set; }

@@ -204,7 +204,7 @@ public sealed class SessionCameraController : Component
         var behaviour = mCameraBehaviour[(int)mBehaviour];
         behaviour.MoveCamera();
         var transform = Node.Transform;
-        var focus = target?.Transform.Position ?? mWorldOriginStatic;
+        var focus = behaviour.lookAt ?? target?.Transform.Position ?? mWorldOriginStatic;
         var (position, fov, shift) = (behaviour.position, behaviour.fov, behaviour.shift);
         var rotation = behaviour.autoCameraRotation && focus != position ? Angles.Look(focus - position) : behaviour.rotation;
         var from = transform.Position + Carry(focus);
@@ -240,7 +240,7 @@ public sealed class SessionCameraController : Component
         mCamera.Focus = focus;
     }
 
-    private bool IsFollowing => mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null;
+    private bool IsFollowing => mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null && mCameraBehaviour[(int)mBehaviour].lookAt == null;
 
     /// <summary>
     /// Races run faster than life: a camera that only chased its car would lose it. So it travels with the car, and what

@@ -185,7 +185,16 @@ public sealed partial class CircuitModel
         }
 
         // Lamps and boxes for the marshals.
-        var masts = new MeshBuilder();
+        var mast = new MeshBuilder { Color = new SKColor(150, 156, 166) };
+        mast.Box(new(0, 12, 0), new(0.35f, 24, 0.35f));
+        (mast.Color, mast.Kind) = (new SKColor(235, 236, 240), SurfaceKind.Lamp);
+        mast.Box(new(0, 24.2f, 0), new(2.4f, 0.9f, 2.4f));
+        var hut = new MeshBuilder { Color = new SKColor(236, 122, 34) };
+        hut.Box(new(0, 1.3f, 0), new(2.2f, 2.8f, 2.2f));
+        hut.Color = new SKColor(52, 58, 72);
+        hut.Box(new(0, 2.9f, 0), new(2.8f, 0.2f, 2.8f));
+        hut.Box(new(0, 1.7f, 0), new(2.26f, 0.8f, 1.6f));
+        var (masts, huts, marshals) = (new List<Instance>(), new List<Instance>(), new List<(Vector3, SKColor)>());
         for (var i = 10; i < Track.Count; i += 42)
         {
             var side = i / 42 % 2;
@@ -194,21 +203,44 @@ public sealed partial class CircuitModel
             var off = Track.Wall[side][i] + 5;
             if (Track.Distance(new(Track.At(i, sign * off).X, Track.At(i, sign * off).Z), out _) < off - 1.5f) continue;
             var foot = Track.At(i, sign * off);
-            masts.Color = new SKColor(150, 156, 166);
-            masts.Box(foot + new Vector3(0, 12, 0), new(0.35f, 24, 0.35f));
-            masts.Color = new SKColor(235, 236, 240);
-            masts.Kind = SurfaceKind.Lamp;
-            masts.Box(foot + new Vector3(0, 24.2f, 0), new(2.4f, 0.9f, 2.4f));
-            masts.Kind = SurfaceKind.Plain;
+            masts.Add(new(System.Numerics.Matrix4x4.CreateTranslation(foot)));
             _lamps.Add(foot + new Vector3(0, 24.2f, 0));
             if (i % 84 != 10) continue;
-            masts.Color = new SKColor(236, 122, 34);
-            var hut = Track.At(i + 6, sign * (Track.Wall[side][Track.Wrap(i + 6)] + 2.2f));
-            masts.Box(hut + new Vector3(0, 1.3f, 0), new(2.6f, 2.8f, 2.6f));
+            var beside = Track.Wall[side][Track.Wrap(i + 6)] + 2.2f;
+            var away = new Vector3(Track.Right[Track.Wrap(i + 6)].X, 0, Track.Right[Track.Wrap(i + 6)].Y) * sign;
+            huts.Add(new(System.Numerics.Matrix4x4.CreateFromQuaternion(Angles.Look(away)) * System.Numerics.Matrix4x4.CreateTranslation(Track.At(i + 6, sign * beside))));
+            for (var k = 0; k < 3; k++) marshals.Add((Track.At(i + 7 + k, sign * (beside - 0.9f + k % 2 * 0.6f)), new SKColor(244, 120, 30)));
         }
-        Add("Masts", masts, concrete, mirrored: true);
+        if (masts.Count > 0) Many("Masts", masts, mast.Build("mast"), concrete, false, true);
+        if (huts.Count > 0) Many("Huts", huts, hut.Build("hut"), concrete, true, true);
+        BuildCrew(Root, [.. marshals]);
+        BuildOutline();
 
         void Split(string name, MeshBuilder whole, Material material, bool mirrored) => Add(name, whole, material, mirrored: mirrored);
+    }
+
+    /// <summary>Draws the track like a map, for whoever looks at it from high above.</summary>
+    private void BuildOutline()
+    {
+        var outline = new MeshBuilder();
+        foreach (var (half, colour) in new[] { (11f, new SKColor(14, 18, 28, 215)), (6.5f, new SKColor(246, 242, 230)) })
+        {
+            outline.Color = colour;
+            var first = outline.Count;
+            for (var i = 0; i <= Track.Count; i++)
+                foreach (var side in new[] { -half, half })
+                {
+                    var point = outline.Point(Track.At(i, side, half > 8 ? 0.3f : 0.5f), new(side, 0), Vector3.UnitY);
+                    outline.Vertices[point] = outline.Vertices[point] with { Occlusion = half, Surface = 1000 };
+                }
+            for (var i = 0; i < Track.Count; i++)
+            {
+                var a = first + i * 2;
+                outline.Quad(a, a + 2, a + 3, a + 1);
+            }
+        }
+        var line = Add("Outline", outline, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 8 });
+        line.Node.Add<TrackOutline>().Line = line;
     }
 
     private void Board(MeshBuilder builder, int from, int to, int sign, Func<int, float> wall, int row)

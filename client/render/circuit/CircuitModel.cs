@@ -223,3 +223,22 @@ public sealed class CircuitLamps : Component
         foreach (var place in Places) _glow.Add(place, 7, new(1, 0.96f, 0.86f, 0.8f * lamps));
     }
 }
+
+/// <summary>The map's line comes out of the picture as the camera rises.</summary>
+public sealed class TrackOutline : Component
+{
+    private const float from = 130, full = 330;
+    private float _shown = -1;
+
+    public MeshRenderer Line { get; set; } = null!;
+
+    protected override void OnLateFrame()
+    {
+        var height = App.IsActive() && App.instance.sessionCameraManager?.cameraController?.GetCamera() is { Running: true } camera ? camera.Node.Transform.Position.Y : 0;
+        var shown = Math.Clamp((height - from) / (full - from), 0, 1);
+        if (shown == _shown) return;
+        _shown = shown;
+        Line.Enabled = shown > 0;
+        (Line.Overrides ??= new()).Set("_Color", new System.Numerics.Vector4(1, 1, 1, shown));
+    }
+}
