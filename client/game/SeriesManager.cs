@@ -19,7 +19,15 @@ public sealed class SeriesManager
         mFinalSeriesId = series.Count == 0 ? int.MinValue : series.Max(entry => entry.ID);
     }
 
-    public SeriesData? GetSeriesData(int id) => mData?.Series.Find(entry => entry.ID == id);
+    /// <summary>Asked for every car in every frame of a race, so it leaves nothing behind.</summary>
+    public SeriesData? GetSeriesData(int id)
+    {
+        if (mData == null) return null;
+        foreach (var entry in mData.Series)
+            if (entry.ID == id) return entry;
+        return null;
+    }
+
     public int GetNumberOfSeries() => series.Count;
     public int GetFinalSeriesId() => mFinalSeriesId;
     public ChampionshipData? GetChampionship(int id) => mData?.Championships.Find(entry => entry.ID == id);

@@ -64,6 +64,6 @@ public sealed class CameraManager
     {
         const float duration = 6;
         if (mGameCamera == null || mGameCamera.type == inBehaviour) return;
-        if (Game.IsActive() && Game.instance.stateManager.currentState is MultiplayerRaceState) mGameCamera.SetBehaviour(inBehaviour, true, duration);
+        if (Game.IsActive() && Game.instance.stateManager.currentState is MultiplayerRaceState or IRaceState) mGameCamera.SetBehaviour(inBehaviour, true, duration);
     }
 }

@@ -15,7 +15,10 @@ public class LocalRaceTests
         {
             Assert.Equal((int)RaceRun.Truth.sessionManager.flag, (int)RaceRun.View.Flag);
             foreach (var car in RaceRun.Truth.vehicleManager.vehicles)
-                Assert.Equal(car.timer.lap, RaceRun.View.Cars[car.id].Lap);
+            {
+                var seen = RaceRun.View.Cars[car.id];
+                Assert.Equal((car.timer.lap, car.transform.position, car.speed), (seen.Lap, seen.Place, seen.Speed));
+            }
         });
 
         foreach (var car in RaceRun.Truth.vehicleManager.vehicles)
@@ -103,5 +106,38 @@ public class LocalRaceTests
         run.Home();
         Assert.Equal(money + reward.RewardsDelta!.MN, RaceRun.Game.financeManager.Get(Career.CurrencyType.Money));
         Assert.NotNull(RaceRun.Game.player.playerChampionshipData.GetChampionshipResultsList(RaceRun.Game.player.playerChampionshipData.currentChampionship!));
+    }
+
+    [Fact]
+    public void Good_orders_win_places()
+    {
+        int[] places = [Race(leads: false), Race(leads: true)];
+        Assert.True(places[1] < places[0] - 5, $"Without orders {places[0]}, with them {places[1]}.");
+
+        static int Race(bool leads)
+        {
+            using var run = new RaceRun(seed: 3);
+            run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+            RaceRun.View.Cars.Where(car => car.IsPlayers).ToList().ForEach(car => Assert.NotNull(car.Orders));
+            run.ToPodium(() =>
+            {
+                foreach (var car in RaceRun.View.Cars)
+                    if (leads && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false, TyreCondition: < 0.2f } && car.Lap < RaceRun.View.LapCount - 1)
+                        orders.Pit(Compound.Medium, false, null);
+            });
+            return RaceRun.View.Cars.Where(car => car.IsPlayers).Sum(car => car.Position);
+        }
+    }
+
+    [Fact]
+    public void A_race_that_is_left_by_closing_the_window_costs_nothing()
+    {
+        using var run = new RaceRun();
+        var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
+        run.CareerRace();
+        Assert.True(RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) < money);
+        run.Until(() => RaceRun.View.Lap == RaceRun.View.LapCount);
+        run.Restart();
+        run.Until(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 }

@@ -6,13 +6,27 @@ namespace Tests;
 public sealed class RaceRun : IDisposable
 {
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-race-").FullName;
-    private readonly GameRun _run;
+    private readonly int _seed;
+    private GameRun _run = null!;
     private readonly List<string> _errors = [];
     private static string _lastWarning = "";
 
     public RaceRun(int seed = 5)
     {
-        _run = new(new() { Profile = _profile, Seed = seed, Language = "English" });
+        _seed = seed;
+        Start();
+    }
+
+    /// <summary>The window is closed, and the game started anew.</summary>
+    public void Restart()
+    {
+        _run.Dispose();
+        Start();
+    }
+
+    private void Start()
+    {
+        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English" });
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) _errors.Add(line.Text);

@@ -72,7 +72,7 @@ public class UISessionGridLights : UIElement
     protected override void OnFrame()
     {
         _passed += Clock.RealDelta;
-        var lit = _passed >= duration - .4f ? 0 : Math.Min(lampCount, (int)(_passed / .95f));
+        var lit = _passed >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_passed + .5f));
         if (lit != _lit)
         {
             if (lit > 0) LightsOutEvents.Vibrate();
