@@ -71,7 +71,7 @@ public class SessionHUDStandings : UIElement
         for (var i = 0; i < teamEntry.Length; i++) teamEntry[i].SetActive(i < race.Cars.Count / 2);
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName is { Length: > 0 } name ? name : "Corvane";
-        teamLogo.Look = TeamLooks.Of(TeamLooks.Names.Contains(teamNameLabel.Text) ? teamNameLabel.Text : "Corvane");
+        teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamSigns.LogoOf(own);
         mMaximum = race.GetPoints(1) + race.GetPoints(2);
         teamPointsLabel.SetActive(mMaximum > 0 && !IsForMoney);
         exhibitionObject.SetActive(IsForMoney);

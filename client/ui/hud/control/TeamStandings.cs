@@ -54,7 +54,7 @@ public class TeamStandingsCommentaryWidget : UIElement
     {
         team.ResetTeamStandingsFlag();
         GameUtility.OrdinalStringSetRichText(change.standingsPosition, positionLabel);
-        (teamLabel.Text, teamLogo.Look, positionSlashImage.Color) = (team.name, TeamLooks.Of(team.name), team.GetTeamColor().carColor);
+        (teamLabel.Text, teamLogo.Look, positionSlashImage.Color) = (team.name, team.teamID == 0 ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(team.name), team.GetTeamColor().carColor);
         StringVariableParser.stringValue1 = change.rivalTeamName;
         overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Localise(Texts.AheadOfTeam) : "";
         _panel.SetActive(true);
@@ -165,7 +165,7 @@ public class UIRivalStandings : UIElement
         {
             var side = car.IsPlayers ? 0 : car.Team == race.RivalTeam ? 1 : -1;
             if (side < 0) continue;
-            if (mIsFirstUpdate) (teamNameLabel[side].Text, teamLogo[side].Look) = (car.TeamName, TeamLooks.Of(car.TeamName));
+            if (mIsFirstUpdate) (teamNameLabel[side].Text, teamLogo[side].Look) = (car.TeamName, TeamSigns.LogoOf(car));
             points[side] += race.GetPoints(car.Position);
             best[side] = Math.Min(best[side], car.Position);
         }

@@ -199,7 +199,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
         var threat = next is { Position: < 20 } ? race.GetPoints(next.Position) + race.GetPoints(next.Position + 1) : 0;
         if (PointsOf(race, leader.Team) <= threat) return;
         teamName.Text = leader.TeamName;
-        logo.Look = TeamLooks.Of(leader.TeamName);
+        logo.Look = TeamSigns.LogoOf(leader);
         SetActive(true);
     }
 }

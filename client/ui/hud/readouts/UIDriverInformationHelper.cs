@@ -74,7 +74,7 @@ public class UIDriverInformationHelper : Component
                 SetDataActive(type, vehicle.AttackMode == AttackModeController.Mode.Active);
                 if (attackModeIconFill != null) attackModeIconFill.Value = vehicle.AttackModeCharge;
                 break;
-            case ComponentType.TeamProfilePic: if (teamProfilePic != null) teamProfilePic.Look = TeamLooks.Of(vehicle.TeamName); break;
+            case ComponentType.TeamProfilePic: if (teamProfilePic != null) teamProfilePic.Look = TeamSigns.LogoOf(vehicle); break;
             case ComponentType.ERSHybridIcon or ComponentType.BodyWorkIcon or ComponentType.EliminationDanger or ComponentType.EliminationDangerBacking
                 or ComponentType.VehicleStatusIcon:
                 SetDataActive(type, false);

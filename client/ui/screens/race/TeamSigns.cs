@@ -11,6 +11,8 @@ public static class TeamSigns
 
     public static LogoLook LogoOf(Team team) => team.isPlayersTeam ? UICharacterPortraitBody.PlayersLogo() : LogoOf(team.teamName, ColourOf(team));
 
+    public static LogoLook LogoOf(ICarView car) => car.IsPlayers ? UICharacterPortraitBody.PlayersLogo() : LogoOf(car.TeamName);
+
     /// <summary>Teams that nobody has drawn a badge for get one by their name, always the same.</summary>
     public static LogoLook LogoOf(string name, TeamColor? colours = null)
     {
