@@ -75,4 +75,8 @@ public static class TallyhornManager
 }
 
 [NotYet("Profile pictures of friends")]
-public sealed class FacebookHelper;
+public sealed class FacebookHelper
+{
+    /// <summary>Nobody has a picture of his own yet; whoever asks hears so at once.</summary>
+    public static void GetUserProfileImage(string id, string address, Action<string, Sprite?> answer) => answer(id, null);
+}

@@ -24,6 +24,8 @@ public sealed class PopupNotificationQueue
 
     public PopupNotificationQueue()
     {
+        mShown[NotificationType.InDriverHireState] = ResumeSigning;
+        mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
         OnShow(NotificationType.Dilemma, () => Run.userDataManager.dilemmaManager.ShowDilemma());
         OnShow(NotificationType.UpdateEngineReset, () => Notice("KRD_Frontend_10008963", "KRD_Frontend_10008966"));
@@ -45,6 +47,16 @@ public sealed class PopupNotificationQueue
         };
         mShown[NotificationType.WornParts] = () => Run.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
             && Run.partsManager.CanPlayerAffordAnyPartUpgrade() && Open(UIScreenType.PartsDecayScreen);
+    }
+
+    /// <summary>Somebody had said yes when the game was closed: he still waits to hear whose car he gets.</summary>
+    private static bool ResumeSigning()
+    {
+        if (Run.inventoryManager.Drivers.Find(card => card.inHiringState) is not { } driver) return false;
+        if (driver.dealOffer.Count > 3)
+            DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
+        ReplaceStaffScreen.OpenWithDriver(driver);
+        return true;
     }
 
     /// <summary>Whoever has something to tell says how. What nobody shows is passed over.</summary>

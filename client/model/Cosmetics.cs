@@ -19,13 +19,58 @@ public sealed class CosmeticContainer
     public bool isVisible;
 }
 
-/// <summary>Looks that a long career earns.</summary>
-[NotYet("Rewards for a long career")]
+/// <summary>Looks that a long career earns: eight ladders, and one call that collects every step that has been reached.</summary>
 public sealed class PlayerCareerRewards
 {
-    public void OnAssetBundlesLoaded() { }
+    public const string CosmeticRewards_CollectAllAchievements = "CosmeticRewards_CollectAllAchievements_2024.1.0";
+
+    private StatAchievementsRewardsAsset? mBalanceData;
+
+    public void OnAssetBundlesLoaded() =>
+        mBalanceData = BalanceDataManager.LoadBalanceData<StatAchievementsRewardsAsset>("CosmeticRewards", AssetBundleNames.CARD_BALANCE_DATA);
+
+    public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) => mBalanceData?.StatAchievementsRewards.Find(ladder => ladder.statType == inStat);
+    public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) => mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
+
+    /// <param name="inAction">Told whether anything could be collected, also when the call failed.</param>
+    public void CollectAllAchievements(Action<bool>? inAction) => PlayFabUtils.ExecuteCloudScript(CosmeticRewards_CollectAllAchievements,
+        reply => OnCollectResponse(reply, inAction), error =>
+        {
+            inAction?.Invoke(false);
+            PlayFabUtils.OnErrorCallback(error);
+        });
+
+    public void OnCollectResponse(FunctionReply? inResult, Action<bool>? inAction)
+    {
+        var collected = inResult != null && PlayFabUtils.TryDeserializeCloudScriptResult<AcheivementRewardResponse>(inResult, out var response) ? response : null;
+        if (collected != null)
+        {
+            var user = Game.instance.userDataManager;
+            user.achievementLevels = collected.levels;
+            foreach (var reward in collected.rewards)
+            {
+                user.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+                Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+            }
+        }
+        inAction?.Invoke(collected != null);
+    }
 }
 
-/// <summary>The looks that the player has and wears.</summary>
-[NotYet("The player's own looks")]
-public sealed class PlayerCosmetics;
+/// <summary>Looks that have come since the game was started, in their order; whoever shows them marks them as new.</summary>
+public sealed class PlayerCosmetics
+{
+    public readonly record struct CosmeticReveal(CosmeticType type, string id);
+
+    private readonly List<CosmeticReveal> mQueue = [];
+
+    public void QueueAddItem(CosmeticType inCosmeticType, string inCosmeticID) => mQueue.Add(new(inCosmeticType, inCosmeticID));
+
+    public void QueueRemoveItem(CosmeticType inCosmeticType, string inCosmeticID)
+    {
+        if (mQueue.LastIndexOf(new(inCosmeticType, inCosmeticID)) is >= 0 and var last) mQueue.RemoveAt(last);
+    }
+
+    public bool QueueHasItem(CosmeticType inCosmeticType, string inCosmeticID) => mQueue.Contains(new(inCosmeticType, inCosmeticID));
+    public int QueueCountForType(CosmeticType inCosmeticType) => mQueue.Count(item => item.type == inCosmeticType);
+}

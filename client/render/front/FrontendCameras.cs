@@ -8,12 +8,17 @@ public sealed class FrontendCamera : Component
 
     public float zoom = 6.9f, speed = 10, pitch = 40, startingPitch = 18, startingYaw = 110, minZoom = 5, maxZoom = 7, minPitch = 8, maxPitch = 75;
     public float delayTimeAutoRotationStart;
-    public Vector3 targetOffset;
+    public Vector3 targetOffset, rotateStartPosition;
     public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
+
+    /// <summary>Turns these things and stands still itself.</summary>
+    public bool controlObjects;
+    public Node[] rotatingObjects = [], positionObjects = [];
 
     private const float slowest = 0.2f;
     private float mYaw, mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mRotationTimer;
     private State mState;
+    private readonly List<(Node Node, Vector3 Position, Quaternion Rotation)> mStartPoses = [];
 
     public float yaw => MathF.Abs(mYaw) < 1e-5f ? startingYaw : mYaw;
     public void SetState(State inState) => mState = inState;
@@ -22,8 +27,19 @@ public sealed class FrontendCamera : Component
     protected override void OnActivate()
     {
         (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed) = (zoom, delayTimeAutoRotationStart, 0, 0);
+        if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -0.1f : 0.1f);
+        if (!controlObjects) return;
+        mStartPoses.Clear();
+        foreach (var node in positionObjects.Concat(rotatingObjects)) mStartPoses.Add((node, node.Transform.Position, node.Transform.Rotation));
+        Place();
+    }
+
+    protected override void OnDeactivate()
+    {
+        mRotationTimer = 0;
         if (!playerControlled) return;
-        (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -0.1f : 0.1f);
+        foreach (var (node, position, rotation) in mStartPoses) (node.Transform.Position, node.Transform.Rotation) = (position, rotation);
+        mStartPoses.Clear();
     }
 
     protected override void OnFrame()
@@ -48,15 +64,25 @@ public sealed class FrontendCamera : Component
             pitch = Math.Clamp(pitch + mPitchSpeed, minPitch, maxPitch);
             mCurrentZoom = Math.Clamp(mCurrentZoom + mZoomSpeed, minZoom, maxZoom);
         }
-        var direction = Vector3.Transform(Vector3.UnitZ, Angles.FromEuler(new(pitch, mYaw, 0)));
-        Node.Transform.Position = targetOffset - direction * mCurrentZoom;
-        Node.Transform.LookAt(targetOffset);
-        Get<Camera>()!.Focus = targetOffset;
+        Place();
 
         mOrbitSpeed *= 1 - 2 * delta;
         if (MathF.Abs(mOrbitSpeed) < slowest) mOrbitSpeed = mOrbitSpeed < 0 ? -slowest : slowest;
         mPitchSpeed *= 1 - 10 * delta;
         mZoomSpeed *= 1 - 3 * delta;
+    }
+
+    private void Place()
+    {
+        if (controlObjects)
+        {
+            foreach (var node in positionObjects) node.Transform.Position = rotateStartPosition;
+            foreach (var node in rotatingObjects) node.Transform.Rotation = Angles.FromEuler(new(0, -mYaw, 0));
+        }
+        var direction = Vector3.Transform(Vector3.UnitZ, Angles.FromEuler(new(pitch, controlObjects ? 0 : mYaw, 0)));
+        Node.Transform.Position = targetOffset - direction * mCurrentZoom;
+        Node.Transform.LookAt(targetOffset);
+        Get<Camera>()!.Focus = targetOffset;
     }
 }
 
@@ -67,14 +93,41 @@ public sealed class SideCamera : Component
 
     private (Vector3 Centre, Vector3 Size) mTargetSize;
     private Angles mAngle;
+    private float mDefaultFOV = 26;
 
-    private Camera Lens => Get<Camera>()!;
+    /// <summary>Framed from the start, when there is one.</summary>
+    public Node? presetTarget;
+
+    public Camera camera { get; private set; } = null!;
+
+    public void Setup()
+    {
+        camera = Get<Camera>()!;
+        mDefaultFOV = camera.FieldOfView;
+        if (presetTarget == null) return;
+        SetTarget(presetTarget, Angles.LeftSide);
+        RepositionCamera(CalculateDistance(mTargetSize, mAngle, camera.Aspect));
+    }
 
     public void SetTarget((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle) => (mTargetSize, mAngle) = (inBounds, inAngle);
+    public void SetTarget(Node inObject, Angles inAngle) => SetTarget(MeasureTarget(inObject), inAngle);
+
+    /// <summary>The box round everything that is drawn of a thing, without its shadow.</summary>
+    public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node inObject)
+    {
+        var (least, most) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        foreach (var part in inObject.Below<MeshRenderer>(alsoInactive: false))
+        {
+            if (part.Mesh is not { } mesh || part.Node.Name.EndsWith("ShadowPlane", StringComparison.Ordinal)) continue;
+            var at = part.Node.Transform.Position;
+            (least, most) = (Vector3.Min(least, at + mesh.Min), Vector3.Max(most, at + mesh.Max));
+        }
+        return least.X > most.X ? default : ((least + most) / 2, most - least);
+    }
 
     public float CalculateDistance((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle, float inAspectRatio)
     {
-        var tan = MathF.Tan(Lens.FieldOfView * 0.5f * MathF.PI / 180);
+        var tan = MathF.Tan(camera.FieldOfView * 0.5f * MathF.PI / 180);
         return inAngle switch
         {
             Angles.RightSide or Angles.LeftSide => inBounds.Size.Z / inAspectRatio * 0.5f / tan + inBounds.Size.X * 0.5f,
@@ -86,7 +139,8 @@ public sealed class SideCamera : Component
 
     public void RepositionCamera(float inDistance)
     {
-        var (from, up) = (mTargetSize.Centre, Vector3.UnitY);
+        var from = mTargetSize.Centre;
+        camera.FieldOfView = mDefaultFOV;
         var direction = mAngle switch
         {
             Angles.Topdown => new Vector3(0, 1, -0.001f), Angles.RightSide => Vector3.UnitX, Angles.LeftSide => -Vector3.UnitX, Angles.Front => Vector3.UnitZ,
@@ -94,6 +148,39 @@ public sealed class SideCamera : Component
         };
         Node.Transform.Position = from + direction * inDistance;
         Node.Transform.LookAt(from);
-        Lens.Focus = from;
+        camera.Focus = from;
+    }
+}
+
+/// <summary>Goes from one pose to another as far as its progress says.</summary>
+public sealed class FrontendRailCamera : Component
+{
+    public Vector3 start, end, startRotation, endRotation;
+
+    /// <summary>0 to 1, moved by whoever shows the scene.</summary>
+    public float progress;
+
+    protected override void OnActivate() => OnLateFrame();
+
+    protected override void OnLateFrame()
+    {
+        var t = Math.Clamp(progress, 0, 1);
+        Node.Transform.Position = Vector3.Lerp(start, end, t);
+        Node.Transform.Rotation = Quaternion.Slerp(Angles.FromEuler(startRotation), Angles.FromEuler(endRotation), t);
+    }
+}
+
+/// <summary>A turntable seen from the outside: circles its target at one speed.</summary>
+public sealed class CameraRotate : Component
+{
+    public Node target = null!;
+    public float RotationSpeed = 100;
+
+    protected override void OnFrame()
+    {
+        var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, RotationSpeed * MathF.PI / 180 * Clock.Delta);
+        var centre = target.Transform.Position;
+        Node.Transform.Position = centre + Vector3.Transform(Node.Transform.Position - centre, turn);
+        Node.Transform.Rotation = turn * Node.Transform.Rotation;
     }
 }

@@ -9,10 +9,28 @@ public sealed class FrontendCarDisplay : Component
     public enum BackgroundType { Hidden, Default, Simple, Tutorial, ConceptCar }
     public enum BackdropType { Unused, HQ, Arena, Forest, Night, Desert, City, Harbour, Count }
 
+    /// <summary>Pages that show the car from a place of their own: how far from the middle it stands, and from how far it is seen.</summary>
+    private static readonly (string Screen, Vector2 Place, float Zoom)[] ScreenViews =
+    [
+        ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(-.3f, .1f), 8.6f),
+        ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f), ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
+    ];
+
+    public PodiumDisplay podiumDisplay = null!;
+
+    /// <summary>The studio itself; away while the podium is drawn.</summary>
+    public Node frontendDisplay = null!;
     public FrontendCustomizedCar customizedCar = null!;
+    public Node screenCameraParent = null!;
     public FrontendCamera sceneCamera = null!;
     public SideCamera sideCamera = null!;
+    public SKColor backgroundMaskColor = SKColors.Transparent;
+    public int loadingScreenSize = 1024;
+    public MeshRenderer[] signs = [];
+    public Material[] signMaterials = [];
 
+    private readonly Dictionary<string, FrontendCamera> mScreenCameras = [];
+    private FrontendCamera? mSelectedScreenCamera;
     private MeshRenderer mFloor = null!;
     private PitLaneSet mPitLane = null!;
     private BackgroundType mSelectedBackground = BackgroundType.Default;
@@ -20,32 +38,49 @@ public sealed class FrontendCarDisplay : Component
     private RenderTexture? mLoadingScreenTexture;
     private float mWeather;
 
-    public Camera camera => sceneCamera.Get<Camera>()!;
+    /// <summary>The one through which the car is seen live.</summary>
+    public Camera camera => (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
     public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
     public RenderTexture? GetLoadingScreenTexture() => mLoadingScreenTexture;
 
     protected override void OnCreate()
     {
-        customizedCar = new Node("CustomizedCar", Node).Add<FrontendCustomizedCar>();
-        mFloor = new Node("Floor", Node).Add<MeshRenderer>();
+        frontendDisplay = new Node("FrontendDisplay", Node);
+        customizedCar = new Node("CustomizedCar", frontendDisplay).Add<FrontendCustomizedCar>();
+        mFloor = new Node("Floor", frontendDisplay).Add<MeshRenderer>();
         var disc = new MeshBuilder();
         disc.Disc(default, 14);
         (mFloor.Mesh, mFloor.Material, mFloor.Mirrored, mFloor.CastsShadows) =
             (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
-        mPitLane = new PitLaneSet(Node);
-        var view = new Node("SceneCamera", Node, active: false);
-        var lens = view.Add<Camera>();
-        (lens.FieldOfView, lens.Atmosphere, lens.Order, lens.SmoothEdges) = (31, Atmosphere.Room, -10, true);
-        sceneCamera = view.Add<FrontendCamera>();
-        (sceneCamera.playerControlled, sceneCamera.zoom, sceneCamera.minZoom, sceneCamera.maxZoom) = (true, 8.6f, 7, 11);
-        (sceneCamera.startingPitch, sceneCamera.startingYaw, sceneCamera.targetOffset) = (8, 218, new(0, 0.55f, 0));
-        var side = new Node("SideCamera", Node);
-        var still = side.Add<Camera>();
-        (still.FieldOfView, still.Enabled, still.Clear, still.ClearColor) = (26, false, CameraClear.Color, SKColors.Transparent);
-        // Pictures on cards want more light than the dark room.
+        mPitLane = new PitLaneSet(frontendDisplay);
+        podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
+
+        sceneCamera = LiveCamera("SceneCamera", Node, default, 8.6f);
+        screenCameraParent = new Node("ScreenCameras", Node);
+        foreach (var (screen, place, zoom) in ScreenViews) mScreenCameras[screen] = LiveCamera(screen, screenCameraParent, place, zoom);
+        sideCamera = StillCamera("SideCamera", 26).Node.Add<SideCamera>();
+        sideCamera.Setup();
+        podiumDisplay.Prepare(StillCamera("PodiumCamera", 34));
+    }
+
+    private static FrontendCamera LiveCamera(string name, Node parent, Vector2 place, float zoom)
+    {
+        var node = new Node(name, parent, active: false);
+        var lens = node.Add<Camera>();
+        (lens.FieldOfView, lens.Atmosphere, lens.Order, lens.Shift, lens.SmoothEdges) = (31, Atmosphere.Room, -10, place, true);
+        var orbit = node.Add<FrontendCamera>();
+        (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
+        (orbit.startingPitch, orbit.startingYaw, orbit.targetOffset) = (8, 218, new(0, 0.55f, 0));
+        return orbit;
+    }
+
+    /// <summary>Draws only when asked, on nothing. Pictures on cards want more light than the dark room.</summary>
+    private Camera StillCamera(string name, float fieldOfView)
+    {
+        var still = new Node(name, Node).Add<Camera>();
+        (still.FieldOfView, still.Enabled, still.Clear, still.ClearColor, still.MirrorHeight) = (fieldOfView, false, CameraClear.Color, backgroundMaskColor, null);
         still.Atmosphere = Atmosphere.Room with { Exposure = 0.88f, Zenith = Atmosphere.Room.Zenith * 2.1f, Horizon = Atmosphere.Room.Horizon * 2.1f, Ground = Atmosphere.Room.Ground * 2.1f };
-        still.MirrorHeight = null;
-        sideCamera = side.Add<SideCamera>();
+        return still;
     }
 
     /// <summary>Once, when the studio has been loaded.</summary>
@@ -77,15 +112,31 @@ public sealed class FrontendCarDisplay : Component
     public void HideRealtime()
     {
         mIsSceneShown = false;
-        sceneCamera.SetActive(false);
+        sceneCamera.Node.SetActive(false);
+        mSelectedScreenCamera?.Node.SetActive(false);
+        mSelectedScreenCamera = null;
     }
 
     public void SetMode(DisplayMode mode)
     {
         if (mode == DisplayMode.Target) return;
-        sceneCamera.Node.SetActive(true);
+        SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists ? UIManager.instance.currentScreenName : "");
         // A revealed car turns faster and comes closer.
         if (mode == DisplayMode.Reveal) sceneCamera.Reveal();
+    }
+
+    /// <summary>The camera of the page that is shown; pages without one share the scene's.</summary>
+    private void SelectScreenCamera(string screen)
+    {
+        mSelectedScreenCamera?.Node.SetActive(false);
+        mSelectedScreenCamera = mScreenCameras.GetValueOrDefault(screen);
+        sceneCamera.Node.SetActive(mSelectedScreenCamera == null);
+        if (mSelectedScreenCamera is not { } selected) return;
+
+        // From the garage to the liveries and back the player keeps his view of the car.
+        var other = screen == "GarageScreen" ? "LiveryScreen" : screen == "LiveryScreen" ? "GarageScreen" : "";
+        if (mScreenCameras.TryGetValue(other, out var last)) (selected.startingPitch, selected.startingYaw) = (last.pitch == 40 ? last.startingPitch : last.pitch, last.yaw);
+        selected.Node.SetActive(true);
     }
 
     public void SetBackground(BackgroundType type)
@@ -105,7 +156,9 @@ public sealed class FrontendCarDisplay : Component
 
     public void SetWeather(float value) => mWeather = value;
     public void SetBackdrop(int index) => mFloor.Material!.Set("_BackdropIndex", new Vector4(index, 8, 0, 0));
-    public void ToggleAllCameras(bool on) => sceneCamera.SetActive(on && mIsSceneShown);
+    public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
+
+    /// <summary>The renderer draws at the resolution that the settings allow, from the next frame on.</summary>
     public void RefreshCameraSettings() { }
     public void RenderFrame() => camera.DrawNow();
     public void PreloadVehicles() => customizedCar.PreloadVehicles();
@@ -119,6 +172,40 @@ public sealed class FrontendCarDisplay : Component
         Material.Globals.Set("_Glow", new Vector3(MathF.Pow(glow.Red / 255f, 2), MathF.Pow(glow.Green / 255f, 2), MathF.Pow(glow.Blue / 255f, 2)) * 0.9f);
     }
 
+    // ---- Signs ----
+
+    /// <summary>Hangs a picture on the walls of the player's garage; none takes it down.</summary>
+    /// <param name="spriteRect">The part that is shown, in pixels (x, y, width, height); all of it if none.</param>
+    public void ApplySignTextures(Texture? texture, Vector4? spriteRect = null)
+    {
+        if (signs.Length == 0 && texture != null) BuildSigns();
+        foreach (var sign in signs) sign.Node.SetActive(texture != null);
+        if (texture == null) return;
+        var part = spriteRect is { } r ? new Vector4(r.X / texture.Width, r.Y / texture.Height, r.Z / texture.Width, r.W / texture.Height) : new Vector4(0, 0, 1, 1);
+        foreach (var material in signMaterials)
+        {
+            material.Set("_MainTex", texture);
+            material.Set("_SpriteRect", part);
+        }
+    }
+
+    private void BuildSigns()
+    {
+        var paint = new Material("Surface") { Blending = Blending.Alpha };
+        foreach (var keyword in new[] { "TEXTURED", "BLENDED" }) paint.Keyword(keyword, true);
+        paint.Set("_Color", new Vector4(1, 1, 1, 1));
+        signMaterials = [paint];
+        signs = [.. PitLaneSet.SignPlaces.Select(place =>
+        {
+            var (half, up) = (new Vector3(0, 0, -1.2f), Vector3.UnitY * 1.2f);
+            var board = new MeshBuilder();
+            board.Face(place - half - up, place + half - up, place + half + up, place - half + up, new(1, 1), new(0, 0));
+            var sign = new Node("Sign", mPitLane.Node).Add<MeshRenderer>();
+            (sign.Mesh, sign.Material, sign.CastsShadows) = (board.Build("sign"), paint, false);
+            return sign;
+        })];
+    }
+
     // ---- Pictures ----
 
     /// <summary>Draws one livery from an angle. Without a graphics card the picture stays empty.</summary>
@@ -127,7 +214,7 @@ public sealed class FrontendCarDisplay : Component
     {
         var (background, active, shown) = (mSelectedBackground, Node.ActiveSelf, customizedCar.livery);
         Node.SetActive(true);
-        mFloor.Node.SetActive(false);
+        SetBackground(BackgroundType.Hidden);
         customizedCar.SetLivery(livery, false, sheet: sheet);
         var lens = sideCamera.Get<Camera>()!;
         sideCamera.SetTarget(customizedCar.carBounds, angle);
@@ -147,13 +234,13 @@ public sealed class FrontendCarDisplay : Component
         return target;
     }
 
+    /// <summary>Like a view, but through a camera that keeps its own distance: all cars to one scale.</summary>
     public void RenderThumbnail(RenderTexture target, RenderTexture? shadowTarget, LiveryPropertiesEntry livery) =>
         RenderViewAngle(SideCamera.Angles.RivalA, livery, target, shadowTarget);
 
     private void PrerenderLoadingScreen(LiveryPropertiesEntry livery)
     {
-        const int size = 1024;
-        mLoadingScreenTexture ??= new RenderTexture(size, size);
+        mLoadingScreenTexture ??= new RenderTexture(loadingScreenSize, loadingScreenSize);
         RenderViewAngle(SideCamera.Angles.RivalA, livery, mLoadingScreenTexture);
     }
 
@@ -162,61 +249,9 @@ public sealed class FrontendCarDisplay : Component
     {
         var active = Node.ActiveSelf;
         Node.SetActive(true);
-        customizedCar.SetActive(false);
-        var cars = new List<Node>();
-        foreach (var (livery, x, z) in new[] { (first, 0f, 1.6f), (second, -3.4f, -0.4f), (third, 3.4f, -0.4f) })
-        {
-            if (livery == null) continue;
-            var car = new Node("PodiumCar", Node).Add<FrontendCustomizedCar>();
-            car.Node.Transform.Position = new(x, 0, z);
-            car.SetLivery(livery, true);
-            cars.Add(car.Node);
-        }
-        var lens = sideCamera.Get<Camera>()!;
-        (lens.Target, lens.FieldOfView) = (target, 34);
-        lens.Node.Transform.Position = new(0, 2.6f, 14);
-        lens.Node.Transform.LookAt(new(0, 0.5f, 0));
-        lens.DrawNow();
-        lens.Target = null;
-        cars.ForEach(car => car.Destroy());
-        customizedCar.SetActive(true);
+        frontendDisplay.SetActive(false);
+        podiumDisplay.Render(target, first, second, third);
+        frontendDisplay.SetActive(true);
         Node.SetActive(active);
-    }
-}
-
-/// <summary>A car that can wear any livery. Bodies are made when first needed and kept.</summary>
-public sealed class FrontendCustomizedCar : Component
-{
-    public const int LargeSheet = 2048;
-
-    private readonly Dictionary<string, CarFigure> mBodies = [];
-    private CarFigure? mSelected;
-
-    public LiveryPropertiesEntry? livery { get; private set; }
-    public CarPaint? paint { get; private set; }
-    public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.Shell.Levels is [var near, ..] ? (near.Mesh.Centre, near.Mesh.Max - near.Mesh.Min) : default;
-    public Vector3 WheelPlace(int index) => mSelected?.WheelPlace(index) ?? default;
-
-    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet)
-    {
-        var manager = CarRenderManager.instance;
-        if (inLivery == livery && !inForce) return;
-        livery = inLivery;
-        var body = manager.GetBody(inLivery);
-        if (!mBodies.TryGetValue(body, out var figure))
-        {
-            mBodies[body] = figure = new CarFigure(Node, body);
-            figure.SetTyres(new SKColor(200, 204, 212));
-            figure.Roll(0, 0);
-        }
-        foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
-        mSelected = figure;
-        paint = manager.GetPaint(inLivery);
-        figure.Wear(manager.GetPicture(paint, body, sheet));
-    }
-
-    public void PreloadVehicles()
-    {
-        foreach (var body in CarShapes.Classes) _ = CarShapes.Body(body, 0);
     }
 }

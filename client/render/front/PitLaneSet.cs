@@ -11,6 +11,9 @@ internal sealed class PitLaneSet
     private const float OwnGarage = -16, Spacing = 26;
     private const int Own = 3, Garages = 7;
 
+    /// <summary>Beside the player's door and on the wall behind it.</summary>
+    public static readonly Vector3[] SignPlaces = [new(.1f - Door, 2.4f, OwnGarage - 11.2f), new(.1f - Door, 2.4f, OwnGarage + 11.2f), new(-8.8f - Door, 2.4f, OwnGarage)];
+
     /// <summary>The sun has almost gone and looks along the pit lane.</summary>
     public static readonly Atmosphere Evening = Atmosphere.Dusk with
     {

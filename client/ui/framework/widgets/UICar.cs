@@ -11,27 +11,46 @@ public class UICar : UIWidget
 
     public void SetCar(Series series) => carImage.Series = (int)series;
     public void SetupTeamColor(SKColor primary, SKColor secondary, SKColor tertiary, SKColor trim) => carImage.Livery = new(primary, secondary, tertiary, trim);
-    public void SetupForDriver() { }
+
+    public void SetupForTeam(Team team)
+    {
+        SetCar(Series.SingleSeaterSeries);
+        carImage.Livery = TeamSigns.LiveryOf(team);
+    }
+
     public void TurnSponsorsObjectsOff() => carImage.Sponsors = false;
 }
 
-/// <summary>A part of a screen in which the front end's live car is drawn.</summary>
+/// <summary>A part of a screen in which the studio's live car is drawn.</summary>
 public class CarRenderWidget : UIElement
 {
     public Node carRenderRect;
+    private SKRect mCarRenderCorners;
+    private Career.LiveryPropertiesEntry? mLivery;
+    private int mBackground;
 
-    /// <summary>The front end's car display: shows a livery before a background inside a rectangle of the screen, or stops.</summary>
-    public static Action<int, int, SKRect>? ShowCar { get; set; }
-    public static Action<SKRect>? MoveCar { get; set; }
-    public static Action? StopCar { get; set; }
-    private SKRect _at;
+    private static CarRenderManager Cars => CarRenderManager.instance;
 
     protected override void Layout(Ui ui) => ui.Box().As(out carRenderRect);
 
-    public void Setup(int livery, int background)
+    public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {
-        if (UIGame.Current.IsComplete) ShowCar?.Invoke(livery, background, _at = PixelRect());
+        if (!UIGame.Current.IsComplete) return;
+        (mLivery, mBackground, mCarRenderCorners) = (livery, background, PixelRect());
+        Cars.Enable();
+        Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, Rectangle, false);
     }
+
+    public void SetupPlayerVehicle(int background) => Setup(Cars.GetPlayerLiveryWithTextures(), background);
+
+    public void ApplyLiveryResponse(Career.LiveryPropertiesEntry livery)
+    {
+        Cars.LoadLiveryTextures(livery);
+        Cars.carDisplay?.customizedCar.SetLivery(livery, true);
+    }
+
+    /// <summary>From the lower left corner, as the camera counts.</summary>
+    private System.Numerics.Vector4 Rectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top, mCarRenderCorners.Width, mCarRenderCorners.Height);
 
     private SKRect PixelRect()
     {
@@ -42,9 +61,14 @@ public class CarRenderWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (MoveCar == null || PixelRect() is var now && now == _at) return;
-        MoveCar(_at = PixelRect());
+        if (mLivery == null || PixelRect() is var now && now == mCarRenderCorners) return;
+        mCarRenderCorners = now;
+        Cars.carDisplay?.UpdateCameraRect(Rectangle, false);
     }
 
-    public void OnExit() => StopCar?.Invoke();
+    public void OnExit()
+    {
+        mLivery = null;
+        Cars.Disable();
+    }
 }

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Career;
 using SkiaSharp;
 
@@ -8,9 +7,9 @@ using SkiaSharp;
 public class CarStage : UIElement
 {
     public CarPicture car;
-    private const float Near = 8.6f, Far = 15.5f;
     private StudioLook _studio = null!;
     private bool _live;
+    private LogoLook? _badge;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
@@ -28,26 +27,18 @@ public class CarStage : UIElement
         Node.SetActive(!_live);
     }
 
-    /// <param name="place">How far from the middle the car stands, as shares of the picture.</param>
-    /// <param name="small">Panels need most of the page.</param>
-    public void Open(LiveryPropertiesEntry? livery, Vector2 place, bool small = false)
+    /// <param name="beside">Panels need most of the page: the car stands small at the left.</param>
+    public void Open(LiveryPropertiesEntry? livery, bool beside = false)
     {
-        if (_live && Cars.carDisplay is { } display)
+        if (_live)
         {
-            Zoom(display, small ? Far : Near);
             Cars.Enable();
-            display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
-            display.camera.Shift = place;
+            Cars.carDisplay!.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
+            return;
         }
-        else
-        {
-            Show(livery);
-            if (small) car.Node.Rect.AlongLeft(470, 14, 190, 250);
-        }
+        Show(livery);
+        if (beside) car.Node.Rect.AlongLeft(470, 14, 190, 250);
     }
-
-    private static void Zoom(FrontendCarDisplay display, float zoom) =>
-        (display.sceneCamera.zoom, display.sceneCamera.minZoom, display.sceneCamera.maxZoom) = (zoom, zoom - 1.6f, zoom + 2.4f);
 
     public void Show(LiveryPropertiesEntry? livery)
     {
@@ -57,11 +48,20 @@ public class CarStage : UIElement
         _studio.Livery = car.Livery;
     }
 
+    /// <summary>Hangs a badge in the garage behind the car.</summary>
+    public void ShowSigns(LogoLook badge)
+    {
+        const int size = 512;
+        if (!_live || badge == _badge) return;
+        _badge = badge;
+        Cars.carDisplay?.ApplySignTextures(Texture.Paint(size, size, canvas => LogoArt.Draw(canvas, badge, Shapes.At(24, 24, size - 48, size - 48)), transparent: true));
+    }
+
     public void Close()
     {
-        if (!_live || Cars.carDisplay is not { } display) return;
-        display.camera.Shift = default;
-        Zoom(display, Near);
+        if (!_live) return;
+        Cars.carDisplay?.ApplySignTextures(null);
+        _badge = null;
         Cars.Disable();
     }
 }

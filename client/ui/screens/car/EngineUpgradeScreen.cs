@@ -1,4 +1,3 @@
-using System.Numerics;
 using Career;
 using VLTShared;
 
@@ -6,8 +5,6 @@ using VLTShared;
 public class EngineUpgradeScreen : UIScreen
 {
     private const int MostEngines = 4;
-    private static readonly Vector2 CarPlace = new(-.6f, .1f);
-
     public CarStage stage;
     public Toggle[] engineToggles;
     public Label engineName, upgradeTitle;
@@ -100,7 +97,7 @@ public class EngineUpgradeScreen : UIScreen
     {
         base.OnEnter();
         var team = Game.instance.player.team;
-        stage.Open(team.GetLiveryData(), CarPlace, small: true);
+        stage.Open(team.GetLiveryData(), beside: true);
         _engines.Clear();
         Game.instance.inventoryManager.GetAllValidEnginesCards(_engines);
 

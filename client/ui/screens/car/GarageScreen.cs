@@ -1,4 +1,3 @@
-using System.Numerics;
 using Career;
 
 /// <summary>
@@ -8,9 +7,6 @@ using Career;
 public class GarageScreen : UIScreen
 {
     public enum Mode { SeriesSelect, Frontend }
-
-    /// <summary>The car stands left of the facts and above the strip of cars.</summary>
-    private static readonly Vector2 CarPlace = new(-.3f, .1f);
 
     public List<GarageVehicleWidget> vehicleWidgets;
     public Node formulaEActive, panel;
@@ -129,7 +125,8 @@ public class GarageScreen : UIScreen
 
         ShowStats(carToggles[1].On ? 1 : 0);
         ShowVehicles();
-        stage.Open(Cars.GetLivery(PlayerLivery), CarPlace);
+        stage.Open(Cars.GetLivery(PlayerLivery));
+        stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
         Run(SelectDefault());
     }
 

@@ -1,11 +1,8 @@
-using System.Numerics;
 using Career;
 
 /// <summary>The three departments that build parts for the cars, one at a time.</summary>
 public class PartDesignSelectionScreen : UIScreen
 {
-    private static readonly Vector2 CarPlace = new(-.6f, .1f);
-
     public CarStage stage;
     public Toggle brakesToggle, gearboxToggle, suspensionToggle;
     public UIBuildPartWidget partToBuild;
@@ -56,7 +53,7 @@ public class PartDesignSelectionScreen : UIScreen
             if (open) tab.Node.FirstBelow<Label>()!.Say(Workshop.NameOf(part));
             else tab.Node.FirstBelow<Label>()!.Say(Texts.Tier, table.GetTierForPartDev(part) + 1);
         }
-        stage.Open(Game.instance.player.team.GetLiveryData(), CarPlace, small: true);
+        stage.Open(Game.instance.player.team.GetLiveryData(), beside: true);
 
         var wanted = PartToOpenOn;
         PartToOpenOn = PartType.Count;

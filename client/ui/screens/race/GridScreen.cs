@@ -79,7 +79,7 @@ public class GridScreen : UIScreen
 public class UIGridScreenGridEntry : UIElement
 {
     public HeadPicture portrait;
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public StripeLook teamColorSlash;
     public TyreSign tyreImage;
     public Label positionLabel, driverLastNameLabel, teamNameLabel, qualifyingPowerLabel;
@@ -95,7 +95,7 @@ public class UIGridScreenGridEntry : UIElement
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
         ui.Text(out driverLastNameLabel, "", Cut.NameM).At(112, 4, 112, 22).Shrinks(15);
         ui.Text(out teamNameLabel, "", Cut.Small, Ink.Soft).At(112, 26, 112, 18).Shrinks(11);
-        ui.Put("Logo", out teamLogo).Right(70, 12, 24, 24);
+        ui.Add(out teamLogo).Right(70, 12, 24, 24);
         ui.Text(out qualifyingPowerLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(38, 15, 28, 18);
         ui.Put("Tyre", out tyreImage).Right(8, 11, 26, 26);
         driverLastNameLabel.Plain = teamNameLabel.Plain = true;
@@ -115,7 +115,7 @@ public class UIGridScreenGridEntry : UIElement
         positionLabel.Color = driverLastNameLabel.Color = own ? Theme.OnBone : Theme.Bone;
         teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.OnBone2 : Theme.Bone2;
         teamColorSlash.Color = TeamSigns.ColourOf(entry.team).carColor;
-        teamLogo.Look = TeamSigns.LogoOf(entry.team);
+        teamLogo.Setup(entry.team);
         portrait.Show(entry.team, entry.driver);
         tyreImage.Compound = GridScreen.TyreOf(entry);
     }

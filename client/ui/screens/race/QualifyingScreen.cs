@@ -96,7 +96,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
 {
     private static readonly Vector2 Size = new(150, 28);
 
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label driverNameLabel;
     public TyreSign tyreIcon;
     private PlateLook _plate;
@@ -108,7 +108,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     {
         ui.Node.Rect.Size = Size;
         ui.Put("Back", out _plate).Fill();
-        ui.Put("Logo", out teamLogo).At(8, 3, 22, 22);
+        ui.Add(out teamLogo).At(8, 3, 22, 22);
         ui.Text(out driverNameLabel, "", Cut.NameS).Fill(36, 0, 30);
         ui.Put("Tyre", out tyreIcon).Right(6, 4, 20, 20);
         driverNameLabel.Plain = true;
@@ -120,7 +120,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
         mVehicle = inVehicle;
         var own = inVehicle.team.isPlayersTeam;
         var results = Game.instance.sessionManager.eventResultsManager;
-        teamLogo.Look = TeamSigns.LogoOf(inVehicle.team);
+        teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
         _plate.Color = own ? TeamSigns.ColourOf(inVehicle.team).primaryColor : Theme.Ink2.Alpha(.85f);
         driverNameLabel.Color = own && _plate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
@@ -145,13 +145,13 @@ public class UIQualifyingTeam : UIElement
 {
     public Label teamName;
     public StripeLook teamColour;
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
         ui.Put("Colour", out teamColour).At(0, 6, 8, 20);
-        ui.Put("Logo", out teamLogo).At(16, 2, 28, 28);
+        ui.Add(out teamLogo).At(16, 2, 28, 28);
         ui.Name(out teamName).Fill(54).Shrinks(14);
         teamName.Plain = true;
     }
@@ -161,7 +161,7 @@ public class UIQualifyingTeam : UIElement
         this.SetActive(!TeamSigns.IsHidden(team));
         teamName.Text = team.teamName;
         teamColour.Color = TeamSigns.ColourOf(team).carColor;
-        teamLogo.Look = TeamSigns.LogoOf(team);
+        teamLogo.Setup(team);
     }
 }
 

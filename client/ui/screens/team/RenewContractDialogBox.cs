@@ -140,16 +140,18 @@ public class DriverCompensationDialogBox : UIDialogBox
         dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Collect).Button());
     });
 
-    public void Show()
+    /// <returns>Whether anybody has left.</returns>
+    public bool Show()
     {
         var game = Game.instance;
-        if (game.titleDataManager.removedDrivers is not { Count: > 0 } groups || RemovedDrivers.CompensationAmount == 0) return;
+        if (game.titleDataManager.removedDrivers is not { Count: > 0 } groups || RemovedDrivers.CompensationAmount == 0) return false;
         Open();
         _closing = 0;
         driverNames.Text = string.Join("\n", groups.Where(group => group.GroupId > game.userDataManager.removedDriversVersion)
             .SelectMany(group => group.DriverIds).Select(game.balanceDataManager.GetDriverBalanceData).OfType<Career.DriverBalanceData>().Select(driver => driver.FullName));
         popWidget.Setup(Career.CurrencyType.Tokens, RemovedDrivers.CompensationAmount);
         continueButtonInteractable = true;
+        return true;
     }
 
     public override void OnContinueButton()

@@ -1,0 +1,135 @@
+using System.Numerics;
+using Career;
+using SkiaSharp;
+
+/// <summary>A picture of cars that keeps a target of its own for as long as it is shown: the podium.</summary>
+public class FrontendCarImage : UIElement
+{
+    public enum RenderMode { Player, Rival, Livery, Podium }
+
+    public Image image;
+    public RenderMode renderType;
+    public bool useImageSize = true, useAntiAliasing = true;
+    public int targetWidth = 1024, targetHeight = 512;
+    private RenderTexture? mRenderTarget;
+
+    private static FrontendCarDisplay? Studio => World.Current.HasWindow ? CarRenderManager.instance.carDisplay : null;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Picture", out image).Fill();
+        (image.KeepAspect, image.CatchesTouches) = (true, false);
+    }
+
+    protected override void OnActivate()
+    {
+        if (useImageSize && Node.Rect.Width >= 1) (targetWidth, targetHeight) = ((int)Node.Rect.Width, (int)Node.Rect.Height);
+        mRenderTarget = new(targetWidth, targetHeight, useAntiAliasing ? 2 : 1);
+    }
+
+    protected override void OnDeactivate()
+    {
+        image.Sprite = null;
+        mRenderTarget?.Dispose();
+        mRenderTarget = null;
+    }
+
+    public void RenderPodium(LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
+    {
+        if (mRenderTarget is not { } target || Studio is not { } studio) return;
+        studio.RenderPodium(target, first, second, third);
+        ApplyImage();
+    }
+
+    public void ApplyImage() => image.Sprite = mRenderTarget;
+}
+
+/// <summary>A car in the race's display, from the right: the player's own, or whichever is followed.</summary>
+public class PitCarImage : CarViewImage
+{
+    public void Setup()
+    {
+        presetAngle = SideCamera.Angles.RightSide;
+        Setup(CarRenderManager.instance.GetPlayerLiveryWithTextures());
+    }
+
+    public void SetCarData(LiveryPropertiesEntry livery) => Setup(livery, SideCamera.Angles.Topdown);
+}
+
+/// <summary>A car from above, once it is known whose.</summary>
+public class QualifyingCarImage : CarViewImage
+{
+    public void Setup() => GameUtility.SetActive([picture, flat], false);
+
+    public void SetCarData(LiveryPropertiesEntry livery)
+    {
+        CarRenderManager.instance.LoadLiveryTextures(livery);
+        Setup(livery, SideCamera.Angles.Topdown);
+    }
+}
+
+/// <summary>The player's car while something loads. Before the studio stands there is nothing to see.</summary>
+public class LoadingScreenCarImage : UIElement
+{
+    public Image image;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Picture", out image).Fill();
+        (image.KeepAspect, image.CatchesTouches) = (true, false);
+    }
+
+    protected override void OnActivate()
+    {
+        image.Sprite = CarRenderManager.instance is { isLoaded: true, carDisplay: { isLoadingScreenRendered: true } display } ? display.GetLoadingScreenTexture() : null;
+        image.Color = image.Sprite == null ? SKColors.Transparent : SKColors.White;
+    }
+}
+
+/// <summary>Keeps a few targets to draw into, so that not every picture makes its own.</summary>
+public sealed class RenderTexturePool(int capacity)
+{
+    private sealed class RenderTexturePoolEntry
+    {
+        public required RenderTexture renderTexture;
+        public bool inUse;
+        public double lastAccess;
+    }
+
+    private readonly int mCapacity = capacity;
+    private readonly List<RenderTexturePoolEntry> mPooledTextures = [];
+
+    public int Count => mPooledTextures.Count;
+
+    /// <exception cref="InvalidOperationException">All of them are in use.</exception>
+    public RenderTexture BindTarget(int width, int height, int supersample = 1)
+    {
+        var entry = mPooledTextures.Find(pooled => !pooled.inUse && pooled.renderTexture.PixelWidth == width * supersample
+            && pooled.renderTexture.PixelHeight == height * supersample && pooled.renderTexture.Supersample == supersample);
+        if (entry == null)
+        {
+            if (mPooledTextures.Count >= mCapacity - 1) DestroyOldest();
+            mPooledTextures.Add(entry = new() { renderTexture = new(width, height, supersample) });
+        }
+        (entry.inUse, entry.lastAccess) = (true, Clock.RealTime);
+        return entry.renderTexture;
+    }
+
+    private void DestroyOldest()
+    {
+        var oldest = mPooledTextures.Where(pooled => !pooled.inUse).MinBy(pooled => pooled.lastAccess) ?? throw new InvalidOperationException("Trying to destroy a render target in use.");
+        mPooledTextures.Remove(oldest);
+        oldest.renderTexture.Dispose();
+    }
+
+    public void ReleaseTarget(RenderTexture texture)
+    {
+        if (mPooledTextures.Find(pooled => pooled.renderTexture == texture) is { } entry) (entry.inUse, entry.lastAccess) = (false, Clock.RealTime);
+    }
+
+    public void DestroyAllRenderTextures()
+    {
+        foreach (var pooled in mPooledTextures) pooled.renderTexture.Dispose();
+        mPooledTextures.Clear();
+    }
+}

@@ -1,0 +1,40 @@
+using System.Numerics;
+using Career;
+using SkiaSharp;
+
+/// <summary>A car that can wear any livery. Bodies are made when first needed and kept.</summary>
+public sealed class FrontendCustomizedCar : Component
+{
+    public const int LargeSheet = 2048;
+
+    private readonly Dictionary<string, CarFigure> mBodies = [];
+    private CarFigure? mSelected;
+
+    public LiveryPropertiesEntry? livery { get; private set; }
+    public CarPaint? paint { get; private set; }
+    public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.Shell.Levels is [var near, ..] ? (near.Mesh.Centre, near.Mesh.Max - near.Mesh.Min) : default;
+    public Vector3 WheelPlace(int index) => mSelected?.WheelPlace(index) ?? default;
+
+    public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet)
+    {
+        var manager = CarRenderManager.instance;
+        if (inLivery == livery && !inForce) return;
+        livery = inLivery;
+        var body = manager.GetBody(inLivery);
+        if (!mBodies.TryGetValue(body, out var figure))
+        {
+            mBodies[body] = figure = new CarFigure(Node, body);
+            figure.SetTyres(new SKColor(200, 204, 212));
+            figure.Roll(0, 0);
+        }
+        foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
+        mSelected = figure;
+        paint = manager.GetPaint(inLivery);
+        figure.Wear(manager.GetPicture(paint, body, sheet));
+    }
+
+    public void PreloadVehicles()
+    {
+        foreach (var body in CarShapes.Classes) _ = CarShapes.Body(body, 0);
+    }
+}

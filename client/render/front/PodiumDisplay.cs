@@ -1,0 +1,57 @@
+using System.Numerics;
+using Career;
+using SkiaSharp;
+
+/// <summary>Three cars on the podium: the winner in the middle and in front.</summary>
+public sealed class PodiumDisplay : Component
+{
+    private static readonly Vector3[] Places = [new(0, 0, 1.6f), new(-3.4f, 0, -.4f), new(3.4f, 0, -.4f)];
+
+    public FrontendCustomizedCar[] podiumCars = [];
+    public Camera renderCamera = null!;
+    public SKColor backgroundColor = SKColors.Transparent;
+
+    /// <summary>What stands there with the cars.</summary>
+    public Node[] planes = [];
+
+    public void Prepare(Camera inCamera)
+    {
+        renderCamera = inCamera;
+        renderCamera.Node.Transform.Position = new(0, 2.6f, 14);
+        renderCamera.Node.Transform.LookAt(new(0, .5f, 0));
+    }
+
+    public void Open()
+    {
+        Node.SetActive(true);
+        GameUtility.SetActive(planes, true);
+    }
+
+    public void Close()
+    {
+        Node.SetActive(false);
+        GameUtility.SetActive(planes, false);
+    }
+
+    public void Render(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
+    {
+        Open();
+        if (podiumCars.Length == 0)
+            podiumCars = [.. Places.Select(place =>
+            {
+                var car = new Node("PodiumCar", Node).Add<FrontendCustomizedCar>();
+                car.Node.Transform.Position = place;
+                return car;
+            })];
+        LiveryPropertiesEntry?[] liveries = [first, second, third];
+        for (var i = 0; i < podiumCars.Length; i++)
+        {
+            podiumCars[i].Node.SetActive(liveries[i] != null);
+            if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, inUsePodiumOffset: true);
+        }
+        (renderCamera.Target, renderCamera.ClearColor) = (target, backgroundColor);
+        renderCamera.DrawNow();
+        renderCamera.Target = null;
+        Close();
+    }
+}

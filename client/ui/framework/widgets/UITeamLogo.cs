@@ -1,0 +1,70 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>
+/// Who a team or player is, small: his own picture where he has one, else the team's badge. Members wear a frame. Pictures
+/// come when they come; one for somebody who is no longer shown is dropped.
+/// </summary>
+public class UITeamLogo : UIElement
+{
+    private const string Photo = "FacebookSprite", TutorialPicture = "TutorialProfilePic", BotPicture = "ProfileImages-ProfileImage_Bot";
+
+    /// <summary>The opponents of the first races, by the race's number.</summary>
+    private static readonly string[] tutorialProfilePictures = ["TutorialProfilePic_1", "TutorialProfilePic_2", "TutorialProfilePic_2"];
+
+    public Image faceBookImage, botImage;
+    public List<Node> defaultObjects;
+    public LogoSign badge;
+    public Node vip;
+    public Graphic vipOutline;
+
+    private string mPlayfabID = "";
+    private ColourGradient mFrame;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Badge", out badge).Fill().As(out var own);
+        ui.Put("Photo", out faceBookImage).Fill().Hidden();
+        ui.Put("Bot", out botImage).Fill().Hidden();
+        defaultObjects = [own];
+        ui.Put("Frame", out vipOutline).Fill(-2, -2, -2, -2).Hidden().As(out vip);
+        vipOutline.CatchesTouches = false;
+        vipOutline.Painter = (canvas, rect) =>
+        {
+            using var line = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2, Shader = Shapes.Down(rect, mFrame.From, mFrame.To) };
+            canvas.DrawRoundRect(rect, Theme.Corner + 2, Theme.Corner + 2, line);
+        };
+    }
+
+    public void Setup(Team team)
+    {
+        badge.Look = TeamSigns.LogoOf(team);
+        Setup(team.GetPlayfabID(), team.avatarURL, team.vipStatus);
+    }
+
+    public void Setup(string id, string address, VIPStatus status)
+    {
+        mPlayfabID = id;
+        if (id == MultiplayerClient.instance.data.mPlayfabPlayerID) status = Game.instance.vipManager.GetVIPStatus();
+        vip.SetActive(status is VIPStatus.GoldVIP or VIPStatus.SilverVIP);
+        mFrame = status == VIPStatus.SilverVIP ? UIColors.instance.vipSilverGradient : UIColors.instance.vipGoldGradient;
+        vipOutline.Repaint();
+        OnFacebookProfileRetrieved(id, null);
+
+        var tutorial = Game.instance.tutorialManager;
+        if (tutorial.tutorialsActive && (uint)tutorial.sessionTutorialId < (uint)tutorialProfilePictures.Length)
+            OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Tutorial, tutorialProfilePictures[tutorial.sessionTutorialId]));
+        else FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
+    }
+
+    public void OnFacebookProfileRetrieved(string id, Sprite? sprite)
+    {
+        var name = sprite != null && id == mPlayfabID ? sprite.Name : "";
+        var (photo, bot) = (name == Photo || name.Contains(TutorialPicture, StringComparison.Ordinal), name == BotPicture);
+        if (photo) faceBookImage.Sprite = sprite;
+        if (bot) botImage.Sprite = sprite;
+        faceBookImage.SetActive(photo);
+        botImage.SetActive(bot);
+        foreach (var picture in defaultObjects) picture.SetActive(!photo && !bot);
+    }
+}
