@@ -127,6 +127,11 @@ public sealed partial class GameServer : IDisposable
             var known = Database.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0),
                 device).FirstOrDefault();
             var player = known == null ? null : PlayerRecord.Find(Database, known, now);
+            if (player != null && SessionFunctions.IsGone(player, now))
+            {
+                player.Delete();
+                player = null;
+            }
             var created = player == null;
             if (player == null)
             {

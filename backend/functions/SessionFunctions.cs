@@ -126,10 +126,25 @@ public static class SessionFunctions
     }
 
     [ServerFunction("GDPR_DeleteAccount")]
-    public static void RequestDeletion(ServerCall call) => call.Player.Tag("GDPR_DELETE", true);
+    public static void RequestDeletion(ServerCall call)
+    {
+        call.Player.Tag("GDPR_DELETE", true);
+        if (!call.Player.Has(DeletionTime)) call.Player.Set(DeletionTime, call.In(TimeToReconsider));
+    }
 
     [ServerFunction("GDPR_RemoveDeletionRequest")]
-    public static void KeepAccount(ServerCall call) => call.Player.Tag("GDPR_DELETE", false);
+    public static void KeepAccount(ServerCall call)
+    {
+        call.Player.Tag("GDPR_DELETE", false);
+        call.Player.Remove(DeletionTime);
+    }
+
+    private const string DeletionTime = "$deletion";
+    private static readonly TimeSpan TimeToReconsider = TimeSpan.FromDays(30);
+
+    /// <summary>Whether the time is over in which the player could still keep the account.</summary>
+    public static bool IsGone(PlayerRecord player, DateTime now) =>
+        player.GetTime(DeletionTime) is > 0 and var due && due <= Calendar.Milliseconds(now);
 
     // ---- settings ----
 

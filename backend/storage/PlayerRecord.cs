@@ -182,6 +182,14 @@ public sealed partial class PlayerRecord
         SaveItems();
     }
 
+    /// <summary>Nothing of the player is left.</summary>
+    public void Delete()
+    {
+        foreach (var table in (string[])["data", "statistics", "items", "replies", "devices"])
+            _database.Execute($"DELETE FROM {table} WHERE player = $1", Id);
+        _database.Execute("DELETE FROM players WHERE id = $1", Id);
+    }
+
     /// <summary>Back to an empty account that keeps its id, name and devices.</summary>
     public void Clear()
     {

@@ -5,19 +5,22 @@ public static class CrashReport
 {
     public const string FileName = "last-error.txt";
 
+    /// <summary>None when nothing is kept.</summary>
+    public static string? File => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, FileName) : null;
+
     public static void Note(string key, string value) => Services.Current.CrashNotes[key] = value;
 
     /// <summary>Beside the player's other files, so that he can send it along.</summary>
     public static void Write(LogLine line)
     {
-        if (World.Current.Options.DataFolder is not { } folder) return;
+        if (File is not { } file) return;
         var text = new StringBuilder();
         text.Append(Services.Current.Clock.UtcNow.ToString("u")).AppendLine();
         foreach (var (key, value) in Services.Current.CrashNotes) text.Append(key).Append(": ").AppendLine(value);
         text.AppendLine().AppendLine(line.Text).AppendLine(line.Stack);
         try
         {
-            File.WriteAllText(Path.Combine(folder, FileName), text.ToString());
+            System.IO.File.WriteAllText(file, text.ToString());
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {

@@ -8,6 +8,8 @@ public sealed class AppNotifications
 {
     public const string HasAccepted = "Notifications_HasAccepted";
 
+    public static bool isSupported => false;
+
     public int mLastRacePlacement = -1;
     public bool isNotifyTimeUpcoming => false;
     public bool isNotifyTimeOccuring => false;

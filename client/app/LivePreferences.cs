@@ -8,6 +8,14 @@ public sealed class LivePreferences : PreferencesBackend
     private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
 
     public override bool HasHaptics => Gamepad.Connected;
+    public override bool HasNotifications => AppNotifications.isSupported;
+    public override bool HasSignIn => SignInService.Current.IsAvailable;
+    public override bool HasHints => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true };
+    public override bool OffersLanguages => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
+    public override bool IsInLobby => PlayWithFriends.sInstance is { mIsPlayerInLobby: true };
+    public override bool IsFacebookLoggedIn => SignInService.Current.IsLoggedIn;
+    public override int TournamentUnlockTier => Game.IsActive() ? Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier : base.TournamentUnlockTier;
+    public override string ExportFile => Path.Combine(World.Current.Options.DataFolder ?? "", "career", $"export-{UIGame.Current.PlayerId}.json");
     public override string Version => PlayFabUtils.GetClientFullVersion();
     public override bool IsAccountSecured => App.IsActive() && App.instance.playfabAccountManager.IsAccountSecured();
     public override bool HidesTeamInfo => Player?.hideTeamInfo == true;

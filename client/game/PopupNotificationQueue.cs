@@ -102,7 +102,8 @@ public sealed class PopupNotificationQueue
 
     public void ShowNextNotification()
     {
-        if (HasUnshownNotifications) ShowNotification();
+        if (DeletionRequest.hasRequestedDelete) DeletionRequest.ShowDeletionBlocker();
+        else if (HasUnshownNotifications) ShowNotification();
     }
 
     public void ShowSpecificNotification(NotificationType type)

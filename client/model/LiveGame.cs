@@ -52,6 +52,9 @@ public sealed class LiveGame : UIGame
 
     public override void Continue() => Running?.stateManager?.OnContinueButton();
 
+    public override void OpenPage(InfoPage page) => InfoPages.Open(page);
+    public override bool HasPage(InfoPage page) => InfoPages.Has(page);
+
     // ---- What is heard and seen behind the pages ----
 
     public override void PlaySound(string name) => AudioManager.instance[name].Play();

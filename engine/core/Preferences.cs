@@ -81,6 +81,13 @@ internal sealed class PreferenceStore
         if (_changed < 0) _changed = World.Exists ? Clock.RealTime : 0;
     }
 
+    private static FileStreamOptions ForThePlayerOnly()
+    {
+        var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
+        if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        return options;
+    }
+
     public void SaveSoon(double now)
     {
         if (_changed >= 0 && now - _changed > 1) Save();
@@ -95,7 +102,7 @@ internal sealed class PreferenceStore
         {
             Directory.CreateDirectory(Path.GetDirectoryName(_file)!);
             var next = _file + ".new";
-            using (var stream = File.Create(next))
+            using (var stream = new FileStream(next, ForThePlayerOnly()))
             {
                 JsonSerializer.Serialize(stream, Values);
                 stream.Flush(flushToDisk: true);

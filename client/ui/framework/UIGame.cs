@@ -64,6 +64,10 @@ public class UIGame
     public virtual string PlayerId { get; set; } = "";
 
     public virtual void ShowNews() { }
+
+    /// <summary>A page about the game, on the web or in a dialog.</summary>
+    public virtual void OpenPage(InfoPage page) { }
+    public virtual bool HasPage(InfoPage page) => true;
     public virtual void WarnOfDisabledPurchases(bool show) { }
     public virtual void ReloadIntoFrontend() { }
 
@@ -72,6 +76,8 @@ public class UIGame
 
     public void RaiseStateChanged() => StateChanged?.Invoke();
 }
+
+public enum InfoPage { Privacy, Terms, Support, News, Friends }
 
 /// <summary>What the bars say about a race.</summary>
 /// <param name="Country">As in the table of nationalities.</param>

@@ -7,9 +7,6 @@ public sealed class UINavigationPanel : UIElement
     public Animator animator;
     public UINavPanelButton[] allButtons;
 
-    /// <summary>Opens a page of the game; its addresses are settings.</summary>
-    public static Action<string> OpenPage { get; set; } = _ => { };
-
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
@@ -46,8 +43,8 @@ public sealed class UINavigationPanel : UIElement
         foreach (var button in backingButton) button.Clicked.Wire(OnBackingButton);
         preferencesButton.Clicked.Wire(OnPreferencesButton);
         mainMenuButton.Clicked.Wire(OnMainMenuButton);
-        facebookButton.Clicked.Wire(() => OpenPage("friends"));
-        twitterButton.Clicked.Wire(() => OpenPage("news"));
+        facebookButton.Clicked.Wire(() => UIGame.Current.OpenPage(InfoPage.Friends));
+        twitterButton.Clicked.Wire(() => UIGame.Current.OpenPage(InfoPage.News));
         debugConsoleButton.Clicked.Wire(OnDebugConsoleButton);
         debugConsoleButton.SetActive(false);
         animator.At("Close", 1, Close, always: true);
@@ -64,6 +61,8 @@ public sealed class UINavigationPanel : UIElement
         var game = UIGame.Current;
         var frontend = game is { IsActive: true, State: EGameState.Frontend };
         foreach (var button in allButtons) button.SetActive(frontend || !button.onlyOnInFrontend);
+        facebookButton.SetActive(frontend && game.HasPage(InfoPage.Friends));
+        twitterButton.SetActive(frontend && game.HasPage(InfoPage.News));
         debugConsoleButton.SetActive(false);
         (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);
         if (game.IsActive && !frontend)

@@ -39,8 +39,8 @@ public class UITextURLOpener : PointerTarget
     protected override void OnPointerClick(PointerEvent pointer)
     {
         if (Get<Label>()?.LinkAt(pointer.Position) is not { } link) return;
-        if (link is "0" or "terms") UINavigationPanel.OpenPage("terms");
-        else if (link is "1" or "privacy") UINavigationPanel.OpenPage("privacy");
+        if (link is "0" or "terms") UIGame.Current.OpenPage(InfoPage.Terms);
+        else if (link is "1" or "privacy") UIGame.Current.OpenPage(InfoPage.Privacy);
     }
 }
 

@@ -1,9 +1,11 @@
-/// <summary>Asks for a language where the machine speaks none of the game's.</summary>
+/// <summary>Asks for a language where the machine speaks none of the game's. Each step speaks at once.</summary>
 public class LanguageSelectDialogBox : UIDialogBox
 {
-    public Button languageLeftButton, languageRightButton;
+    public Button languageLeftButton, languageRightButton, closeButton;
+    public Node[] languageCounters;
     public Label languageLabel;
 
+    private DeviceLanguage mLanguage = DeviceLanguage.English;
     private Action? mCloseAction;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
@@ -11,36 +13,50 @@ public class LanguageSelectDialogBox : UIDialogBox
         dialog.Title(Texts.Language);
         dialog.Content.Row(row =>
         {
-            row.IconButton(out languageLeftButton, "back");
-            row.Heading(out languageLabel).Grow();
-            languageLabel.Horizontal = Align.Centre;
-            row.IconButton(out languageRightButton, "forward");
+            row.Stepper(out var selection).Grow();
+            (languageLeftButton, languageLabel, languageRightButton) = (selection.decrementButton, selection.displayText[0], selection.incrementButton);
+            languageCounters = selection.pips[..Localisation.supportedLanguages.Count];
+            for (var i = 0; i < selection.pipContainers.Length; i++) selection.pipContainers[i].SetActive(i < languageCounters.Length);
+            selection.Enabled = false;
         }).Tall(48);
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
-        languageLeftButton.Clicked.Wire(() => Step(-1));
-        languageRightButton.Clicked.Wire(() => Step(1));
+        dialog.Buttons(buttons => backButtons = [closeButton = buttons.Main(Texts.Continue).Button()]);
+        languageLeftButton.Clicked.Wire(OnLanguageLeftButton);
+        languageRightButton.Clicked.Wire(OnLanguageRightButton);
     });
 
     public void Show(Action? inCloseAction)
     {
+        mLanguage = Localisation.currentLanguage;
         mCloseAction = inCloseAction;
-        Step(0);
+        SetLanguage();
         Open();
     }
 
-    /// <summary>Each step speaks at once.</summary>
-    private void Step(int by)
+    public void SetLanguage()
     {
         var languages = Localisation.supportedLanguages;
-        var index = Math.Clamp(Math.Max(0, languages.ToList().IndexOf(Localisation.currentLanguage)) + by, 0, languages.Count - 1);
-        if (languages[index] != Localisation.currentLanguage) Localisation.SetCurrentLanguage(languages[index], true);
-        languageLabel.Text = Localisation.GetLanguageLocalisation(languages[index]);
+        var index = Math.Max(0, languages.ToList().IndexOf(mLanguage));
+        mLanguage = languages[index];
+        if (mLanguage != Localisation.currentLanguage) Localisation.SetCurrentLanguage(mLanguage, true);
+        languageLabel.Text = Localisation.GetLanguageLocalisation(mLanguage);
         (languageLeftButton.Interactable, languageRightButton.Interactable) = (index > 0, index < languages.Count - 1);
+        SetLanguageCounters(index);
     }
 
-    public override void OnBackButton() => OnContinueButton();
+    public void SetLanguageCounters(int index) => GameUtility.SetActive(languageCounters, true, index);
 
-    public override void OnContinueButton()
+    private void OnLanguageLeftButton() => Step(-1);
+    private void OnLanguageRightButton() => Step(1);
+
+    private void Step(int by)
+    {
+        mLanguage = Localisation.supportedLanguages[Localisation.supportedLanguages.ToList().IndexOf(mLanguage) + by];
+        SetLanguage();
+    }
+
+    public override void OnBackButton() => OnCloseButton();
+
+    private void OnCloseButton()
     {
         var action = mCloseAction;
         mCloseAction = null;

@@ -23,6 +23,7 @@ public class PreferencesScreen : UIScreen
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, recoverAccount, resetProgressButton;
 
+    private Node notificationsSection = null!, signInRow, recoverRow, hintsRow, dropRatesRow, measurementsRow;
     private DeviceLanguage mLanguage;
     private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
     private Quality mCurrentQualitySetting;
@@ -52,10 +53,10 @@ public class PreferencesScreen : UIScreen
         {
             rows.Switch(out autoManageERSToggle, Texts.BatteryForMe, Texts.BatteryForMeInfo);
             rows.Switch(out autoOpenRadioMessagesToggle, Texts.OpenRadioCalls);
-            rows.Switch(out tutorialsToggle, Texts.ShowHintsAgain);
+            rows.Switch(out tutorialsToggle, Texts.ShowHintsAgain).As(out hintsRow);
             rows.Switch(out hideStrategiesToggle, Texts.HideStrategies).As(out hideStrategiesObject);
         });
-        page.Section(Texts.Notifications, "news", rows =>
+        notificationsSection = page.Section(Texts.Notifications, "news", rows =>
         {
             rows.Button(out notificationsButton, Texts.Notifications, "").Part(out notificationButtonText, "Button");
             rows.Column.Small(out notificationSubTextOn, Texts.NotificationsAreOff).Tall(28);
@@ -64,13 +65,13 @@ public class PreferencesScreen : UIScreen
             rows.Switch(out sponsorNotificationsToggle, Texts.NotifySponsors).As(out sponsorNotificationContainer);
             rows.Switch(out tournamentNotificationsToggle, Texts.NotifyTournament).As(out tournamentNotificationContainer);
             rows.Switch(out FriendsOnNotificationsToggle, Texts.NotifyFriends).As(out friendsOnNotificationContainer);
-        });
+        }).Node;
         page.Section(Texts.Account, "person", rows =>
         {
             rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).As(out notSecuredContainer);
             rows.Row(Texts.AccountSecured, row => row.Icon("check", 22, Ink.Good)).As(out securedContainer);
-            rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount);
-            rows.Button(out facebookLoginButton, Texts.BoardFriends, "").Part(out facebookLoginButtonLabel, "Button");
+            rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).As(out recoverRow);
+            rows.Button(out facebookLoginButton, Texts.BoardFriends, "").As(out signInRow).Part(out facebookLoginButtonLabel, "Button");
             rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).As(out FBProfilePicObject);
             rows.Switch(out targetedAdsToggle, Texts.AdsOnTitle).As(out targetedAds);
             rows.Button(out requestDataButton, Texts.WhatGameKnows, Texts.RequestData);
@@ -83,8 +84,8 @@ public class PreferencesScreen : UIScreen
             rows.Button(out creditsButton, Texts.WhoMadeThis, Texts.Credits);
             rows.Button(out privacyPolicyButton, Texts.Privacy, Texts.Read);
             rows.Button(out termsOfServiceButton, Texts.TermsOfService, Texts.Read);
-            rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read);
-            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read);
+            rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read).As(out dropRatesRow);
+            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).As(out measurementsRow);
             rows.Row(Texts.Version, row => row.Words(out versionLabel, "", Ink.Soft));
             rows.Row(Texts.PlayerNumber, row => row.Words(out playFabIDLabel, "", Ink.Soft));
         });
@@ -110,27 +111,27 @@ public class PreferencesScreen : UIScreen
         vibrationButtonRight.Clicked.Add(OnVibrateRight);
         musicToggle.Changed.Add(OnMusicToggle);
         sfxToggle.Changed.Add(OnSfxToggle);
-        autoManageERSToggle.Changed.Add(on => Keep(autoManageERSPreference, on, ApplyAutoManageERS));
-        autoOpenRadioMessagesToggle.Changed.Add(on => Keep(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages));
-        tutorialsToggle.Changed.Add(_ => Backend.ResetSeenTooltips());
-        hideStrategiesToggle.Changed.Add(on => Backend.SetHideTeamInfo(on));
-        toggleFBProfilePic.Changed.Add(on => Backend.SetDisplayFacebookPicture(on));
+        autoManageERSToggle.Changed.Add(OnAutoManageERSToggle);
+        autoOpenRadioMessagesToggle.Changed.Add(OnAutoOpenRadioMessagesToggle);
+        tutorialsToggle.Changed.Add(OnTutorialsToggle);
+        hideStrategiesToggle.Changed.Add(OnHideTeamInfoValueChanged);
+        toggleFBProfilePic.Changed.Add(OnFBProfilePicValueChanged);
         targetedAdsToggle.Changed.Add(OnTargetedAdsValueChange);
-        devHqNotificationsToggle.Changed.Add(on => KeepFlag("HQNotificationsEnabled", on));
-        sponsorNotificationsToggle.Changed.Add(on => KeepFlag("SponsorNotificationsEnabled", on));
-        tournamentNotificationsToggle.Changed.Add(on => KeepFlag("TournamentNotificationsEnabled", on));
-        FriendsOnNotificationsToggle.Changed.Add(on => Backend.SetNotifyFriendsOnline(on));
-        privacyPolicyButton.Clicked.Add(() => UINavigationPanel.OpenPage("privacy"));
-        termsOfServiceButton.Clicked.Add(() => UINavigationPanel.OpenPage("terms"));
-        dropRatesButton.Clicked.Add(() => { });
+        devHqNotificationsToggle.Changed.Add(OnHqNotificationsValueChanged);
+        sponsorNotificationsToggle.Changed.Add(OnSponsorNotificationsValueChanged);
+        tournamentNotificationsToggle.Changed.Add(OnTournamentNotificationsValueChanged);
+        FriendsOnNotificationsToggle.Changed.Add(OnFriendsNotificationsValueChanged);
+        privacyPolicyButton.Clicked.Add(OnPrivacyPolicyButton);
+        termsOfServiceButton.Clicked.Add(OnTermsOfServiceButton);
+        dropRatesButton.Clicked.Add(OnDropRatesButton);
         enginePrivacyPolicy.Clicked.Add(OnEnginePrivacyPolicy);
-        creditsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.CreditsScreen));
+        creditsButton.Clicked.Add(OnCreditsButton);
         facebookLoginButton.Clicked.Add(OnFaceBookLoginButton);
         requestDataButton.Clicked.Add(OnRequestDataButton);
         deleteAccountButton.Clicked.Add(OnDeleteAccountButton);
         resetProgressButton.Clicked.Add(OnResetProgressButton);
-        secureAccount.Clicked.Add(() => Backend.ShowAccountManagement());
-        recoverAccount.Clicked.Add(() => Backend.ShowRecoverAccount());
+        secureAccount.Clicked.Add(OnAccountManagement);
+        recoverAccount.Clicked.Add(OnRecoverAccount);
         ApplyAutoOpenRadioMessages();
         ApplyAutoManageERS();
         ApplyMusicSettings();
@@ -154,27 +155,41 @@ public class PreferencesScreen : UIScreen
         LoadNotificationStates();
         RefreshNotificationState();
         UpdateFacebookButtonLabel();
-        FBProfilePicObject.SetActive(Backend.IsFacebookLoggedIn);
-        toggleFBProfilePic.SetQuietly(Backend.ShowsFacebookPicture);
-        hideStrategiesObject.SetActive(UIGame.Current is { IsComplete: true, SeriesId: 6 });
-        hideStrategiesToggle.SetQuietly(Backend.HidesTeamInfo);
+        SetupFBProfilePicToggle();
+        SetupHideTeamInfo();
         ApplyMusicSettings();
         ApplySfxSettings();
         languageContainer.SetActive(Backend.OffersLanguages);
+        HideWhatIsNotThere();
         securedContainer.SetActive(Backend.IsAccountSecured);
-        notSecuredContainer.SetActive(!Backend.IsAccountSecured);
+        notSecuredContainer.SetActive(!Backend.IsAccountSecured && Backend.HasSignIn);
         recoverAccount.Interactable = secureAccount.Interactable = !Backend.IsInLobby;
     }
 
     public override void OnExit()
     {
         if (mLanguage != Localisation.currentLanguage) Localisation.SetCurrentLanguage(mLanguage, true);
-        if (qualitySelection.GetValue<Quality>() is var chosen && chosen != mCurrentQualitySetting)
-        {
-            Backend.PictureQuality = chosen;
-            Debug.Log($"Changed quality from {mCurrentQualitySetting} to {chosen}");
-        }
+        CheckApplyQualitySettings();
         base.OnExit();
+    }
+
+    private void CheckApplyQualitySettings()
+    {
+        var chosen = qualitySelection.GetValue<Quality>();
+        if (chosen == mCurrentQualitySetting) return;
+        Backend.PictureQuality = chosen;
+        Debug.Log($"Changed quality from {mCurrentQualitySetting} to {chosen}");
+    }
+
+    /// <summary>No switch for what this machine does not have.</summary>
+    private void HideWhatIsNotThere()
+    {
+        notificationsSection.SetActive(Backend.HasNotifications);
+        signInRow.SetActive(Backend.HasSignIn);
+        recoverRow.SetActive(Backend.HasSignIn);
+        hintsRow.SetActive(Backend.HasHints);
+        dropRatesRow.SetActive(false);
+        measurementsRow.SetActive(Backend.HasMeasurements);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -207,6 +222,17 @@ public class PreferencesScreen : UIScreen
 
     private void OnMusicToggle(bool on) => Keep(musicPreference, on, ApplyMusicSettings);
     private void OnSfxToggle(bool on) => Keep(sfxPreference, on, ApplySfxSettings);
+    private void OnAutoManageERSToggle(bool on) => Keep(autoManageERSPreference, on, ApplyAutoManageERS);
+    private void OnAutoOpenRadioMessagesToggle(bool on) => Keep(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
+    private void OnTutorialsToggle(bool on) => Backend.ResetSeenTooltips();
+    private void OnHideTeamInfoValueChanged(bool on) => Backend.SetHideTeamInfo(on);
+
+    private void SetupHideTeamInfo()
+    {
+        hideStrategiesObject.SetActive(UIGame.Current is { IsComplete: true, SeriesId: 6 });
+        hideStrategiesToggle.SetQuietly(Backend.HidesTeamInfo);
+    }
+
     private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => Backend.SetChannel(true, on));
     private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => Backend.SetChannel(false, on));
     private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
@@ -222,7 +248,13 @@ public class PreferencesScreen : UIScreen
 
     private void SetVibrationLevel()
     {
-        vibrationLevelLabel.Say(mVibrationLevel.ToString());
+        vibrationLevelLabel.Say(mVibrationLevel switch
+        {
+            VibrationLevel.Off => Texts.Off,
+            VibrationLevel.Low => Texts.Low,
+            VibrationLevel.High => Texts.High,
+            _ => Texts.Medium,
+        });
         KeepLevel();
         vibrationButtonLeft.Interactable = mVibrationLevel > VibrationLevel.Off;
         vibrationButtonRight.Interactable = mVibrationLevel < VibrationLevel.High;
@@ -314,6 +346,11 @@ public class PreferencesScreen : UIScreen
         FriendsOnNotificationsToggle.SetQuietly(Backend.NotifiesFriendsOnline);
     }
 
+    private void OnHqNotificationsValueChanged(bool on) => KeepFlag("HQNotificationsEnabled", on);
+    private void OnSponsorNotificationsValueChanged(bool on) => KeepFlag("SponsorNotificationsEnabled", on);
+    private void OnTournamentNotificationsValueChanged(bool on) => KeepFlag("TournamentNotificationsEnabled", on);
+    private void OnFriendsNotificationsValueChanged(bool on) => Backend.SetNotifyFriendsOnline(on);
+
     private void LoadTargetedAdsState() => targetedAdsToggle.SetQuietly(false);
 
     private void OnTargetedAdsValueChange(bool on)
@@ -333,6 +370,16 @@ public class PreferencesScreen : UIScreen
         facebookLoginButtonLabel.Say(Backend.IsFacebookLoggedIn ? Texts.SignOut : Texts.SignIn);
     }
 
+    private void SetupFBProfilePicToggle()
+    {
+        FBProfilePicObject.SetActive(Backend.IsFacebookLoggedIn);
+        toggleFBProfilePic.SetQuietly(Backend.ShowsFacebookPicture);
+    }
+
+    private void OnFBProfilePicValueChanged(bool on) => Backend.SetDisplayFacebookPicture(on);
+    private void OnAccountManagement() => Backend.ShowAccountManagement();
+    private void OnRecoverAccount() => Backend.ShowRecoverAccount();
+
     private void OnFaceBookLoginButton()
     {
         Backend.ToggleFacebookLogin();
@@ -341,31 +388,60 @@ public class PreferencesScreen : UIScreen
 
     private static RequestDataDialogBox? Mail => UIManager.instance.dialogBoxManager.GetDialog<RequestDataDialogBox>();
 
-    private void OnRequestDataButton() => Mail?.Show(null, Texts.Cancel,
-        () => Backend.RequestExportData(Mail!.emailAddress, () => Ask(null, "", OnEnginePrivacyPolicy, Texts.Confirm, Both(Texts.RequestDataSent), Texts.RequestDataTitle)),
-        Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
+    private void OnRequestDataButton() =>
+        Mail?.Show(null, Texts.Cancel, OnDataRequestEmail, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
+
+    private void OnDataRequestEmail() => Backend.RequestExportData(Mail!.emailAddress, OnRequestDataConfirmed);
+
+    private void OnRequestDataConfirmed()
+    {
+        StringVariableParser.stringValue1 = Backend.ExportFile;
+        Ask(null, "", OnEnginePrivacyPolicy, Texts.Confirm, Both(Texts.RequestDataSent), Texts.RequestDataTitle);
+    }
 
     private void OnDeleteAccountButton() =>
         Ask(null, Texts.Cancel, OnNextDeleteStep, Texts.Continue, Texts.DeleteAccountInfo, Texts.DeleteAccountTitle);
 
-    private void OnNextDeleteStep() => Mail?.Show(null, Texts.Cancel,
-        () => Backend.RequestDeleteAccount(Mail!.emailAddress, () => Ask(null, "", OnEnginePrivacyPolicy, Texts.Confirm, Both(Texts.DeleteAccountDone), Texts.DeleteAccountTitle)),
-        Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
+    private void OnNextDeleteStep() =>
+        Mail?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
+
+    private void OnDeleteEmail() => Backend.RequestDeleteAccount(Mail!.emailAddress, OnDeleteConfirmed);
+
+    private void OnDeleteConfirmed() => Ask(null, "", OnFinalDeleteStep, Texts.Confirm, Both(Texts.DeleteAccountDone), Texts.DeleteAccountTitle);
+
+    private void OnFinalDeleteStep() => OnEnginePrivacyPolicy();
 
     private static string Both(string first) => $"{Localisation.Localise(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
 
-    private void OnEnginePrivacyPolicy() => UINavigationPanel.OpenPage("data privacy");
+    // ---- Pages ----
+
+    private void OnEnginePrivacyPolicy() => UIGame.Current.OpenPage(InfoPage.Privacy);
+    private void OnPrivacyPolicyButton() => UIGame.Current.OpenPage(InfoPage.Privacy);
+    private void OnTermsOfServiceButton() => UIGame.Current.OpenPage(InfoPage.Terms);
+    private void OnCreditsButton() => UIManager.instance.ChangeScreen(UIScreenType.CreditsScreen);
+
+    /// <summary>The game sells no packs, so there are no odds to tell.</summary>
+    private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>
         Ask(null, Texts.Cancel, () => Backend.ResetProgress(), Texts.Confirm, Texts.ResetProgressInfo, Texts.ResetProgressTitle);
 
-    public static void OnGetInTouchButton() => UINavigationPanel.OpenPage($"support/{Localisation.GetLanguageLocale(Localisation.currentLanguage)}");
+    public static void OnGetInTouchButton() => UIGame.Current.OpenPage(InfoPage.Support);
 }
 
 /// <summary>Settings that others keep. What is not connected answers from here.</summary>
 public class PreferencesBackend
 {
     public virtual bool HasHaptics { get; set; }
+    public virtual bool HasNotifications { get; set; } = true;
+    public virtual bool HasSignIn { get; set; } = true;
+    public virtual bool HasHints { get; set; } = true;
+
+    /// <summary>Somebody counts what players do, and has to say so.</summary>
+    public virtual bool HasMeasurements { get; set; }
+
+    /// <summary>Where the player's own data is written when he asks for it.</summary>
+    public virtual string ExportFile => "export.json";
     public virtual bool OffersLanguages { get; set; } = true;
     public virtual PreferencesScreen.Quality PictureQuality { get; set; } = PreferencesScreen.Quality.High;
     public virtual string Version { get; set; } = "1.0";

@@ -38,6 +38,7 @@ public class RequestDataDialogBox : UIDialogBox
         cancelButtonObject.SetActive(mCanCancel);
         continueButtonObject.SetActive(inConfirmAction != null || !mCanCancel);
         Open();
+        Input.Focus = emailInputField;
     }
 
     private void OnEmailChanged(string email)

@@ -1,0 +1,36 @@
+using VLTShared;
+
+/// <summary>
+/// Pages about the game. Who distributes it names their addresses in <c>resources/Data/Links.json</c>; without one, what
+/// the player has to know is said in a dialog.
+/// </summary>
+public static class InfoPages
+{
+    private static string Address(InfoPage page) =>
+        Content.Resource<string>("Data/Links") is { } links && Json.Read<Dictionary<string, string>>(links).GetValueOrDefault(page.ToString()) is { } address ? address : "";
+
+    private static (string Title, string Text)? Words(InfoPage page) => page switch
+    {
+        InfoPage.Privacy => (Texts.Privacy, Texts.PrivacyPage),
+        InfoPage.Terms => (Texts.TermsOfService, Texts.TermsPage),
+        InfoPage.Support => (Texts.GetInTouch, Texts.SupportPage),
+        _ => null,
+    };
+
+    public static bool Has(InfoPage page) => Words(page) != null || Address(page).Length > 0;
+
+    public static void Open(InfoPage page)
+    {
+        if (Address(page) is { Length: > 0 } address)
+        {
+            // Help speaks the player's language where it can.
+            Platform.OpenPage(page == InfoPage.Support ? address + Localisation.GetLanguageLocale(Localisation.currentLanguage) : address);
+            return;
+        }
+        if (Words(page) is not var (title, text)) return;
+        StringVariableParser.stringValue1 = CrashReport.File ?? CrashReport.FileName;
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?
+            .Show(null, null, null, Texts.Ok, Localisation.Localise(text), title);
+        StringVariableParser.stringValue1 = "";
+    }
+}

@@ -1,0 +1,70 @@
+/// <summary>Tries out which picture quality this machine can show, and says so over the player's own car.</summary>
+public class BenchmarkScreen : UIScreen
+{
+    public Button cancelButton;
+    public Label selectedQualityLevelText, cancelText;
+    public Bar progress;
+
+    private GraphicsBenchmarker mBenchmarker = null!;
+
+    protected override void Layout(Ui ui) => ui.Loading(page =>
+    {
+        screenName = Texts.PictureQuality;
+        navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
+        page.Progress(out selectedQualityLevelText, out progress);
+        page.Second(out cancelButton).Label(out cancelText);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        cancelButton.Clicked.Add(OnCancel);
+        mBenchmarker = new();
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mBenchmarker.Start();
+        selectedQualityLevelText.Say(Texts.Measuring);
+        cancelText.Say(Texts.Cancel);
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        mBenchmarker.Update();
+        if (mBenchmarker.GetResult(out var level)) ShowResult(level);
+        else if (mBenchmarker.IsRunning && MathF.Abs(progress.Value - mBenchmarker.progress) > .001f)
+        {
+            progress.Value = mBenchmarker.progress;
+            Debug.Log($"Benchmark progress: {progress.Value}");
+        }
+    }
+
+    private void ShowResult(Sim.GameEnums.Level level)
+    {
+        progress.Value = 1;
+        selectedQualityLevelText.Say(level switch
+        {
+            Sim.GameEnums.Level.High => Texts.High,
+            Sim.GameEnums.Level.Medium => Texts.Medium,
+            _ => Texts.Low,
+        });
+        cancelText.Say(Texts.QualityApply);
+        var cars = CarRenderManager.instance;
+        var livery = cars.GetPlayerLiveryData();
+        if (livery != null) cars.LoadLiveryTextures(livery);
+        cars.Enable();
+        cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        mBenchmarker.Stop();
+        CarRenderManager.instance.Disable();
+    }
+
+    private void OnCancel() => UIManager.instance.OnBackButton();
+}
