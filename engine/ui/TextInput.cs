@@ -7,6 +7,7 @@ public sealed class TextInput : Control
 {
     private string _text = "";
     private int _caret, _from;
+    private float _room;
     private Label? _label;
     private Image? _caretImage;
     private bool _selected;
@@ -138,7 +139,8 @@ public sealed class TextInput : Control
         if (_label == null) return;
         var focused = Input.Focus == this;
         using var font = Fonts.Font(_label.Style);
-        var room = _label.Node.Rect.Width - 4;
+        _room = _label.Node.Rect.Width;
+        var room = _room - 4;
 
         // While typing, the part round the caret is shown.
         _from = focused ? Math.Min(_from, _caret) : 0;
@@ -165,6 +167,7 @@ public sealed class TextInput : Control
     protected internal override void OnFrame()
     {
         if (_caretImage == null || Input.Focus != this) return;
+        if (_room != _label!.Node.Rect.Width) Show();
         _blink += Clock.RealDelta;
         _caretImage.Enabled = _blink % 1 < 0.6f;
     }

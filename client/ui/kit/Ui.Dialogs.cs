@@ -145,12 +145,13 @@ public sealed class DialogFrame
     }
 }
 
+/// <summary>Each takes half the row; a long word on the main one makes the other give way.</summary>
 public sealed class DialogButtons(Ui row, float half)
 {
-    public Placed Main(string text = "") => row.Main(out _, text, "").Size(half, 48);
-    public Placed Second(string text = "") => row.Button(out _, text).Size(half, 48);
-    public Placed Danger(string text = "") => row.Danger(out _, text).Size(half, 48);
-    public Placed Quiet(string text = "") => row.Quiet(out _, text).Size(half, 48);
+    public Placed Main(string text = "") => row.Main(out _, text, "").AtLeast(half).Tall(48);
+    public Placed Second(string text = "") => row.Button(out _, text).AtLeast(112).Size(half, 48).Grow();
+    public Placed Danger(string text = "") => row.Danger(out _, text).AtLeast(half).Tall(48);
+    public Placed Quiet(string text = "") => row.Quiet(out _, text).AtLeast(half).Tall(48);
 }
 
 /// <summary>Three leaning lamps that light up in turn, once it has taken a third of a second.</summary>
