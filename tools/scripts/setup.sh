@@ -6,6 +6,13 @@ export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1
 
 command -v dotnet >/dev/null || { echo "The .NET 10 SDK is missing: install it, then run this again." >&2; exit 1; }
 
+# need_sdk: says so when the machine has .NET, but none that can build this.
+need_sdk() {
+  dotnet --list-sdks | grep -qE '^(1[0-9]|[2-9][0-9])\.' && return 0
+  echo "Building needs the .NET 10 SDK; this machine has: $(dotnet --list-sdks | cut -d' ' -f1 | paste -sd, -)." >&2
+  return 1
+}
+
 # need_packages PACKAGE...: Debian packages that are not there are installed as root, or named.
 # "a|b" takes whichever of the two this release has.
 need_packages() {
@@ -37,13 +44,20 @@ need_packages() {
 window_packages=(libgl1 libgl1-mesa-dri libegl1 libx11-6 libxrandr2 libxinerama1 libxcursor1 libxi6
   "libasound2|libasound2t64" "libicu72|libicu74|libicu76")
 
-# build PROJECT [OPTION...]: quiet when all is well; one at a time, because two at once can trip over each other.
+# build PROJECT [OPTION...]: quiet when all is well, and at once when nothing has changed since; one at a time, because
+# two at once can trip over each other.
 build() {
-  local log; log="$(mktemp)"
+  local log stamp started
   mkdir -p "$root/artifacts"
+  stamp="$root/artifacts/.built-$(tr -c 'A-Za-z0-9.\n' _ <<<"$*")"
+  [ -d "$root/artifacts/bin" ] && [ -f "$stamp" ] && [ -z "$(find "$root" \( -path "$root/artifacts" -o -path "$root/.git" \) -prune \
+    -o -newer "$stamp" -print -quit)" ] && return 0
+  need_sdk || return 1
+  log="$(mktemp)"; started="$(mktemp)"
   if ! flock -o "$root/artifacts/.lock" dotnet build "$root/$1" -v q --nologo "${@:2}" >"$log" 2>&1; then
     grep -E 'error|warning' "$log" | sort -u | head -n 40 >&2 || true
-    rm -f "$log"; echo "The build failed." >&2; return 1
+    rm -f "$log" "$started"; echo "The build failed." >&2; return 1
   fi
-  rm -f "$log"
+  touch -r "$started" "$stamp"
+  rm -f "$log" "$started"
 }

@@ -41,12 +41,19 @@ int Render(string folder, string part)
     var watch = Stopwatch.StartNew();
     var studio = new SoundStudio(recipes);
     var wanted = studio.Everything().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal)).ToList();
-    Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(wanted, System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), sound =>
+
+    // Short ones side by side; music uses all cores for itself, and more memory than two pieces at once should.
+    var music = studio.Pieces.SelectMany(piece => new[] { piece.Name, piece.Name + "-quiet" }).ToHashSet();
+    Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(wanted.Where(sound => !music.Contains(sound.Name)),
+        System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), Write);
+    wanted.Where(sound => music.Contains(sound.Name)).ToList().ForEach(Write);
+
+    void Write((string Name, Func<float[]> Render) sound)
     {
         var file = Path.Combine(folder, sound.Name + ".wav");
         File.WriteAllBytes(file + ".new", SoundClip.ToWav(sound.Render()));
         File.Move(file + ".new", file, overwrite: true);
-    });
+    }
     if (part.Length == 0) File.WriteAllText(stamp, made);
     Console.WriteLine($"{wanted.Count} sounds in {watch.Elapsed.TotalSeconds:0.0} s");
     return 0;

@@ -76,6 +76,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
 {
     private const float Rate = SoundClip.Rate;
     private const float RingsOn = 8;
+    private const int TracksAtOnce = 4;
 
     private static readonly string[] Kit = ["kick", "rim", "shaker", "hat"];
 
@@ -112,10 +113,20 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
             tracks.Add((notes, options.Number("g", 0) + softer, options.Number("pan", 0), options.Has("duck")));
         }
 
-        var played = tracks.AsParallel().AsOrdered().Select((track, i) =>
+        // A few at a time, in the same places: each track of a long piece takes some 150 megabytes.
+        var all = new Buses(frames);
+        var places = new Buses[TracksAtOnce];
+        foreach (var few in tracks.Index().Chunk(places.Length))
         {
-            var buses = new Buses(frames);
-            var synth = new Synth(voices, engines, i + 1);
+            Parallel.For(0, few.Length, i => Play(places[i] ??= new(frames), few[i].Index, few[i].Item));
+            for (var i = 0; i < few.Length; i++) all.Add(places[i]);
+        }
+        return all;
+
+        void Play(Buses buses, int index, (List<Note> Notes, float Gain, float Pan, bool Ducks) track)
+        {
+            buses.Clear();
+            var synth = new Synth(voices, engines, index + 1);
             var before = 0f;
             foreach (var note in track.Notes)
             {
@@ -127,11 +138,7 @@ internal sealed class Composer(Piece piece, IReadOnlyDictionary<string, string> 
                 before = note.Pitch;
             }
             if (track.Ducks) Sink(buses, kicks);
-            return buses;
-        });
-        var all = new Buses(frames);
-        foreach (var buses in played) all.Add(buses);
-        return all;
+        }
     }
 
     /// <summary>Long notes make room for each kick and come back.</summary>

@@ -24,6 +24,14 @@ internal sealed class Buses(int frames)
     public bool HasRoom, HasEcho;
     public int Frames => frames;
 
+    public void Clear()
+    {
+        Array.Clear(Dry);
+        Array.Clear(Room);
+        Array.Clear(Echo);
+        HasRoom = HasEcho = false;
+    }
+
     public void Add(Buses other)
     {
         for (var i = 0; i < Dry.Length; i++)
