@@ -199,7 +199,7 @@ public static class Rewards
             int common = 15 + 3 * k, rare = 8 + 2 * k, legendary = 2 + k / 2;
             var node = new CustomEngineBonus
             {
-                ID = id, MN = Round2((2 + 0.5 * k) * Win(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                ID = id, MN = Round2((4 + k) * Win(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
                 DevItems = [common, common, common, rare, rare, rare, legendary, legendary, legendary],
             };
             effect(node);

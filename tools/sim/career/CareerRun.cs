@@ -191,6 +191,7 @@ public sealed class CareerRun : IDisposable
         if (IsWise) Levels();
         if (IsWise) Engines();
         if (_content.Series(place.Series)!.EndGame) OwnEngine();
+        Looks();
     }
 
     private bool IsWise => _luck.Next() < _player.Wisdom;
@@ -244,16 +245,26 @@ public sealed class CareerRun : IDisposable
             LastName = $"Vale {i}", Age = 40 }).ToArray();
         var headquarters = Must<HeadquartersResponse>("HQ_CheckForHQUpdate",
             new RequestCheckForHQUpdate { EngineerCreationData = Json.Write(profiles) }).HQData!;
-        if (headquarters.Engineer!.contractRaces < 2 && !Try("Engineer_RenewEngineer"))
-            for (var slot = 0; slot < headquarters.Applicants.Length; slot++)
-                if (headquarters.Applicants[slot] != null
-                    && Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slot })) break;
+        Engineer(headquarters);
         if (Spare(0.2)) Try("HQ_UpgradeHQLevel");
         if (Spare(0.1)) Try("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
         if (headquarters.ProjectInProgress == null && Spare(0.15)
             && _content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)
                 && project.hqLvl <= headquarters.HQLevel) is { } next)
             if (Try("Projects_StartProject", new RequestStartProject { ProjectID = next.id })) Count("project");
+    }
+
+    /// <summary>A better one is worth his fee; without any nothing can be built.</summary>
+    private void Engineer(HeadquartersData headquarters)
+    {
+        var own = headquarters.Engineer!;
+        var slots = Enumerable.Range(0, headquarters.Applicants.Length).Where(slot => headquarters.Applicants[slot] != null)
+            .OrderByDescending(slot => headquarters.Applicants[slot]!.ovr).ToArray();
+        if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && Spare(0.2)
+            && Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slots[0] })) return;
+        if (own.contractRaces >= 2 || Try("Engineer_RenewEngineer")) return;
+        foreach (var slot in slots)
+            if (Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slot })) return;
     }
 
     /// <summary>Whether a purchase of that share of the last ten wins can be spared.</summary>
@@ -341,10 +352,24 @@ public sealed class CareerRun : IDisposable
         var data = _content.Engine(best.ItemId)!;
         if (data.IsCustom) return;
         var state = EngineCardState.Read(best.CustomData);
-        if (state.TSLevel < data.TSCost.Count && CanBuyMissing(data.TSCost[state.TSLevel].DI,
-            Read<DevelopmentCurency>("DevelopmentCurrency").DevItems))
-            if (Try("Engines_UpgradeEngineTopSpeed", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId }))
-                Count("engine");
+        var materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+        if (Improve("TopSpeed", state.TSLevel, data.TSCost, 1) || Improve("Reliability", state.RelLevel, data.RelCost, 4)
+            || Improve("FuelEfficiency", state.FELevel, data.FECost, 4)) Count("engine");
+
+        // What doesn't make the car faster waits until there is plenty for the departments.
+        bool Improve(string what, int level, List<EngineBalanceData.DevItemCost> costs, int plenty) => level < costs.Count
+            && CanBuyMissing([.. costs[level].DI.Select(amount => plenty * amount)], materials)
+            && Try($"Engines_UpgradeEngine{what}", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId });
+    }
+
+    /// <summary>Who is rich likes to show it.</summary>
+    private void Looks()
+    {
+        if (!Spare(1.5)) return;
+        var owned = Read<VehicleOwnership>("LiveriesOwned");
+        foreach (var id in _backend.Server.TitleData.LiveryOffers(Calendar.DayIndex(_clock.UtcNow)).SelectMany(offer => offer.Liveries))
+            if (!owned.IsLiveryOwned(id) && owned.IsVehicleOwned(_content.Livery(id)!.VehicleID) && _content.Livery(id)!.CostMoney > 0
+                && Try("Liveries_PurchaseLivery", new RequestPurchaseLivery { liveryID = id })) return;
     }
 
     private int OwnPerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
