@@ -17,13 +17,13 @@ public static class Ladder
     /// </summary>
     private static readonly (int Middle, int Half)[] Fields =
     [
-        (196, 3), (200, 3), (205, 3), (209, 3), (213, 3), (225, 7), (236, 7), (243, 7), (249, 7), (270, 13), (288, 13),
-        (300, 13), (312, 13), (326, 8), (337, 8), (348, 8), (359, 8), (382, 10), (394, 10), (405, 10), (416, 10),
+        (196, 3), (200, 3), (205, 3), (209, 3), (213, 3), (225, 7), (236, 7), (243, 7), (249, 7), (270, 13), (287, 13),
+        (298, 13), (308, 13), (320, 8), (331, 8), (342, 8), (353, 8), (372, 10), (385, 10), (397, 10), (408, 10),
     ];
 
     /// <summary>From the weakest to the strongest car of a series: what lies outside counts as the end.</summary>
     private static readonly int[][] PerformanceRanges =
-        [[188, 208], [198, 220], [215, 259], [251, 331], [314, 371], [366, 432], [400, 540]];
+        [[188, 208], [198, 220], [215, 259], [251, 327], [308, 365], [356, 424], [400, 540]];
 
     private static readonly double[] PrizeShares =
         [1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19, 0.18];
@@ -205,6 +205,12 @@ public static class Ladder
         int[] all = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
         int[] ranked = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
         int[] kind = [.. ranked.Select(points => Math.Max(points, 0))];
+        // The higher the group, the sooner a place costs points: a team comes to rest where it ends in the middle of the
+        // field, not at its back.
+        int[] silver = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
+        int[] gold = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
+        int[] platinum = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];
+        int[] masters = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
         return
         [
             Table(GameEnums.PointsDistribution.FirstOnly, all[..1]), Table(GameEnums.PointsDistribution.Top3, all[..3]),
@@ -212,8 +218,8 @@ public static class Ladder
             Table(GameEnums.PointsDistribution.Top8, all[..8]), Table(GameEnums.PointsDistribution.Top10, all[..10]),
             Table(GameEnums.PointsDistribution.Top15, all[..15]), Table(GameEnums.PointsDistribution.All, all),
             Table(GameEnums.PointsDistribution.RankPoints, ranked), Table(GameEnums.PointsDistribution.RankPointsCopper, kind),
-            Table(GameEnums.PointsDistribution.RankPointsSilver, ranked), Table(GameEnums.PointsDistribution.RankPointsGold, ranked),
-            Table(GameEnums.PointsDistribution.RankPointsPlatinum, ranked), Table(GameEnums.PointsDistribution.RankPointsMasters, ranked),
+            Table(GameEnums.PointsDistribution.RankPointsSilver, silver), Table(GameEnums.PointsDistribution.RankPointsGold, gold),
+            Table(GameEnums.PointsDistribution.RankPointsPlatinum, platinum), Table(GameEnums.PointsDistribution.RankPointsMasters, masters),
         ];
 
         static PointsDistribution Table(GameEnums.PointsDistribution type, int[] points) =>

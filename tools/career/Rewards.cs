@@ -196,7 +196,7 @@ public static class Rewards
 
         static CustomEngineBonus Node(int id, int k, Action<CustomEngineBonus> effect)
         {
-            int common = 15 + 3 * k, rare = 8 + 2 * k, legendary = 2 + k / 2;
+            int common = 30 + 6 * k, rare = 16 + 4 * k, legendary = 2 + k / 2;
             var node = new CustomEngineBonus
             {
                 ID = id, MN = Round2((4 + k) * Win(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
