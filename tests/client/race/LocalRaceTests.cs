@@ -138,6 +138,11 @@ public class LocalRaceTests
         Assert.True(RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) < money);
         run.Until(() => RaceRun.View.Lap == RaceRun.View.LapCount);
         run.Restart();
+
+        // The game says so and gives the fee back.
+        GenericConfirmationDialogBox? notice = null;
+        run.Until(() => (notice = UIManager.instance.dialogBoxManager.TryGetCachedDialog<GenericConfirmationDialogBox>()) is { Node.Active: true });
+        notice!.continueButton!.Click();
         run.Until(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 }
