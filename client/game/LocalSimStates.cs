@@ -137,6 +137,11 @@ public sealed class LocalSimSetupState : LocalSimState
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
+        DestroyQualifyingVisuals();
+    }
+
+    private void DestroyQualifyingVisuals()
+    {
         foreach (var vehicle in mVehicles) vehicle.Node.Destroy();
         mVehicles = [];
     }

@@ -20,7 +20,7 @@ public sealed class MultiplayerManager : Component
 
     protected override void OnBegin()
     {
-        VLTShared.Debug.RegisterDebugLogHandler((_, text) => Debug.Log(text));
+        VLTShared.Debug.RegisterDebugLogHandler(OnSimulationLogMessage);
         mHasStarted = true;
     }
 
@@ -28,6 +28,9 @@ public sealed class MultiplayerManager : Component
     {
         if (Services.Current.Multiplayer == this) Services.Current.Multiplayer = null;
     }
+
+    /// <summary>Whatever a race complains about is no reason to end the game.</summary>
+    public static void OnSimulationLogMessage(DebugLogLevel inLevel, string inText) => Debug.Log(inText);
 
     public void OnRestartGame()
     {

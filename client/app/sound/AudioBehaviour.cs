@@ -16,7 +16,7 @@ public sealed class AudioBehaviour
     private readonly string _name;
     private readonly bool _ducks, _bed;
     private readonly List<int> mAvailableClipIDs = [];
-    private SoundSource? _source;
+    private SoundSource? mAudioSource;
     private bool _muted = true;
     private float _volume = 1, _fadeTo = 1;
     private float mFadeTimer, mFadeDuration;
@@ -36,7 +36,7 @@ public sealed class AudioBehaviour
     public int mInstanceCount { get; private set; }
 
     public bool isMuted => _muted;
-    public bool isPlaying => _source is { IsPlaying: true };
+    public bool isPlaying => mAudioSource is { IsPlaying: true };
 
     /// <summary>Plays the next take.</summary>
     public void Play(float fade = 0) => Play(GetClipID(), fade);
@@ -48,17 +48,17 @@ public sealed class AudioBehaviour
         if (_library.Clip(_name, clip) is not { } sound) return;
 
         // A wallet stops and starts its counting sound every frame: it goes on where it was.
-        if (_source == null || !ReferenceEquals(_clip, sound))
+        if (mAudioSource == null || !ReferenceEquals(_clip, sound))
         {
-            _source?.Stop();
+            mAudioSource?.Stop();
             _clip = sound;
-            _source = new SoundSource(audioType == AudioType.Music ? SoundGroup.Music : _bed ? SoundGroup.Bed : SoundGroup.Front, [sound],
+            mAudioSource = new SoundSource(audioType == AudioType.Music ? SoundGroup.Music : _bed ? SoundGroup.Bed : SoundGroup.Front, [sound],
                 voices: _name.StartsWith("driveBy") ? 3 : 1) { Loop = loop, Ducks = _ducks, ContinuesWithin = loop ? 0.1f : 0 };
         }
         (_volume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
         (mFadeTimer, _fadeTo) = (0, clipVolume);
         Apply();
-        _source.Play();
+        mAudioSource.Play();
     }
 
     private SoundClip? _clip;
@@ -91,7 +91,7 @@ public sealed class AudioBehaviour
     public void Stop()
     {
         mFadeDuration = 0;
-        _source?.Stop();
+        mAudioSource?.Stop();
     }
 
     public void Mute() => SetMuted(true);
@@ -111,9 +111,9 @@ public sealed class AudioBehaviour
 
     private void Apply()
     {
-        if (_source == null) return;
-        _source.Volume = _volume * baseVolume;
-        _source.Mute = _muted;
+        if (mAudioSource == null) return;
+        mAudioSource.Volume = _volume * baseVolume;
+        mAudioSource.Mute = _muted;
     }
 
     internal void Fade(float seconds)
@@ -124,6 +124,6 @@ public sealed class AudioBehaviour
         ChangeVolume(_fadeTo > 0 ? clipVolume * share : clipVolume * (1 - share));
         if (share < 1) return;
         mFadeDuration = 0;
-        if (_fadeTo == 0) _source?.Stop();
+        if (_fadeTo == 0) mAudioSource?.Stop();
     }
 }

@@ -25,11 +25,7 @@ public sealed class AudioManager : Component
         _scape = new(this);
     }
 
-    protected override void OnCreate() => Input.Operated += OnOperated;
-    protected override void OnRemove() => Input.Operated -= OnOperated;
-
-    /// <summary>Every control clicks; what else it sets off comes on top.</summary>
-    private void OnOperated(Control control) => confirmationClick.Play();
+    protected override void OnCreate() => Node.Add<ButtonClickSound>();
 
     public static AudioManager instance
     {

@@ -66,11 +66,11 @@ public sealed class Soundscape
         _audio.library.CarClass = ClassOfCars();
         switch (name)
         {
-            case nameof(UIScreenType.QualifyingScreen): _audio.PlayAnimationQue((int)AudioManager.SoundQue.Qualifying_Animation); break;
-            case nameof(UIScreenType.RacePodiumScreen): _audio.PlayAnimationQue((int)AudioManager.SoundQue.PodiumScreen_Enter); break;
-            case nameof(UIScreenType.PostRaceSessionScreen): _audio.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results); break;
+            case nameof(UIScreenType.QualifyingScreen): AudioQue.Play(AudioManager.SoundQue.Qualifying_Animation); break;
+            case nameof(UIScreenType.RacePodiumScreen): AudioQue.Play(AudioManager.SoundQue.PodiumScreen_Enter); break;
+            case nameof(UIScreenType.PostRaceSessionScreen): AudioQue.Play(AudioManager.SoundQue.PostRace_Results); break;
             case nameof(UIScreenType.LeagueIntroScreen): _audio.championshipLogo.Play(); break;
-            case nameof(UIScreenType.CarUnlockedScreen): _audio.PlayAnimationQue((int)AudioManager.SoundQue.Livery_Reveal); break;
+            case nameof(UIScreenType.CarUnlockedScreen): AudioQue.Play(AudioManager.SoundQue.Livery_Reveal); break;
         }
     }
 

@@ -130,21 +130,29 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         if (Race.vehicleManager.GetVehicle(order.vehicleID) is not { } car) return;
         switch (order)
         {
-            case ORDSetStrategy strategy:
-                car.strategy.OrderStrategy((EngineMode)strategy.engineMode, (DrivingStyle)strategy.drivingStyle,
-                    (SessionStrategy.TeamOrders)strategy.teamOrder);
-                break;
-            case ORDPitVehicle stop:
-                var reply = car.strategy.OrderPit(stop.changeTyre, stop.tyreOption, stop.fixCarCondition, stop.changeFuel, stop.targetFuel);
-                if (Cars.GetVehicle(order.vehicleID)?.vehicleData is not { } data) break;
-                (data.totalPitTime, data.tyrePitTime, data.fuelPitTime, data.repairTimeImpact) =
-                    (reply.TotalTime, reply.TyreTime, reply.FuelTime, reply.RepairTime);
-                (data.targetCompound, data.targetFuelNormalized) = ((int)reply.Compound, reply.TargetFuel01);
-                break;
-            case ORDCancelPit: car.strategy.OrderCancelPit(); break;
-            case ORDSetERSMode ers: car.ERSController.SetERSMode(ers.ERSMode); break;
-            case ORDSetAttackMode attack: car.attackModeController.SetMode(attack.attackMode); break;
-            case ORDSetFanBoostMode boost: car.fanBoostController.SetMode(boost.fanBoostMode); break;
+            case ORDSetStrategy strategy: TutorialSim_Order_SetStrategy(car, strategy); break;
+            case ORDPitVehicle stop: TutorialSim_Order_PitVehicle(car, stop); break;
+            case ORDCancelPit: TutorialSim_Order_CancelPit(car); break;
+            case ORDSetERSMode ers: TutorialSim_Order_ChangeERSMode(car, ers); break;
+            case ORDSetAttackMode attack: TutorialSim_Order_ChangeAttackMode(car, attack); break;
+            case ORDSetFanBoostMode boost: TutorialSim_Order_ChangeFanBoostMode(car, boost); break;
         }
     }
+
+    private static void TutorialSim_Order_SetStrategy(SimCar car, ORDSetStrategy order) => car.strategy.OrderStrategy(
+        (EngineMode)order.engineMode, (DrivingStyle)order.drivingStyle, (SessionStrategy.TeamOrders)order.teamOrder);
+
+    private static void TutorialSim_Order_PitVehicle(SimCar car, ORDPitVehicle order)
+    {
+        var reply = car.strategy.OrderPit(order.changeTyre, order.tyreOption, order.fixCarCondition, order.changeFuel, order.targetFuel);
+        if (Cars.GetVehicle(order.vehicleID)?.vehicleData is not { } data) return;
+        (data.totalPitTime, data.tyrePitTime, data.fuelPitTime, data.repairTimeImpact) =
+            (reply.TotalTime, reply.TyreTime, reply.FuelTime, reply.RepairTime);
+        (data.targetCompound, data.targetFuelNormalized) = ((int)reply.Compound, reply.TargetFuel01);
+    }
+
+    private static void TutorialSim_Order_CancelPit(SimCar car) => car.strategy.OrderCancelPit();
+    private static void TutorialSim_Order_ChangeERSMode(SimCar car, ORDSetERSMode order) => car.ERSController.SetERSMode(order.ERSMode);
+    private static void TutorialSim_Order_ChangeAttackMode(SimCar car, ORDSetAttackMode order) => car.attackModeController.SetMode(order.attackMode);
+    private static void TutorialSim_Order_ChangeFanBoostMode(SimCar car, ORDSetFanBoostMode order) => car.fanBoostController.SetMode(order.fanBoostMode);
 }

@@ -52,8 +52,10 @@ public sealed partial class LocalSimManager
         }
         List<string> ids = [.. bots];
         RandomUtility.Shuffle(ids);
-        mField.FetchQualifyingPowers([PlayerID, .. ids.Take(Opponents)], OnQualifyingPowersFetched, Fail);
+        FetchTeamData([PlayerID, .. ids.Take(Opponents)]);
     }
+
+    public void FetchTeamData(List<string> allTeams) => mField.FetchQualifyingPowers(allTeams, OnQualifyingPowersFetched, Fail);
 
     private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
     {

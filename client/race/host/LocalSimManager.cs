@@ -33,7 +33,7 @@ public sealed partial class LocalSimManager
     private void Boot()
     {
         mLocalSimulation = new();
-        mLocalSimulation.Create(static (level, text) => Debug.Log(text));
+        mLocalSimulation.Create(MultiplayerManager.OnSimulationLogMessage);
         VLTShared.Debug.minimumLevel = DebugLogLevel.Warning;
     }
 
@@ -78,7 +78,7 @@ public sealed partial class LocalSimManager
             simulationDesignData = new()
             {
                 weatherData = weather,
-                trackData = LocalRedisCache.GetCircuit(circuit),
+                trackData = GetTrackBytes(circuit),
                 genericDesignData = global::DesignDataManager.GetGenericDesignDataBytes(),
                 sessionLengthDesignData = session?.Session ?? global::DesignDataManager.GetSessionLengthDesignDataBytes(raceLength),
                 trackDesignData = global::DesignDataManager.GetTrackDesignData(circuit, layout),
@@ -115,7 +115,16 @@ public sealed partial class LocalSimManager
     private byte[]? TakeCurve(int curve)
     {
         weatherCurve = (short)curve;
-        return curve == -1 ? null : LocalRedisCache.GetWeatherCurve(curve);
+        return curve != -1 && TryGetWeatherCurve(curve, out var bytes) ? bytes : null;
+    }
+
+    public static byte[] GetTrackBytes(int inCircuit) => LocalRedisCache.GetCircuit(inCircuit);
+
+    /// <summary>Always finds one: the nearest there is.</summary>
+    public static bool TryGetWeatherCurve(int inCurve, out byte[] outBytes)
+    {
+        outBytes = LocalRedisCache.GetWeatherCurve(inCurve);
+        return true;
     }
 
     // ---- The race ----

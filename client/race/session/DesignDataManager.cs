@@ -16,11 +16,19 @@ public sealed class DesignDataManager
     public void Start()
     {
         DesignData.Start();
+        LoadClimateData();
+        LoadRankData();
+        LoadGenericDesignData();
+    }
+
+    public void LoadClimateData()
+    {
         climateData ??= ClimateDesignData.Read(GetText("Climates_DesignData.xml"));
         forcedWeatherData ??= ForcedWeatherDesignData.Read(GetText("ForcedWeatherRaces_DesignData.json"));
-        matchmakingData ??= MatchmakingDesignData.Read(GetText("Matchmaking_DesignData.json"));
-        DesignData.instance.LoadGenericDesignData(GetGenericDesignDataBytes());
     }
+
+    public void LoadRankData() => matchmakingData ??= MatchmakingDesignData.Read(GetText("Matchmaking_DesignData.json"));
+    public static void LoadGenericDesignData() => DesignData.instance.LoadGenericDesignData(GetGenericDesignDataBytes());
 
     // ---- Documents ----
 

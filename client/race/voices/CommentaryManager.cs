@@ -35,22 +35,18 @@ public sealed class CommentaryManager
         [Source.SessionEnds] = ["KRD_RaceEvent_10000595"],
     };
 
-    /// <summary>What was last seen of a car.</summary>
-    private struct SeenCar { public Behaviour Behaviour; public bool OutOfFuel; }
-
-    /// <summary>What was last seen of one of the player's cars.</summary>
-    private struct SeenOwnCar
-    {
-        public PathType Path;
-        public float MessageCooldown, FastestLap;
-        public int Position;
-        public TyreSet.Compound Compound;
-    }
-
     public event NewCommentaryEntry? OnNewCommentaryEntry;
 
-    private SeenCar[] mCars = [];
-    private readonly SeenOwnCar[] mOwnCars = new SeenOwnCar[playerDriverCount];
+    // What was last seen of each car of the race …
+    private Behaviour[] mVehicleBehaviours = [];
+    private bool[] mVehicleOutOfFuel = [];
+
+    // … and of each of the player's two.
+    private readonly PathType[] mPlayersPathTypes = new PathType[playerDriverCount];
+    private readonly float[] mPlayerDriverStandingsMessageCooldown = new float[playerDriverCount], mFastestLaps = new float[playerDriverCount];
+    private readonly int[] mPlayerDriverStandings = new int[playerDriverCount];
+    private readonly TyreSet.Compound[] mCompounds = new TyreSet.Compound[playerDriverCount];
+
     private SessionManager.Flag mCurrentFlag;
     private int mCurrentLap;
     private Driver? mFirstPlaceDriver;
@@ -59,8 +55,13 @@ public sealed class CommentaryManager
     /// <summary>Each race is told from its beginning.</summary>
     public void OnSessionStart()
     {
-        mCars = new SeenCar[VehicleManager.GetMaxVehicleCount()];
-        Array.Fill(mOwnCars, new() { FastestLap = float.MaxValue, Compound = TyreSet.Compound.Count });
+        mVehicleBehaviours = new Behaviour[VehicleManager.GetMaxVehicleCount()];
+        mVehicleOutOfFuel = new bool[mVehicleBehaviours.Length];
+        Array.Clear(mPlayersPathTypes);
+        Array.Clear(mPlayerDriverStandings);
+        Array.Clear(mPlayerDriverStandingsMessageCooldown);
+        Array.Fill(mFastestLaps, float.MaxValue);
+        Array.Fill(mCompounds, TyreSet.Compound.Count);
         (mCurrentFlag, mCurrentLap, mFirstPlaceDriver) = (SessionManager.Flag.None, 0, null);
     }
 
@@ -70,7 +71,7 @@ public sealed class CommentaryManager
         var session = Game.instance.sessionManager;
         WatchFlag(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
-            if (vehicle.id < mCars.Length) WatchCar(session, vehicle, ref mCars[vehicle.id]);
+            if (vehicle.id < mVehicleBehaviours.Length) WatchCar(session, vehicle);
         WatchLeader(session);
         if (session.lap != mCurrentLap)
         {
@@ -83,7 +84,7 @@ public sealed class CommentaryManager
             }
         }
         foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
-            if (!vehicle.vehicleData.isRetired) WatchOwnCar(vehicle, ref mOwnCars[vehicle.carID]);
+            if (!vehicle.vehicleData.isRetired) WatchOwnCar(vehicle, vehicle.carID);
         StringVariableParser.ClearReferences();
     }
 
@@ -95,18 +96,19 @@ public sealed class CommentaryManager
         mCurrentFlag = session.flag;
     }
 
-    private void WatchCar(SessionManager session, RacingVehicle vehicle, ref SeenCar seen)
+    private void WatchCar(SessionManager session, RacingVehicle vehicle)
     {
         var data = vehicle.vehicleData;
-        if (data.currentBehaviour != seen.Behaviour)
+        ref var behaviour = ref mVehicleBehaviours[vehicle.id];
+        if (data.currentBehaviour != behaviour)
         {
-            seen.Behaviour = data.currentBehaviour;
-            if (seen.Behaviour == Behaviour.Retired) Announce(Source.Retirements, vehicle);
-            else if (seen.Behaviour == Behaviour.BlueFlag && vehicle.driver.IsPlayersDriver()) Announce(Source.BlueFlags, vehicle);
+            behaviour = data.currentBehaviour;
+            if (behaviour == Behaviour.Retired) Announce(Source.Retirements, vehicle);
+            else if (behaviour == Behaviour.BlueFlag && vehicle.driver.IsPlayersDriver()) Announce(Source.BlueFlags, vehicle);
         }
         var outOfFuel = session.isSessionActive && data.fuel.GetNormalisedFuelLevel() == 0;
-        if (outOfFuel == seen.OutOfFuel) return;
-        seen.OutOfFuel = outOfFuel;
+        if (outOfFuel == mVehicleOutOfFuel[vehicle.id]) return;
+        mVehicleOutOfFuel[vehicle.id] = outOfFuel;
         if (outOfFuel && session.GetLapsRemaining() > 1) Announce(Source.DriverOutOfFuel, vehicle);
     }
 
@@ -117,40 +119,40 @@ public sealed class CommentaryManager
         mFirstPlaceDriver = leader.driver;
     }
 
-    private void WatchOwnCar(RacingVehicle vehicle, ref SeenOwnCar seen)
+    private void WatchOwnCar(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
-        if (data.fastestLapTime != seen.FastestLap)
+        if (data.fastestLapTime != mFastestLaps[car])
         {
-            seen.FastestLap = data.fastestLapTime;
+            mFastestLaps[car] = data.fastestLapTime;
             if (data.currentLap >= 2) Announce(Source.DriverSetsPB, vehicle);
         }
 
         var path = vehicle.pathController.currentPathType;
-        if (data.tyreSet.mCompound != seen.Compound)
+        if (data.tyreSet.mCompound != mCompounds[car])
         {
-            seen.Compound = data.tyreSet.mCompound;
+            mCompounds[car] = data.tyreSet.mCompound;
             if (path != PathType.Track) Announce(Source.DriverLeavesPits, vehicle);
         }
-        if (path != seen.Path)
+        if (path != mPlayersPathTypes[car])
         {
-            seen.Path = path;
+            mPlayersPathTypes[car] = path;
             if (path == PathType.PitlaneEntry) Announce(Source.DriverComesIn, vehicle);
             if (path == PathType.PitlaneExit) Announce(Source.DriverExitingPitlane, vehicle);
         }
-        WatchPosition(vehicle, ref seen);
+        WatchPosition(vehicle, car);
     }
 
     /// <summary>A place that is won and lost again within seconds is not worth two lines.</summary>
-    private void WatchPosition(RacingVehicle vehicle, ref SeenOwnCar seen)
+    private void WatchPosition(RacingVehicle vehicle, int car)
     {
-        if (seen.Position == 0) seen.Position = vehicle.mStandingsPosition;
-        seen.MessageCooldown -= Clock.Delta;
+        if (mPlayerDriverStandings[car] == 0) mPlayerDriverStandings[car] = vehicle.mStandingsPosition;
+        mPlayerDriverStandingsMessageCooldown[car] -= Clock.Delta;
         // Whoever is home keeps his place; what moves behind him is no pass.
-        if (vehicle.mStandingsPosition == seen.Position || seen.MessageCooldown >= 0 || vehicle.vehicleData.hasSeenChequeredFlag) return;
-        seen.MessageCooldown = playerStandingsMessageInterval;
-        var gained = seen.Position - vehicle.mStandingsPosition;
-        seen.Position = vehicle.mStandingsPosition;
+        if (vehicle.mStandingsPosition == mPlayerDriverStandings[car] || mPlayerDriverStandingsMessageCooldown[car] >= 0 || vehicle.vehicleData.hasSeenChequeredFlag) return;
+        mPlayerDriverStandingsMessageCooldown[car] = playerStandingsMessageInterval;
+        var gained = mPlayerDriverStandings[car] - vehicle.mStandingsPosition;
+        mPlayerDriverStandings[car] = vehicle.mStandingsPosition;
         if (gained == 1 && FindCarBehind(vehicle) is { } passed) Announce(Source.Overtakes, vehicle, passed);
         else if (gained == -1) Announce(Source.DriverDropsPosition, vehicle);
         else if (gained >= 2) Announce(Source.OvertakesSeveralCars, vehicle);

@@ -1,4 +1,5 @@
 using Tread = VLTShared.TyreSet.Tread;
+using WaterLevelChange = WeatherLapData.WaterLevelChange;
 
 /// <summary>The pit wall speaks to the player's two cars. Each thing is said once a race to each of them.</summary>
 public sealed class RadioMessagesManager
@@ -14,8 +15,6 @@ public sealed class RadioMessagesManager
     }
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
-
-    private enum WaterLevelChange { None, Increasing, IncreasingRapidly, Decreasing, DecreasingRapidly }
 
     /// <summary>The lesson during which the radio keeps quiet.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
@@ -40,10 +39,11 @@ public sealed class RadioMessagesManager
 
     public event NewRadioMessage? OnNewRadioMessage;
 
-    private readonly bool[][] mMessageSent = [new bool[entries.Count], new bool[entries.Count]];
+    private readonly bool[] mMessageSentDriver1 = new bool[entries.Count], mMessageSentDriver2 = new bool[entries.Count];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
-    private (WaterLevelChange Change, float Water)? mPreviousWeather;
+    private WeatherLapData mWeatherLapData = new();
+    private WeatherLapData? mPreviousWeather;
     private SessionManager.Flag mFlagCache;
     private float mBlockMessagesTimer;
     private bool mBlockMessages;
@@ -52,7 +52,8 @@ public sealed class RadioMessagesManager
 
     public void OnSessionStart()
     {
-        foreach (var sent in mMessageSent) Array.Clear(sent);
+        Array.Clear(mMessageSentDriver1);
+        Array.Clear(mMessageSentDriver2);
         Array.Clear(mStandingsPositionCache);
         Array.Clear(mNextWearMessage);
         (mPreviousWeather, mFlagCache, mBlockMessages, mBlockMessagesTimer) = (null, SessionManager.Flag.None, false, 0);
@@ -70,33 +71,25 @@ public sealed class RadioMessagesManager
         if (mBlockMessagesTimer > 0 && (mBlockMessagesTimer -= Clock.Delta) <= 0) mBlockMessages = false;
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
-        var weather = ReadWeather(session);
+        UpdateWeather(session);
         if (Game.instance.tutorialManager is not { tutorialsActive: true })
         {
             var swapped = false;
-            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, weather, ref swapped);
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, ref swapped);
         }
-        mPreviousWeather = weather;
+        (mPreviousWeather, mWeatherLapData) = (mWeatherLapData, mPreviousWeather ?? new());
         StringVariableParser.ClearReferences();
     }
 
     /// <summary>How the water on the track has changed since the lap began.</summary>
-    private static (WaterLevelChange Change, float Water) ReadWeather(SessionManager session)
+    private void UpdateWeather(SessionManager session)
     {
         var weather = session.eventDetails.weather;
-        var water = weather.GetNormalizedTrackWater();
-        var rise = water - weather.GetNormalizedTrackWaterAtNormalizedTime(Math.Clamp((session.lap - 1f) / Math.Max(1, session.lapCount), 0, 1));
-        return (session.lap == 0 ? WaterLevelChange.None : rise switch
-        {
-            > 0.1f => WaterLevelChange.IncreasingRapidly,
-            > 0.01f => WaterLevelChange.Increasing,
-            < -0.1f => WaterLevelChange.DecreasingRapidly,
-            < -0.01f => WaterLevelChange.Decreasing,
-            _ => WaterLevelChange.None,
-        }, water);
+        mWeatherLapData.Setup(session.lap, weather.GetNormalizedTrackWater(),
+            weather.GetNormalizedTrackWaterAtNormalizedTime(Math.Clamp((session.lap - 1f) / Math.Max(1, session.lapCount), 0, 1)));
     }
 
-    private void Watch(SessionManager session, RacingVehicle vehicle, (WaterLevelChange Change, float Water) weather, ref bool swapped)
+    private void Watch(SessionManager session, RacingVehicle vehicle, ref bool swapped)
     {
         var (car, data) = (vehicle.carID, vehicle.vehicleData);
         if (data.isRetired)
@@ -107,11 +100,12 @@ public sealed class RadioMessagesManager
         if (session.raceRules.IsRuleActive(Sim.RaceRules.RuleType.Pitting))
         {
             if (TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice) ExecuteMessage(advice, car);
-            if (mPreviousWeather is { } before && before.Change != weather.Change)
+            var change = mWeatherLapData.waterLevelChange;
+            if (mPreviousWeather is { } before && before.waterLevelChange != change)
             {
-                if (weather.Change is WaterLevelChange.Increasing or WaterLevelChange.IncreasingRapidly && before.Water <= 0.01f)
+                if (change is WaterLevelChange.Increasing or WaterLevelChange.IncreasingRapidly && before.waterLevel <= 0.01f)
                     ExecuteMessage(Source.WeatherChangeToRainy, car);
-                if (weather.Change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
+                if (change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
             }
             WatchTyreWear(data.tyreSet.GetCondition(), car);
         }
@@ -133,7 +127,7 @@ public sealed class RadioMessagesManager
     {
         if (left > 0.1f || Clock.Time < mNextWearMessage[car]) return;
         var source = left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow;
-        if (!mMessageSent[car][(int)source]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
+        if (!MessagesSent(car)[(int)source]) mNextWearMessage[car] = Clock.Time + WearMessageInterval;
         ExecuteMessage(source, car);
     }
 
@@ -190,10 +184,12 @@ public sealed class RadioMessagesManager
         _ => Category.Generic,
     };
 
+    private bool[] MessagesSent(int car) => car == 0 ? mMessageSentDriver1 : mMessageSentDriver2;
+
     /// <summary>On the first and the last lap the drivers are left alone; what would have been said then is never said.</summary>
     public void ExecuteMessage(Source source, int inCarID)
     {
-        ref var sent = ref mMessageSent[inCarID == 0 ? 0 : 1][(int)source];
+        ref var sent = ref MessagesSent(inCarID)[(int)source];
         var wasSent = sent;
         sent = true;
         if (wasSent || mBlockMessages) return;
