@@ -40,7 +40,17 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     private static bool IsQuickRace => Game.instance.localSimManager.quickRace != null;
 
     public IReadOnlyList<ICarView> Cars => Fill(_byNumber, Vehicles.vehicles);
-    public IReadOnlyList<ICarView> Standings => Fill(_byPlace, System.Runtime.InteropServices.CollectionsMarshal.AsSpan(session.standings));
+
+    /// <summary>By the places that the cars have now; the session's own list follows once a second.</summary>
+    public IReadOnlyList<ICarView> Standings
+    {
+        get
+        {
+            Fill(_byPlace, System.Runtime.InteropServices.CollectionsMarshal.AsSpan(session.standings));
+            _byPlace.Sort(static (a, b) => a.Position.CompareTo(b.Position));
+            return _byPlace;
+        }
+    }
 
     private List<ICarView> Fill(List<ICarView> list, ReadOnlySpan<global::RacingVehicle> cars)
     {

@@ -1,5 +1,6 @@
 using SkiaSharp;
 using VLTShared;
+using RaceFlag = VLTShared.SessionManager.Flag;
 using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>
@@ -310,7 +311,7 @@ public class UISessionDriverWidget : UIElement
         mIsGoingToPit = car.IsGoingToPit;
         if ((mDilemmaCooldown -= Clock.Delta) > 0) return;
 
-        var worthIt = car.TyreCondition <= 0 && race.LapCount - car.Lap > 1 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOut && !car.HasFinished;
+        var worthIt = car.TyreCondition <= 0 && race.LapCount - car.Lap > 1 && race.Flag != RaceFlag.Chequered && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOut && !car.HasFinished;
         if (dilemmaPanel.isOn && !worthIt) dilemmaPanel.Hide();
         if (car.TyreCondition > 0)
         {

@@ -46,7 +46,7 @@ public sealed partial class Ui
         var ink = kind == ButtonKind.Main ? Theme.OnAmber : Theme.Bone;
         var inside = new Ui(placed.Node);
         inside.Icon(out var sign, icon, 24).Along(24, 24, 0, 0).Write(face, sign, ink);
-        inside.Text(out var label, text, Cut.NameS, align: Align.Centre).AlongFoot(18, 24, 2, 2).Write(face, label, ink).Shrinks(12);
+        inside.Text(out var label, text, Cut.NameS, align: Align.Centre).AlongFoot(18, 24, 2, 2).Write(face, label, ink).Shrinks(10);
         return placed.Size(64, 96);
     }
 

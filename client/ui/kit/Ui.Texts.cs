@@ -92,7 +92,7 @@ public sealed class ShrinkingText : Component
         if (_text == _label.Text && _width == _label.Node.Rect.Width) return;
         (_text, _width) = (_label.Text, _label.Node.Rect.Width);
         _label.Style = _style;
-        for (var size = _style.Size; _label.Truncated && size > Smallest;) _label.Style = _style with { Size = size -= 4 };
+        for (var size = _style.Size; _label.Truncated && size > Smallest;) _label.Style = _style with { Size = size -= size > 20 ? 4 : 2 };
     }
 }
 

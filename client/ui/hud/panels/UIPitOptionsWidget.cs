@@ -40,7 +40,7 @@ public class UIPitOptionsWidget : UIElement
                 laps.Box(lasts =>
                 {
                     lasts.Text(out lapsUntilLabel, "", Cut.Small, Ink.Soft, Align.Centre).Fill().Shrinks(11);
-                    lasts.Text(out _, Texts.ToRaceEnd, Cut.Small, Ink.Good, Align.Centre).Fill().Shrinks(11).As(out raceEndContainer);
+                    lasts.Icon("chequered", 22, Ink.Good).Middle(22, 22).As(out raceEndContainer);
                 }).As(out lastsUntilContainer);
             }).Tall(48).Grow();
             row.Main(out confirmPitButton, Texts.CallIn, "pit").Tall(48).AtLeast(170).Label(out confirmButtonLabel);
@@ -197,7 +197,7 @@ public class UITyreEntry : UIElement
     public UITyreWearIcon tyreIcon;
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText;
     public Segments speedSlider;
-    public Node speedContainer, waterLevelContainer, isRecommendedObject, weatherWarning;
+    public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, weatherWarning;
     private Compound mCompound = Compound.Soft;
     private ControlFace _face = null!;
 
@@ -211,7 +211,11 @@ public class UITyreEntry : UIElement
     {
         card.Add(out tyreIcon).Middle(44, 44, 0, -44);
         card.Text(out tyreSetName, "", Cut.NameS, align: Align.Centre).Along(18, 54, 4, 4).Shrinks(11);
-        card.Text(out estimatedLapsText, "", Cut.Small, Ink.Soft, Align.Centre).Along(18, 73, 4, 4).Shrinks(10);
+        card.Row(laps =>
+        {
+            laps.Icon("chequered", 12, Ink.Good).As(out raceEndContainer);
+            laps.Text(out estimatedLapsText, "", Cut.Small, Ink.Soft, Align.Centre).Shrinks(10);
+        }, 4, Align.Centre).Along(18, 73, 2, 2);
         card.Row(speed =>
         {
             speed.Icon("speed", 12, Ink.Faint);
@@ -256,8 +260,8 @@ public class UITyreEntry : UIElement
     {
         lasts = car.Orders!.GetTyreLaps(mCompound);
         var most = (int)lasts;
-        if (most >= RaceDisplay.Race!.LapCount - car.Lap) estimatedLapsText.Say(Texts.ToRaceEnd);
-        else if (most < 2) RaceDisplay.SayLaps(estimatedLapsText, most);
+        raceEndContainer.SetActive(most >= RaceDisplay.Race!.LapCount - car.Lap);
+        if (most < 2 || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
         else
         {
             (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, most - 2), most);

@@ -52,7 +52,7 @@ public class UISessionDriverActionsWidget : UIElement
             if (car.Orders?.OrderedTyres is { } compound) cancelButtonTyreIcon.SetTyre(compound);
             cancelButtonRepairIcon.SetActive(car.Orders?.OrderedRepair == true);
         }
-        ShowUrgency(car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1);
+        ShowUrgency(car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1 && race.Flag != VLTShared.SessionManager.Flag.Chequered);
     }
 
     private void ShowUrgency(bool urgent)

@@ -60,18 +60,19 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
     }
 }
 
-/// <summary>Fuel against what the rest of the race needs; laps in the tank where it can be filled up.</summary>
+/// <summary>Laps of fuel that will be left, or missing, at the flag; those in the tank where it can be filled up.</summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
-    public Icon fuelWarningIcon;
-    public Label fuelDeltaLabel, infoLabel;
+    public Icon fuelWarningIcon, extraFuelState;
+    public Label fuelDeltaLabel, fuelLevelLabel;
     private float mCachedLapsRemaining = -1;
 
     protected override void Layout(Ui ui)
     {
         ui.Icon(out fuelWarningIcon, "fuel", 15, Ink.Soft).At(0, 6, 15, 15);
         ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22);
-        ui.Small(out infoLabel).At(1, 26, 62, 18).Shrinks(10);
+        ui.Icon(out extraFuelState, "chequered", 14, Ink.Soft).At(0, 28, 14, 14);
+        ui.Small(out fuelLevelLabel, Texts.Laps).At(18, 26, 44, 18).Shrinks(10);
     }
 
     /// <summary>Where there is little room the figure has to do.</summary>
@@ -79,7 +80,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     {
         fuelWarningIcon.SetActive(show);
         fuelDeltaLabel.Node.Rect.TopLeft(show ? 17 : 1, 3, 46, 22);
-        infoLabel.Node.Rect.TopLeft(1, 26, show ? 62 : 46, 18);
+        fuelLevelLabel.SetActive(show);
     }
 
     public override void Setup(ICarView vehicle)
@@ -97,23 +98,24 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 
     private void UpdateLapRemaining(IRaceView race, ICarView car)
     {
-        var laps = MathF.Round(car.FuelLaps * 100, MidpointRounding.ToEven) / 100;
         var reaches = car.FuelLaps + car.Lap + car.LapProgress >= race.LapCount;
-        infoLabel.Say(reaches ? Texts.FuelToFinish : car.FuelLaps <= 1 ? Texts.FuelLow : Texts.Laps);
+        extraFuelState.SetActive(reaches);
         fuelWarningIcon.Color = car.FuelLevel <= .15f && !reaches ? Theme.Bad : Theme.Bone2;
+        var laps = MathF.Round(car.FuelLaps * 100, MidpointRounding.ToEven) / 100;
         if (laps == mCachedLapsRemaining) return;
         mCachedLapsRemaining = laps;
         fuelDeltaLabel.Text = RaceDisplay.Decimal(Math.Max(0, laps), "0.0");
         fuelDeltaLabel.Color = car.FuelLaps <= 1 && !reaches ? Theme.Bad : Theme.Bone;
     }
 
+    /// <summary>A car that saves fuel on its own wears a lock.</summary>
     private void SetupFuelDelta(ICarView car)
     {
         var delta = car.FuelDelta;
         fuelDeltaLabel.Text = RaceDisplay.Signed(delta);
         fuelDeltaLabel.Color = delta <= -.01f ? UIConstants.negativeColor : UIConstants.positiveColor;
         fuelWarningIcon.Color = delta < -1 || car.IsFuelLocked ? Theme.Bad : Theme.Bone2;
-        infoLabel.Say(car.IsFuelLocked ? Texts.FuelLow : Texts.FuelToFinish);
+        (extraFuelState.Name, extraFuelState.Color) = car.IsFuelLocked ? ("lock", Theme.Bad) : ("chequered", Theme.Bone2);
     }
 }
 

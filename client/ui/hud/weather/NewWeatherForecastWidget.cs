@@ -261,8 +261,9 @@ public class NewWeatherForecastWidget : UIElement
         Show(true);
     }
 
-    private bool IsOnWrongTyres(ICarView car, int lapIndex) =>
-        lapIndex < mLapTyreData.Length && !car.IsOut && !car.HasFinished && TyreSet.GetTread(car.Tyres) != mLapTyreData[lapIndex].tread;
+    /// <summary>Others are better, and it can be felt already.</summary>
+    private bool IsOnWrongTyres(ICarView car, int lapIndex) => lapIndex < mLapTyreData.Length && !car.IsOut && !car.HasFinished
+        && TyreSet.GetTread(car.Tyres) != mLapTyreData[lapIndex].tread && GetCompoundTimeCost(car.Tyres, RaceDisplay.Race!.TrackWater) > .1f;
 }
 
 /// <summary>The weather of the race at full width, and the tyres for it.</summary>

@@ -1,0 +1,40 @@
+using Engine;
+using VLTShared;
+
+namespace Tests.Hud;
+
+/// <summary>A race in the whole game, led by nothing but the controls of its display.</summary>
+[Collection("Interface")]
+public sealed class ManagedRaceTests
+{
+    private static SessionHUD Display => (SessionHUD)UIManager.instance.currentScreen!;
+
+    /// <summary>Calls a car in with two presses when its tyres go, and with a third for the fastest set in place of the advised one.</summary>
+    private static void Lead(UISessionDriverWidget console)
+    {
+        var fastest = console.pitWidget.tyreWidget.tyreWidgets[0];
+        if (console.pitWidget.IsOpen)
+        {
+            if (fastest.toggle.On) Assert.True(console.pitWidget.confirmPitButton.Click());
+            else fastest.toggle.Click();
+        }
+        else if (console.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceRun.View.LapCount - car.Lap > 1 && !Display.driverPanelManager.isChoosing)
+            console.driverActions.pitStrategyButton.Click();
+    }
+
+    [Fact]
+    public void Two_presses_bring_a_car_to_its_crew_and_the_display_tells_the_race()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 6, Weather: QuickRaceWeather.Dry));
+        var (stops, seen) = (new int[2], new HashSet<string>());
+        run.ToPodium(() =>
+        {
+            foreach (var console in Display.sessionDriverWidgets) Lead(console);
+            foreach (var car in RaceRun.View.PlayersCars()) stops[car.CarOfTeam] = Math.Max(stops[car.CarOfTeam], car.Stops);
+            foreach (var label in Display.Node.Below<Label>(alsoInactive: false)) seen.Add(label.VisibleText);
+        });
+        Assert.All(stops, count => Assert.True(count >= 2));
+        Assert.Subset(seen, new HashSet<string> { "Coming in", "Change tyres", "Last lap", "Finish", "1 lap left" });
+    }
+}
