@@ -110,25 +110,44 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (!mSkipsOpening && Game.IsActive() && Game.instance.sessionManager.circuit?.startLights?.passed != null) EndOpening();
     }
 
-    /// <summary>Once both cars are home the camera waits at the line, where flag, fireworks and the others are.</summary>
+    /// <summary>
+    /// The camera waits at the line for a car on its last metres, where flag, fireworks and the others are; then it goes to
+    /// the team mate who still races.
+    /// </summary>
     private bool IsAtFinish()
     {
-        var home = Game.IsActive() && Game.instance.sessionManager is { isSessionActive: true, circuit.visual: not null }
-            && Game.instance.vehicleManager.GetPlayerVehicles().ToArray() is { Length: > 0 } own && Array.TrueForAll(own, static car => car.vehicleData.hasSeenChequeredFlag);
-        if (!home)
+        const float patience = 2.2f;
+        if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.visual: { } circuit }
+            || mCameraController.vehicle is not RacingVehicle car || !(car.vehicleData.hasSeenChequeredFlag || IsOnLastMetres(car, circuit.Track)))
         {
-            lookAt = null;
-            if (mCameraController.vehicle?.vehicleData is { hasSeenChequeredFlag: true } && MathF.Abs(mOrbitSpeed) < 1e-4f) mCurrentAngle += 0.009f;
+            if (lookAt != null) mCameraController.SetTransitioning(1);
+            (lookAt, mFinishDrift) = (null, 0);
             return false;
         }
-        var circuit = Game.instance.sessionManager.circuit!.visual!;
-        if (lookAt == null) mCameraController.SetTransitioning(1.6f);
-        var (track, side) = (circuit.Track, circuit.Venue.Pits.Sign);
+        if (lookAt == null) mCameraController.SetTransitioning(0.9f);
         mFinishDrift += Clock.Delta;
-        lookAt = track.Along(-12, side * -7, 7.5f);
-        mPosition = track.Along(36 - Math.Min(mFinishDrift, 12), side * 5.5f, 3.4f);
+        var side = circuit.Venue.Pits.Sign;
+        lookAt = circuit.Track.Along(-12, side * -6.5f, 6.2f);
+        mPosition = circuit.Track.Along(38 - Math.Min(mFinishDrift, 14) * 0.8f, side * 5.5f, 3.2f);
         mRotation = Angles.Look(lookAt.Value - mPosition);
+        if (car.vehicleData.hasSeenChequeredFlag && mFinishDrift > patience && car.driver.IsPlayersDriver())
+            foreach (var mate in Game.instance.vehicleManager.GetPlayerVehicles())
+                if (mate is { vehicleData: { hasSeenChequeredFlag: false, isRetired: false } })
+                {
+                    App.instance.sessionCameraManager.SetTarget(mate, true);
+                    break;
+                }
         return true;
+    }
+
+    private static bool IsOnLastMetres(RacingVehicle car, TrackProfile track)
+    {
+        const float last = 420;
+        var session = Game.instance.sessionManager;
+        if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
+        var place = car.visualTransform.Position;
+        track.Distance(new(place.X, place.Z), out var nearest);
+        return nearest >= 0 && track.Along(nearest) is > -last and < 0;
     }
 
     private void CalculateCameraPosition()
