@@ -6,7 +6,9 @@ public sealed partial class CircuitScene
     public const float distanceBetwenChevrons = 12;
     public const int gridBoxCount = 20;
 
-    private readonly List<(Node Arrow, Vector3 From, Vector3 To, float Fade0, float Fade1, MaterialValues Look)> mChevrons = [];
+    private const float mChevronsAnimationSpeed = 2;
+
+    private readonly List<AttackModeChevron> mChevrons = [];
     private readonly List<Node> mGridBoxes = [];
     private Node? mChevronGroup;
     private float mChevronsAnimation;
@@ -113,7 +115,18 @@ public sealed partial class CircuitScene
     partial void PlaceChevrons()
     {
         attackModeVisible = Game.instance.vehicleManager.GetPlayerVehicles().Any(vehicle => vehicle.sessionTraits?.HasTraitContainingBonus(Sim.RaceTraitShared.TraitBonus.ATTACK_MODE) == true);
-        if (!attackModeVisible || mChevronGroup != null || visual == null) return;
+        if (attackModeVisible && mChevronGroup == null && visual != null) CreateChevrons();
+        for (var i = 0; i < mChevrons.Count; i++)
+        {
+            var (zone, next) = (mChevrons[i].zoneID, i + 1 < mChevrons.Count ? mChevrons[i + 1] : null);
+            if (i == 0 || mChevrons[i - 1].zoneID != zone) mChevrons[i].Setup(next, AttackModeChevron.Mode.FadeIn);
+            else if (next?.zoneID == zone) mChevrons[i].Setup(next, AttackModeChevron.Mode.Normal);
+            else mChevrons[i].Setup(null, AttackModeChevron.Mode.FadeOut);
+        }
+    }
+
+    private void CreateChevrons()
+    {
         mChevronGroup = new Node("Chevrons", Node);
         var arrow = new MeshBuilder { Color = new SKColor(70, 236, 255) };
         foreach (var side in new[] { -1f, 1 })
@@ -123,47 +136,37 @@ public sealed partial class CircuitScene
         }
         var mesh = arrow.Build("chevron");
         var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 3, TwoSided = true };
-        var path = GetTrackPath().data;
-        foreach (var zone in path.attackModeData)
+        var (path, track) = (GetTrackPath(), GetTrackPath().data);
+        for (var zone = 0; zone < track.attackModeData.Length; zone++)
         {
-            if (zone.endGateID < zone.startGateID) continue;
-            Vector3 At(int gate, float on)
+            var data = track.attackModeData[zone];
+            var gates = Sim.PathDataComponent.CalculateGates(track, path.matrix, data.side, distanceBetwenChevrons);
+            var first = Sim.PathDataComponent.GetClosestGate(gates, track.gates[data.startGateID].position);
+            var last = Sim.PathDataComponent.GetClosestGate(gates, track.gates[data.endGateID].position);
+            if (first == null || last == null) continue;
+            for (var i = first.id; i <= last.id; i++)
             {
-                var (a, b) = (path.gates[gate % path.gates.Count], path.gates[(gate + 1) % path.gates.Count]);
-                Vector3 from = a.position, to = b.position, ahead = Vector3.Normalize(to - from);
-                return Vector3.Lerp(from, to, on) + new Vector3(ahead.Z, 0, -ahead.X) * -zone.side;
-            }
-            var places = new List<Vector3>();
-            var way = 0f;
-            for (var gate = zone.startGateID; gate <= zone.endGateID; gate++)
-            {
-                var length = Vector3.Distance(At(gate, 0), At(gate, 1));
-                for (; way < length; way += distanceBetwenChevrons) places.Add(At(gate, way / length));
-                way -= length;
-            }
-            for (var i = 0; i + 1 < places.Count; i++)
-            {
-                if (i == 0) attackModePosition = places[0];
-                var node = new Node("Chevron", mChevronGroup);
-                var part = node.Add<MeshRenderer>();
-                (part.Mesh, part.Material, part.CastsShadows, part.Mirrored, part.Overrides) = (mesh, paint, false, false, new MaterialValues());
-                node.Transform.Rotation = Angles.Look(places[i + 1] - places[i]);
-                // They appear out of nothing at the start of the zone and vanish at its end.
-                mChevrons.Add((node, places[i], places[i + 1], i == 0 ? 0 : 1, i == places.Count - 2 ? 0 : 1, part.Overrides));
+                var chevron = new Node("Chevron", mChevronGroup).Add<AttackModeChevron>();
+                var part = chevron.spriteRenderer = chevron.Node.Add<MeshRenderer>();
+                (part.Mesh, part.Material, part.CastsShadows, part.Mirrored) = (mesh, paint, false, false);
+                chevron.zoneID = zone;
+                chevron.Node.Transform.Position = gates[i].position;
+                chevron.Node.Transform.Rotation = Angles.Look(gates[i].normal);
+                if (i == first.id) attackModePosition = gates[i].position;
+                mChevrons.Add(chevron);
             }
         }
     }
 
+    /// <summary>None where a zone has fewer.</summary>
+    public AttackModeChevron? GetChevron(int index, int zone) => mChevrons.Where(chevron => chevron.zoneID == zone).ElementAtOrDefault(index);
+
     protected override void OnFrame()
     {
-        const float speed = 2;
         if (mChevrons.Count == 0) return;
-        mChevronsAnimation = (mChevronsAnimation + Clock.Delta * speed) % 1;
-        foreach (var (arrow, from, to, fade0, fade1, look) in mChevrons)
-        {
-            arrow.Transform.Position = Vector3.Lerp(from, to, mChevronsAnimation);
-            look.Set("_Color", new Vector4(1, 1, 1, float.Lerp(fade0, fade1, mChevronsAnimation)));
-        }
+        mChevronsAnimation += Clock.Delta * mChevronsAnimationSpeed;
+        foreach (var chevron in mChevrons) chevron.OnUpdate(mChevronsAnimation);
+        if (mChevronsAnimation >= 1) mChevronsAnimation = 0;
     }
 }
 

@@ -7,7 +7,9 @@ public sealed class SparksDirector
     private const float frequency01Chance = 0.075f, minCooldownSec = 1, maxCooldownSec = 2;
 
     private readonly List<RacingVehicle> mTargetVehicles = [];
+    private readonly SparksEffectEntry[] mSparkEffects = new SparksEffectEntry[maxSparkEffects];
     private SessionManager? mSessionManager;
+    private Node? mContainer;
     private float mCooldownTimer;
     private int mNextPlayerSparkCount;
 
@@ -15,6 +17,9 @@ public sealed class SparksDirector
     {
         mSessionManager = Game.instance.sessionManager;
         mNextPlayerSparkCount = RandomUtility.GetRandomInc(minSparksUntilPlayer, maxSparksUntilPlayer);
+        mContainer?.Destroy();
+        mContainer = new("Effects");
+        for (var i = 0; i < mSparkEffects.Length; i++) mSparkEffects[i] = new Node("Sparks_VFX", mContainer).Add<SparksEffectEntry>();
     }
 
     public void OnUpdate()
@@ -25,12 +30,13 @@ public sealed class SparksDirector
             return;
         }
         if (mSessionManager is not { isSessionActive: true }) return;
-        FindVisibleVehicles();
-        if (RandomUtility.GetRandom01() <= frequency01Chance && mTargetVehicles.Count > 0)
+        GetCameraVisibleVehicles();
+        var free = mSparkEffects.Count(static effect => !effect.IsActive);
+        if (RandomUtility.GetRandom01() <= frequency01Chance && free > 0 && mTargetVehicles.Count > 0)
         {
-            var showers = Math.Min(maxSparkEffects, mTargetVehicles.Count);
+            var showers = Math.Min(free, mTargetVehicles.Count);
             if (showers > 1) showers = RandomUtility.GetRandomInc(1, showers);
-            for (var i = 0; i < showers; i++) Throw(PickTarget());
+            for (var i = 0; i < showers; i++) Array.Find(mSparkEffects, static effect => !effect.IsActive)?.TryActivate(PickTarget(), 1);
         }
         mCooldownTimer = minCooldownSec + (maxCooldownSec - minCooldownSec) * RandomUtility.GetRandom01();
     }
@@ -44,20 +50,14 @@ public sealed class SparksDirector
         return target;
     }
 
-    private static void Throw(RacingVehicle target)
-    {
-        var car = target.visualVehicle!;
-        Game.instance.vehicleManager.GetVisualVehicleManager.effects.Throw(car.sparksPlace, car.Node.Transform.Forward * car.shownSpeed);
-    }
-
     /// <summary>Cars that race on the track before the camera.</summary>
-    private void FindVisibleVehicles()
+    private void GetCameraVisibleVehicles()
     {
         mTargetVehicles.Clear();
         if (!App.IsActive() || App.instance.sessionCameraManager.cameraController.GetCamera() is not { Running: true } camera) return;
         foreach (var vehicle in mSessionManager!.standings)
         {
-            if (vehicle.visualVehicle is not { IsSeen: true } car || vehicle.vehicleData.hasSeenChequeredFlag
+            if (vehicle.visualVehicle is not { IsSeen: true } car || !vehicle.vehicleData.hasCrossedStartLine || vehicle.vehicleData.hasSeenChequeredFlag
                 || vehicle.pathController.currentPathType != PathController.PathType.Track) continue;
             var at = camera.ToViewport(car.Node.Transform.Position);
             if (at is { X: >= 0 and <= 1, Y: >= 0 and <= 1, Z: > 0 }) mTargetVehicles.Add(vehicle);
@@ -67,6 +67,8 @@ public sealed class SparksDirector
     public void UnloadResources()
     {
         mSessionManager = null;
+        mContainer?.Destroy();
+        mContainer = null;
         mTargetVehicles.Clear();
         mCooldownTimer = 0;
     }

@@ -9,8 +9,8 @@ public sealed class VisualVehicle : Component
     private const float iconFadeInterval = 0.75f, height = 0.1f;
     private const int sheet = 640;
 
-    /// <summary>Where sparks leave the ground: behind the middle of the car.</summary>
-    private const float sparksBehind = 2.1f;
+    /// <summary>Where sparks leave the ground, by the vehicle that the livery belongs to: metres behind the car's middle.</summary>
+    private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
     private CarFigure? mFigure;
     private SessionCameraController.CarScalingParameters mCarScaling = new() { minScale = 1, maxScale = 1.5f };
@@ -18,6 +18,7 @@ public sealed class VisualVehicle : Component
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
     private float mAside;
+    private int mVehicleID;
     private Sim.TyreSet.Compound? mCompound;
 
     public Vehicle vehicle { get; private set; } = null!;
@@ -29,7 +30,7 @@ public sealed class VisualVehicle : Component
     public bool IsCarVisible() => mShowCarModel;
     public bool IsRendered() => true;
     public bool IsSeen => mShowCarModel && mFigure != null && Node.Active;
-    public Vector3 sparksPlace => Node.Transform.Position - Node.Transform.Forward * sparksBehind;
+    public Vector3 sparksHolder => Node.Transform.Position - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
 
     /// <summary>Keeps cars from driving through each other; the race itself knows them only as points.</summary>
     public readonly AvoidanceCollider avoidanceCollider = new();
@@ -49,6 +50,7 @@ public sealed class VisualVehicle : Component
     {
         var manager = CarRenderManager.instance;
         var livery = Racing == null ? null : GetLivery();
+        mVehicleID = livery?.VehicleID is >= 0 and var id && id < sparksLocalPositions.Length ? id : 0;
         // The safety car is a touring car; a team without a livery drives in grey.
         mFigure = new CarFigure(Node, Racing == null ? "GT" : manager.GetBody(ClassOf(livery)));
         mFigure.Node.Transform.LocalPosition = new(0, -height, 0);

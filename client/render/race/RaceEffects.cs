@@ -1,17 +1,10 @@
 using System.Numerics;
 
-/// <summary>What cars stir up: spray on a wet road, dust beside it, sparks, and the light of their lamps.</summary>
+/// <summary>What cars stir up: spray on a wet road, dust beside it, and the light of their lamps.</summary>
 public sealed class RaceEffects : Component
 {
     private const float Reach = 230;
 
-    private struct Spark
-    {
-        public Vector3 Place, Speed;
-        public float Life;
-    }
-
-    private readonly List<Spark> _sparks = [];
     private SpotRenderer _spray = null!, _glows = null!, _pools = null!;
 
     /// <summary>Cars that are shown, with their speed in metres a second and their distance from the middle of the road.</summary>
@@ -24,21 +17,6 @@ public sealed class RaceEffects : Component
         _glows = new Node("Glows", Node).Add<SpotRenderer>();
         _pools = new Node("LightPools", Node).Add<SpotRenderer>();
         (_glows.Glows, _pools.Glows, _pools.Flat) = (true, true, true);
-    }
-
-    /// <summary>A shower of sparks from under a car.</summary>
-    public void Throw(Vector3 from, Vector3 velocity)
-    {
-        const int many = 26;
-        for (var i = 0; i < many; i++)
-            _sparks.Add(new()
-            {
-                Place = from + new Vector3(Chance(0.5f), 0.05f, Chance(0.5f)), Life = 0.35f + GameRandom() * 0.45f,
-                Speed = velocity * (0.35f + GameRandom() * 0.4f) + new Vector3(Chance(2.2f), 0.8f + GameRandom() * 2.6f, Chance(2.2f)),
-            });
-
-        static float GameRandom() => RandomUtility.GetRandom01();
-        static float Chance(float range) => (GameRandom() * 2 - 1) * range;
     }
 
     protected override void OnLateFrame()
@@ -63,22 +41,6 @@ public sealed class RaceEffects : Component
                 _glows.Add(at + back * 2.45f + right * side + new Vector3(0, 0.55f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps));
             }
             _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps));
-        }
-
-        var delta = Clock.SmoothDelta;
-        for (var i = _sparks.Count - 1; i >= 0; i--)
-        {
-            var spark = _sparks[i];
-            spark.Life -= delta;
-            spark.Speed.Y -= 9.8f * delta;
-            spark.Place += spark.Speed * delta;
-            if (spark.Place.Y < 0.03f) (spark.Place.Y, spark.Speed.Y) = (0.03f, -spark.Speed.Y * 0.4f);
-            if (spark.Life <= 0) _sparks.RemoveAt(i);
-            else
-            {
-                _sparks[i] = spark;
-                _glows.Add(spark.Place, 0.11f, new(1, 0.62f, 0.2f, Math.Min(1, spark.Life * 3)));
-            }
         }
 
         void Trail(Vector3 from, Vector3 back, int puffs, Vector4 colour, float size)

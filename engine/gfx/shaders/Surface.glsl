@@ -7,6 +7,7 @@
 uniform sampler2D _MainTex;
 #endif
 uniform vec4 _Color;
+uniform float _WindStrength;
 
 #vertex
 out vec3 ambient, sun, shadowAt;
@@ -18,7 +19,7 @@ void main()
 {
     vec3 at = worldAt();
 #ifdef SWAYS
-    at.xz += vertexAt.y * vertexAt.y * 0.0006 * sin(seconds * 1.7 + at.x * 0.4 + vec2(0.0, 1.3));
+    at.xz += vertexAt.y * vertexAt.y * (0.0005 + 0.00025 * _WindStrength) * sin(seconds * 1.7 + at.x * 0.4 + vec2(0.0, 1.3));
 #endif
     vec3 n = worldNormal();
     vec3 albedo = vertexColor.rgb * vertexColor.rgb * tint.rgb * _Color.rgb;

@@ -28,12 +28,44 @@ public abstract class BaseSpline
         public SimVector3 A, B, C, D;
 
         public float Length, AccumulatedLength;
+
+        public SimVector3 EvalPosition(float t) => A + t * (B + t * (C + t * D));
+        public SimVector3 EvalFirstDerivative(float t) => B + t * (2 * C + 3 * t * D);
+        public SimVector3 EvalSecondDerivative(float t) => 2 * C + 6 * t * D;
+        public SimVector3 EvalThirdDerivative(float t) => 6 * D;
+        public float EvalSpeed(float t) => EvalFirstDerivative(t).magnitude;
+        public SimVector3 EvalTangent(float t) => EvalFirstDerivative(t).normalized;
+        public float EvalLength() => EvalLength(0, 1);
+
+        public float EvalLength(float from, float to)
+        {
+            float half = (float)((to - (double)from) / 2), middle = (float)((to + (double)from) / 2), sum = 0;
+            for (var i = 0; i < Nodes.Length; i++) sum += Weights[i] * EvalSpeed(half * Nodes[i] + middle);
+            return half * sum;
+        }
+
+        /// <summary>Measures the piece and returns how long the curve is at its end.</summary>
+        public float ProcessLength(float currentLength)
+        {
+            Length = EvalLength();
+            return AccumulatedLength = currentLength + Length;
+        }
     }
 
     public sealed class ArcLengthParametrization
     {
         public float[] sSample = [], tSample = [], tsSlope = [];
         public float L;
+
+        public float GetApproximateTimeParameter(float s)
+        {
+            if (s <= 0) return 0;
+            if (s >= L) return 1;
+
+            var found = Array.BinarySearch(sSample, s);
+            var k = found >= 0 ? Math.Max(found, 1) : ~found;
+            return tSample[k - 1] + tsSlope[k] * (s - sSample[k - 1]);
+        }
     }
 
     private const float FlatCurve = 1e-5f;
@@ -65,7 +97,7 @@ public abstract class BaseSpline
     public SimVector3 EvalPosition(float t)
     {
         var (item, u) = Locate(t);
-        return PositionAt(item, u);
+        return item.EvalPosition(u);
     }
 
     public void EvalPosition(float t, out SimVector3 position) => position = EvalPosition(t);
@@ -73,7 +105,7 @@ public abstract class BaseSpline
     public SimVector3 EvalTangent(float t)
     {
         var (item, u) = Locate(t);
-        return FirstDerivative(item, u).normalized;
+        return item.EvalTangent(u);
     }
 
     public void EvalTangent(float t, out SimVector3 tangent) => tangent = EvalTangent(t);
@@ -81,7 +113,7 @@ public abstract class BaseSpline
     public PositionTangent EvalPositionTangent(float t)
     {
         var (item, u) = Locate(t);
-        return new() { Position = PositionAt(item, u), Tangent = FirstDerivative(item, u).normalized };
+        return new() { Position = item.EvalPosition(u), Tangent = item.EvalTangent(u) };
     }
 
     public void EvalPositionTangent(float t, out PositionTangent result) => result = EvalPositionTangent(t);
@@ -89,9 +121,9 @@ public abstract class BaseSpline
     public void EvalFrame(float t, out CurveFrame frame)
     {
         var (item, u) = Locate(t);
-        var d1 = FirstDerivative(item, u);
-        var d2 = SecondDerivative(item, u);
-        frame.Position = PositionAt(item, u);
+        var d1 = item.EvalFirstDerivative(u);
+        var d2 = item.EvalSecondDerivative(u);
+        frame.Position = item.EvalPosition(u);
         frame.Tangent = d1.normalized;
         frame.Normal = (SimVector3.Dot(d1, d1) * d2 - SimVector3.Dot(d1, d2) * d1).normalized;
         frame.Binormal = SimVector3.Cross(frame.Tangent, frame.Normal);
@@ -100,18 +132,18 @@ public abstract class BaseSpline
     public float EvalCurvature(float t)
     {
         var (item, u) = Locate(t);
-        var d1 = FirstDerivative(item, u);
+        var d1 = item.EvalFirstDerivative(u);
         var squaredSpeed = SimVector3.Dot(d1, d1);
         if (squaredSpeed < FlatCurve) return 0;
-        return SimVector3.Cross(d1, SecondDerivative(item, u)).magnitude / SimMathf.Pow(squaredSpeed, 1.5f);
+        return SimVector3.Cross(d1, item.EvalSecondDerivative(u)).magnitude / SimMathf.Pow(squaredSpeed, 1.5f);
     }
 
     public float EvalTorsion(float t)
     {
         var (item, u) = Locate(t);
-        var binormal = SimVector3.Cross(FirstDerivative(item, u), SecondDerivative(item, u));
+        var binormal = SimVector3.Cross(item.EvalFirstDerivative(u), item.EvalSecondDerivative(u));
         var squared = SimVector3.Dot(binormal, binormal);
-        return squared < FlatCurve ? 0 : SimVector3.Dot(binormal, 6 * item.D) / squared;
+        return squared < FlatCurve ? 0 : SimVector3.Dot(binormal, item.EvalThirdDerivative(u)) / squared;
     }
 
     public SimVector3 EvalPositionParametrized(float s) => EvalPosition(GetApproximateTimeParameter(s));
@@ -145,10 +177,10 @@ public abstract class BaseSpline
         float u = s / item.Length, lower = 0, upper = 1;
         for (var i = 0; i < iterations; i++)
         {
-            var difference = SegmentLength(item, 0, u) - s;
+            var difference = item.EvalLength(0, u) - s;
             if (SimMathf.Abs(difference) <= tolerance) break;
 
-            var candidate = u - difference / FirstDerivative(item, u).magnitude;
+            var candidate = u - difference / item.EvalSpeed(u);
             if (difference > 0)
             {
                 if (candidate <= lower) candidate = (lower + u) / 2;
@@ -184,16 +216,8 @@ public abstract class BaseSpline
 
     protected abstract void UpdateSegment(int index);
 
-    private float GetApproximateTimeParameter(float s)
-    {
-        var table = _parametrization ?? throw new InvalidOperationException("The spline has no arc-length table yet.");
-        if (s <= 0) return 0;
-        if (s >= table.L) return 1;
-
-        var found = Array.BinarySearch(table.sSample, s);
-        var k = found >= 0 ? Math.Max(found, 1) : ~found;
-        return table.tSample[k - 1] + table.tsSlope[k] * (s - table.sSample[k - 1]);
-    }
+    private float GetApproximateTimeParameter(float s) =>
+        (_parametrization ?? throw new InvalidOperationException("The spline has no arc-length table yet.")).GetApproximateTimeParameter(s);
 
     private int FirstSegmentEndingAfter(float s)
     {
@@ -207,38 +231,29 @@ public abstract class BaseSpline
         return low;
     }
 
-    private (ItemData Item, float Time) Locate(float t)
+    public void GetSegmentIndexAndTime(float time, out int segmentIndex, out float segmentTime)
     {
         var count = SegmentCount;
-        if (t <= 0) return (_data[0], 0);
-        if (t >= 1) return (_data[count - 1], 1);
-
-        var segment = Math.Min((int)(count * t), count - 1);
-        return (_data[segment], (t - (float)segment / count) / (1f / count));
+        if (time <= 0) (segmentIndex, segmentTime) = (0, 0);
+        else if (time >= 1) (segmentIndex, segmentTime) = (count - 1, 1);
+        else
+        {
+            segmentIndex = Math.Min((int)(count * time), count - 1);
+            segmentTime = (time - (float)segmentIndex / count) / (1f / count);
+        }
     }
 
-    private void RecalcSegmentsLength()
+    private (ItemData Item, float Time) Locate(float t)
+    {
+        GetSegmentIndexAndTime(t, out var segment, out var time);
+        return (_data[segment], time);
+    }
+
+    public void RecalcSegmentsLength()
     {
         if (!_recalcSegmentsLength) return;
         var running = 0f;
-        for (var i = 0; i < SegmentCount; i++)
-        {
-            var item = _data[i];
-            item.Length = SegmentLength(item, 0, 1);
-            running = item.AccumulatedLength = running + item.Length;
-        }
+        for (var i = 0; i < SegmentCount; i++) running = _data[i].ProcessLength(running);
         _recalcSegmentsLength = false;
     }
-
-    private static float SegmentLength(ItemData item, float from, float to)
-    {
-        float half = (float)((to - (double)from) / 2), middle = (float)((to + (double)from) / 2), sum = 0;
-        for (var i = 0; i < Nodes.Length; i++)
-            sum += Weights[i] * FirstDerivative(item, half * Nodes[i] + middle).magnitude;
-        return half * sum;
-    }
-
-    private static SimVector3 PositionAt(ItemData item, float t) => item.A + t * (item.B + t * (item.C + t * item.D));
-    private static SimVector3 FirstDerivative(ItemData item, float t) => item.B + t * (2 * item.C + 3 * t * item.D);
-    private static SimVector3 SecondDerivative(ItemData item, float t) => 2 * item.C + 6 * t * item.D;
 }

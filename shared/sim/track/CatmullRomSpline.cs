@@ -19,8 +19,8 @@ public class CatmullRomSpline : BaseSpline
         {
             if (_type == value) return;
             _type = value;
-            UpdateAround(0);
-            UpdateAround(_data.Count - 1);
+            UpdateAdjacentSegments(0);
+            UpdateAdjacentSegments(_data.Count - 1);
         }
     }
 
@@ -29,13 +29,13 @@ public class CatmullRomSpline : BaseSpline
     public override void AddVertexLast(SimVector3 p)
     {
         _data.Add(new() { Position = p });
-        UpdateAround(_data.Count - 1);
+        UpdateAdjacentSegments(_data.Count - 1);
     }
 
     public override void RemoveVertex(int index)
     {
         _data.RemoveAt(index);
-        UpdateAround(index - 1);
+        UpdateAdjacentSegments(index - 1);
     }
 
     public override void Clear()
@@ -47,7 +47,7 @@ public class CatmullRomSpline : BaseSpline
     public override void InsertBefore(int index, SimVector3 p)
     {
         _data.Insert(index, new() { Position = p });
-        UpdateAround(index);
+        UpdateAdjacentSegments(index);
     }
 
     public override void InsertAfter(int index, SimVector3 p) => InsertBefore(index + 1, p);
@@ -57,7 +57,7 @@ public class CatmullRomSpline : BaseSpline
     public override void SetVertex(int index, SimVector3 p)
     {
         _data[index].Position = p;
-        UpdateAround(index);
+        UpdateAdjacentSegments(index);
     }
 
     protected override void UpdateSegment(int index)
@@ -85,7 +85,7 @@ public class CatmullRomSpline : BaseSpline
     }
 
     /// <summary>A vertex shapes the two pieces before it and the two behind it.</summary>
-    private void UpdateAround(int vertex)
+    private void UpdateAdjacentSegments(int vertex)
     {
         _recalcSegmentsLength = true;
         if (!Valid) return;

@@ -145,6 +145,8 @@ public partial class PathData
     public void RemoveAllPoints() => points.Clear();
     public void ReversePoints() => points.Reverse();
 
+    public PathEditHelper GetEditHelper() => new(this);
+
     public int GetPointCount() => points.Count;
     public int GetSegmentCount() => segments?.Length ?? 0;
     public float GetSegmentLength(int i) => segments![i].length;
@@ -177,6 +179,11 @@ public partial class PathData
             + segment.endPos * (0.5f + 4 * t - 4.5f * t2);
     }
 
+    /// <summary>The second derivative, which points into the bend.</summary>
+    public SimVector3 GetNormal(Segment segment, float t) =>
+        segment.startPos * (9 * t - 5) + segment.startCtrl * (2 - 3 * t) + segment.endCtrl * (3 * t - 1) + segment.endPos * (4 - 9 * t);
+
+    public SimVector3 GetNormal(int i, float segpos) => GetNormal(segments![i], GetReparam(segments[i], segpos / segments[i].length));
     public SimVector3 GetPosition(int i, float segpos) => GetPosition(segments![i], GetReparam(segments[i], segpos / segments[i].length));
     public SimVector3 GetTangent(int i, float segpos) => GetTangent(segments![i], GetReparam(segments[i], segpos / segments[i].length));
     public SimVector3 GetDivisionPosition(Segment[] segments, int i, float t) => GetPosition(segments[i], t);
@@ -271,6 +278,14 @@ public partial class PathData
         }
 
         mPrecompDiv = 1f / mStepCount;
+        data.segments = CalculateSegments(data);
+        data.divisions = CalculateDivisions(data.segments);
+        mBuildNum++;
+    }
+
+    private Segment[] CalculateSegments(SplineData data)
+    {
+        var count = data.points.Count;
         var built = new Segment[mTrackType == Type.Loop ? count : count - 1];
         for (var i = 0; i < built.Length; i++)
         {
@@ -279,22 +294,23 @@ public partial class PathData
                 startPos = Point(i), startCtrl = Point(i - 1), endPos = Point(i + 1), endCtrl = Point(i + 2),
                 startLength = data.length,
             };
-            MeasureSegment(segment);
+            BuildSegment(segment);
             data.length += segment.length;
             segment.endLength = data.length;
         }
+        return built;
 
+        SimVector3 Point(int index) => data.points[PathUtility.CalculatePathIndex(index, count, mTrackType)];
+    }
+
+    private SimVector3[] CalculateDivisions(Segment[] built)
+    {
         var line = new SimVector3[built.Length * mStepCount + 1];
         line[0] = GetPosition(built[0], 0);
         for (var i = 0; i < built.Length; i++)
             for (var k = 1; k <= mStepCount; k++)
                 line[i * mStepCount + k] = GetPosition(built[i], (float)k / mStepCount);
-
-        data.segments = built;
-        data.divisions = line;
-        mBuildNum++;
-
-        SimVector3 Point(int index) => data.points[PathUtility.CalculatePathIndex(index, count, mTrackType)];
+        return line;
     }
 
     /// <summary>A racing line for a path that has none: the corners cut towards the inside.</summary>
@@ -321,7 +337,7 @@ public partial class PathData
         Build();
     }
 
-    private void MeasureSegment(Segment segment)
+    private void BuildSegment(Segment segment)
     {
         float[] parameters = new float[mStepCount + 1], lengths = new float[mStepCount + 1];
         var previous = segment.startPos;
@@ -400,9 +416,12 @@ public partial class PathData
             gate.endDistance = next.startDistance;
             gate.distance = gate.endDistance - gate.startDistance;
             if (gate.distance < 0) gate.distance += length;
-            gate.racingLineAngle = MeasureTurn(racing.splinePositions, gate.racingLineStart, gate.racingLineEnd);
+            CalculateRacingLineAngle(gate);
         }
     }
+
+    public void CalculateRacingLineAngle(Gate gate) =>
+        gate.racingLineAngle = MeasureTurn(racingLineSpline.splinePositions, gate.racingLineStart, gate.racingLineEnd);
 
     private float MeasureTurn(PathSpline.SplinePosition[] samples, int from, int to)
     {
@@ -439,4 +458,39 @@ public class PathDataComponent
     /// <summary>Only the lap and the ways in and out of the pit lane know corners.</summary>
     public void Prepare(bool isPitlaneEntryOrExit) =>
         mTrackData.Prepare(mMatrix, mTrackData.type == PathData.Type.Loop || isPitlaneEntryOrExit);
+
+    /// <summary>Gates in even steps along a line beside the path.</summary>
+    /// <param name="side">Positive to the left.</param>
+    public static List<PathData.Gate> CalculateGates(PathData trackData, Matrix4x4 transform, float side, float gateDistance)
+    {
+        var line = trackData.layout.points.ToArray();
+        if (line.Length < 2) return [];
+        for (var i = 0; i < line.Length; i++)
+            line[i] += SimVector3.Cross((line[(i + 1) % line.Length] - line[i]).normalized, SimVector3.up) * side;
+        for (var i = 0; i < line.Length; i++) line[i] = transform.MultiplyPoint3x4(line[i]);
+
+        const int fewest = 8;
+        var samples = new PathSpline(line, trackData.type, Math.Max((int)(trackData.layout.length / gateDistance), fewest)).splinePositions;
+        var loop = trackData.type == PathData.Type.Loop;
+        var gates = new List<PathData.Gate>();
+        for (var i = 0; i < (loop ? samples.Length - 1 : samples.Length); i++)
+            gates.Add(new() { id = i, position = samples[i].position, unblendedNormal = samples[i].forward, unblendedTangent = samples[i].right });
+        foreach (var gate in gates)
+        {
+            var (before, after) = (gates[PathUtility.CalculatePathIndex(gate.id - 1, gates.Count, trackData.type)], gates[PathUtility.CalculatePathIndex(gate.id + 1, gates.Count, trackData.type)]);
+            gate.normal = (after.position - before.position).normalized;
+            gate.normal.y = (after.position - gate.position).normalized.y;
+            gate.normal = gate.normal.normalized;
+            gate.tangent = SimVector3.Cross(SimVector3.up, gate.normal);
+        }
+        return gates;
+    }
+
+    public static PathData.Gate? GetClosestGate(IReadOnlyList<PathData.Gate> gates, SimVector3 position)
+    {
+        PathData.Gate? closest = null;
+        foreach (var gate in gates)
+            if (closest == null || SimVector3.Distance(gate.position, position) < SimVector3.Distance(closest.position, position)) closest = gate;
+        return closest;
+    }
 }

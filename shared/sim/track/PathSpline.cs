@@ -131,6 +131,30 @@ public class PathSpline
         return result;
     }
 
+    /// <summary>Steps on from a sample for as long as the next one is nearer, and returns the one behind the nearest.</summary>
+    public int FindClosestPointIDToPositionFromIDOnwards(SimVector3 position, int startingID)
+    {
+        var (index, nearest) = (startingID, float.MaxValue);
+        for (var steps = 0; steps < mSplinePositions.Length; steps++, index = (index + 1) % mSplinePositions.Length)
+        {
+            var distance = SquaredDistance(position, mSplinePositions[index].position);
+            if (distance >= nearest) break;
+            nearest = distance;
+        }
+        return index;
+    }
+
+    /// <summary>Lays the samples of a gate's stretch onto the ground, which at a gate is as high as the gate.</summary>
+    public void SetPositionsToGatePlane(PathData.Gate gate)
+    {
+        for (var (i, steps) = (gate.racingLineStart, 0); i != gate.racingLineEnd && steps < mSplinePositions.Length; i = Next(i), steps++)
+        {
+            ref var sample = ref mSplinePositions[i];
+            var along = SimVector3.Dot(sample.position - gate.position, gate.unblendedNormal);
+            sample.position.y = gate.position.y + gate.unblendedNormal.y * along;
+        }
+    }
+
     private bool HasMovedOn(SimVector3 point, int sample) =>
         SquaredDistance(point, mSplinePositions[sample].position)
         < SquaredDistance(point, mSplinePositions[sample - 1].position);

@@ -5,40 +5,69 @@ public sealed class EnvironmentManager : Component
 {
     public const float MAX_WIND_STRENGTH = 10;
     public const string NIGHT_KEYWORD = "NIGHT_MODE";
+    private const float weatherStep = 0.01f, cloudToggleTime = 0.5f;
 
     public Sim.Venue Venue = null!;
     public float cloudAmount = 0.44f, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
 
+    /// <summary>Clouds of their own, where a scene has some: each is switched on while its kind of sky is seen.</summary>
+    public Node? overcastCloud, cloudyCloud, stormCloud;
+    public Vector4 rainTint = Vector4.One, rainFogColor = new(0.4f, 0.46f, 0.52f, 1);
+
     private readonly AnimatedFloat mOvercastFade = new(), mCloudyFade = new(), mStormFade = new(), mCloudToggleFade = new();
-    private float mWeatherValue, mLastWeatherValue = -1, mShownWeather;
+    private readonly AnimatedFloat[] mFades;
+    private float mWeatherValue, mLastWeatherValue = -1, mShownWeather, mShaderTime;
     private Sim.SessionWeatherDetails.CloudType mCurrentCloudType;
+    private Sim.SessionWeatherDetails.RainType mCurrentRainType;
     private SessionCameraController.Behaviour mCurrentBehaviour = SessionCameraController.Behaviour.Count;
     private bool mCloudsEnabled = true, mCloudedForcedOff;
 
+    public EnvironmentManager() => mFades = [mOvercastFade, mCloudyFade, mStormFade, mCloudToggleFade];
+
     public bool isNight => Venue.Light.Time == Sim.Daylight.TimeOfDay.Night;
+    public Sim.SessionWeatherDetails.RainType currentRainType => mCurrentRainType;
 
     private static SessionWeatherDetails? Weather => Game.IsActive() ? Game.instance.sessionManager.mEventDetails?.weather : null;
 
     protected override void OnActivate()
     {
         Material.GlobalKeyword(NIGHT_KEYWORD, isNight);
-        mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, 0.5f, EasingUtility.Easing.Linear);
+        SetWeatherAtSessionStart();
+    }
+
+    protected override void OnDeactivate()
+    {
+        Material.GlobalKeyword(NIGHT_KEYWORD, false);
+        ResetWeatherMask();
+        Material.Globals.Set("_WindStrength", 0f);
+    }
+
+    /// <summary>The sky of the race's first moment, without a change that one could watch.</summary>
+    public void SetWeatherAtSessionStart()
+    {
+        mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudToggleTime, EasingUtility.Easing.Linear);
         mWeatherValue = mLastWeatherValue = mShownWeather = Weather?.GetNormalizedWeather() ?? 0;
         SetCloudType(Sim.SessionWeatherDetails.GetCloudType(mWeatherValue), true);
+        SetRainType(Sim.SessionWeatherDetails.GetRainType(mWeatherValue), true);
         ApplyParameters();
     }
 
-    protected override void OnDeactivate() => Material.GlobalKeyword(NIGHT_KEYWORD, false);
+    public void OnLoad()
+    {
+        ResetWeatherMask();
+        UpdateWeather();
+        UpdateRain();
+    }
 
     protected override void OnFrame()
     {
-        if (Weather is { } weather) mWeatherValue = weather.GetNormalizedWeather();
-        if (MathF.Abs(mLastWeatherValue - mWeatherValue) > 0.01f)
-        {
-            mLastWeatherValue = mWeatherValue;
-            SetCloudType(Sim.SessionWeatherDetails.GetCloudType(mWeatherValue), false);
-        }
-        foreach (var fade in (ReadOnlySpan<AnimatedFloat>)[mOvercastFade, mCloudyFade, mStormFade, mCloudToggleFade]) fade.Update();
+        mShaderTime += Clock.Delta;
+        UpdateWeather();
+        UpdateRain();
+        foreach (var fade in mFades) fade.Update();
+        ToggleObjectOnFade(overcastCloud, mOvercastFade);
+        ToggleObjectOnFade(cloudyCloud, mCloudyFade);
+        ToggleObjectOnFade(stormCloud, mStormFade);
         if (mCloudedForcedOff) ToggleClouds(false);
         else if (App.IsActive() && App.instance.sessionCameraManager.cameraController.type is var behaviour && behaviour != mCurrentBehaviour)
         {
@@ -50,18 +79,43 @@ public sealed class EnvironmentManager : Component
         ApplyParameters();
     }
 
+    private void UpdateWeather()
+    {
+        if (Weather is { } weather) mWeatherValue = weather.GetNormalizedWeather();
+        if (MathF.Abs(mLastWeatherValue - mWeatherValue) > weatherStep)
+        {
+            mLastWeatherValue = mWeatherValue;
+            SetCloudType(Sim.SessionWeatherDetails.GetCloudType(mWeatherValue), false);
+            SetRainType(Sim.SessionWeatherDetails.GetRainType(mWeatherValue), false);
+        }
+        Material.Globals.Set("_WindStrength", MathF.Round(mWeatherValue * MAX_WIND_STRENGTH, 1));
+    }
+
+    private void UpdateRain() => Material.Globals.Set("_RainFogChannels", new Vector4(mOvercastFade.value, mCloudyFade.value, mStormFade.value, 0));
+
+    public void ResetWeatherMask() => Material.Globals.Set("_RainFogChannels", Vector4.Zero);
+
+    public static void ToggleObjectOnFade(Node? inObject, AnimatedFloat inFade) => GameUtility.SetActive(inObject, inFade.value > 0);
+
+    public void SetRainFade(Material? inMaterial, AnimatedFloat inFade) => inMaterial?.Set("_Color", rainTint with { W = inFade.value });
+
+    public void SetRainType(Sim.SessionWeatherDetails.RainType inType, bool isForced)
+    {
+        if (inType != mCurrentRainType || isForced) mCurrentRainType = inType;
+    }
+
     public void ToggleClouds(bool inEnable)
     {
         if (inEnable == mCloudsEnabled) return;
         mCloudsEnabled = inEnable;
-        mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0, 0.5f, EasingUtility.Easing.Linear);
+        mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudToggleTime, EasingUtility.Easing.Linear);
     }
 
     public void ForceCloudsOff(bool inForced) => mCloudedForcedOff = inForced;
 
-    public void SetCloudType(Sim.SessionWeatherDetails.CloudType inType, bool inForced)
+    public void SetCloudType(Sim.SessionWeatherDetails.CloudType inType, bool isForced)
     {
-        if (inType == mCurrentCloudType && !inForced || !mCloudsEnabled) return;
+        if (inType == mCurrentCloudType && !isForced || !mCloudsEnabled) return;
         mCurrentCloudType = inType;
         Fade(mOvercastFade, Sim.SessionWeatherDetails.CloudType.Overcast);
         Fade(mCloudyFade, Sim.SessionWeatherDetails.CloudType.Cloudy);
@@ -86,39 +140,4 @@ public sealed class EnvironmentManager : Component
             Clouds = Math.Min(air.Clouds * clouds, 1.15f), Rain = mShownWeather < 0.4f ? 0 : air.Rain, Sun = air.Sun * SunIntensity,
         };
     }
-}
-
-/// <summary>Settings of a circuit's sky that can be kept and given to another.</summary>
-public sealed class EnvironmentAsset
-{
-    public float saturation, contrast, cloudAmount, cloudSpeed, SunIntensity;
-
-    public void SetFromEnvironmentManager(EnvironmentManager? manager)
-    {
-        if (manager != null) (cloudAmount, cloudSpeed, SunIntensity) = (manager.cloudAmount, manager.cloudSpeed, manager.SunIntensity);
-    }
-
-    public void SetEnvironmentManager(EnvironmentManager manager)
-    {
-        (manager.cloudAmount, manager.cloudSpeed, manager.SunIntensity) = (cloudAmount, cloudSpeed, SunIntensity);
-        manager.ApplyParameters();
-    }
-}
-
-/// <summary>Rain falls only where the race is watched: other screens keep it out of their pictures.</summary>
-public sealed class WeatherEffectsBehaviour : Component
-{
-    private const float least = 0.05f;
-
-    public float waterLevel { get; private set; }
-
-    protected override void OnFrame()
-    {
-        var raining = Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation;
-        LerpSettings(raining ? Game.instance.sessionManager.mEventDetails?.weather?.mTrackWater ?? 0 : 0);
-    }
-
-    protected override void OnDeactivate() => LerpSettings(0);
-
-    public void LerpSettings(float inWater) => waterLevel = inWater > least ? inWater : 0;
 }

@@ -1,0 +1,46 @@
+using System.Numerics;
+
+/// <summary>An arrow on the road that slides into the place of the next one.</summary>
+public sealed class AttackModeChevron : Component
+{
+    public enum Mode { Normal, FadeIn, FadeOut }
+
+    public MeshRenderer spriteRenderer = null!;
+    public int zoneID;
+
+    private Vector3 mPosition, mTargetPosition;
+    private Quaternion mRotation, mTargetRotation;
+    private float mColor = 1, mTargetColor = 1;
+    private Mode mMode;
+
+    public void Setup(AttackModeChevron? inTarget, Mode inMode)
+    {
+        var transform = Node.Transform;
+        (mMode, mPosition, mRotation) = (inMode, transform.Position, transform.Rotation);
+        (mColor, mTargetColor) = (inMode == Mode.FadeIn ? 0 : 1, inMode == Mode.FadeOut ? 0 : 1);
+        (mTargetPosition, mTargetRotation) = inTarget != null
+            ? (inTarget.Node.Transform.Position, inTarget.Node.Transform.Rotation)
+            : (mPosition + transform.Forward * CircuitScene.distanceBetwenChevrons, mRotation);
+    }
+
+    /// <param name="inTime">From 0 to 1; then it starts again from its own place.</param>
+    public void OnUpdate(float inTime)
+    {
+        if (inTime >= 1)
+        {
+            ResetPositions();
+            return;
+        }
+        Node.Transform.Position = Vector3.Lerp(mPosition, mTargetPosition, Math.Clamp(inTime, 0, 1));
+        Node.Transform.Rotation = Quaternion.Lerp(mRotation, mTargetRotation, inTime);
+        if (mMode != Mode.Normal) Show(float.Lerp(mColor, mTargetColor, inTime));
+    }
+
+    public void ResetPositions()
+    {
+        (Node.Transform.Position, Node.Transform.Rotation) = (mPosition, mRotation);
+        if (mMode != Mode.Normal) Show(mColor);
+    }
+
+    private void Show(float alpha) => (spriteRenderer.Overrides ??= new()).Set("_Color", new Vector4(1, 1, 1, alpha));
+}

@@ -1,0 +1,223 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>Registers a lamp for the things that are lit by the studio's own lamps.</summary>
+public sealed class CVNLight : Component
+{
+    public Light? light;
+
+    /// <summary>In the order in which they were switched on.</summary>
+    public static List<Light> allActiveLights => Services.Current.StudioLights;
+
+    protected override void OnActivate()
+    {
+        light ??= Node.Get<Light>();
+        if (light != null) allActiveLights.Add(light);
+    }
+
+    protected override void OnDeactivate()
+    {
+        if (light != null) allActiveLights.Remove(light);
+    }
+}
+
+public sealed partial class Services
+{
+    internal List<Light> StudioLights { get; } = [];
+}
+
+/// <summary>What a studio mirrors: pictures of its surroundings, for all materials.</summary>
+public sealed class CVNLightingEnvironmentData
+{
+    public Texture? BRDFLookupTable, Irradiance, Radiance;
+
+    public void ApplyGlobaly()
+    {
+        if (BRDFLookupTable != null) Material.Globals.Set("_BRDFLUTTex", BRDFLookupTable);
+        if (Irradiance != null) Material.Globals.Set("_IrradianceTex", Irradiance);
+        if (Radiance != null) Material.Globals.Set("_RadianceTex", Radiance);
+    }
+}
+
+/// <summary>Hands the first three lamps that shine on its layer to all materials, packed into few values.</summary>
+public sealed class CVNLightmanager : Component
+{
+    public const int MAX_LIGHT_CAPACITY = 3;
+    private const float steps = 128, packing = 129;
+
+    public CVNLightingEnvironmentData? environmentLighting;
+    public float lightCullInterval = 0.5f;
+    public bool updateGlobalLightData = true;
+
+    private readonly List<Light> mLights = [];
+    private double lightCullTimer;
+
+    protected override void OnFrame()
+    {
+        if (updateGlobalLightData)
+        {
+            Cull();
+            Apply(Material.Globals, mLights, "");
+        }
+        environmentLighting?.ApplyGlobaly();
+    }
+
+    private void Cull()
+    {
+        if (Clock.Time < lightCullTimer) return;
+        lightCullTimer = Clock.Time + lightCullInterval;
+        mLights.Clear();
+        foreach (var light in CVNLight.allActiveLights)
+            if ((light.Mask >> Node.Layer & 1) != 0) mLights.Add(light);
+    }
+
+    internal static void Apply(MaterialValues values, IReadOnlyList<Light?> lights, string prefix)
+    {
+        var (colours, intensities) = (Vector4.Zero, Vector4.Zero);
+        for (var i = 0; i < MAX_LIGHT_CAPACITY; i++)
+        {
+            if (i >= lights.Count || lights[i] is not { } light) continue;
+            values.Set($"{prefix}_LightPosition{i}", PositionOf(light));
+            (colours[i], intensities[i]) = (EncodedColour(light.Color), light.Intensity);
+        }
+        values.Set($"{prefix}_LightColour", colours);
+        values.Set($"{prefix}_LightIntensity", intensities);
+    }
+
+    /// <summary>Directional ones have a direction instead, marked by a last value of 0.</summary>
+    private static Vector4 PositionOf(Light light) =>
+        light.Kind == LightKind.Directional ? new(-light.Node.Transform.Forward, 0) : new(light.Node.Transform.Position, 1);
+
+    public static float EncodedColour(Vector3 colour) =>
+        EncodeVector(Step(colour.X), Step(colour.Y), Step(colour.Z));
+
+    private static float Step(float channel) => MathF.Floor(Math.Clamp(channel, 0, 1) * steps + 0.5f);
+
+    public static float EncodeVector(float x, float y, float z) => x + y * packing + z * packing * packing;
+
+    public static Vector2 CalculateAttenuation(Light light) =>
+        light.Kind == LightKind.Directional ? default : new(1 / Math.Max(light.Range * light.Range, 1e-5f), 0);
+
+    public static void BuildLightData(int lightIndex, Light light, Vector4[] lightPositions, Vector4[] lightColours, Vector4[] lightAttenuations, Vector4[] lightSpotDirections)
+    {
+        lightColours[lightIndex] = new(light.Color * light.Intensity, light.Intensity);
+        lightPositions[lightIndex] = PositionOf(light);
+        lightAttenuations[lightIndex] = new(CalculateAttenuation(light).X, 0, 0, 1);
+    }
+}
+
+/// <summary>Something with lamps of its own, which shine on nothing else.</summary>
+public sealed class CVNLocallyLitObject : Component
+{
+    private const string OVERRIDE_LIGHTS_KEYWORD = "_OVERRIDE_LIGHTS";
+
+    public CVNLight[] lights = [];
+    public MeshRenderer[] renderers = [];
+    public bool isDynamic;
+    public CVNLightingEnvironmentData? environmentLighting;
+
+    private readonly List<Material> mMaterials = [];
+    private bool mIsInitialized;
+
+    public bool isInitialized => mIsInitialized;
+
+    public void Setup()
+    {
+        renderers = [.. Node.Below<MeshRenderer>()];
+        lights = [.. Node.Below<CVNLight>()];
+        mMaterials.Clear();
+        mMaterials.AddRange(renderers.Select(renderer => renderer.Material ?? renderer.Levels?[0].Material).OfType<Material>().Distinct());
+        foreach (var material in mMaterials) material.Keyword(OVERRIDE_LIGHTS_KEYWORD, true);
+        environmentLighting?.ApplyGlobaly();
+        BuildAllLightData();
+        mIsInitialized = true;
+    }
+
+    public void BuildAllLightData()
+    {
+        var own = Array.ConvertAll(lights, light => light.light);
+        foreach (var renderer in renderers) CVNLightmanager.Apply(renderer.Overrides ??= new(), own, "_Override");
+    }
+
+    protected override void OnActivate()
+    {
+        if (mIsInitialized) BuildAllLightData();
+    }
+
+    protected override void OnFrame()
+    {
+        if (mIsInitialized && isDynamic) BuildAllLightData();
+    }
+}
+
+/// <summary>A lamp that takes the sun's place for all materials.</summary>
+public sealed class CVN_UpdateSunParams : Component
+{
+    protected override void OnFrame()
+    {
+        if (Node.Get<Light>() is { Running: true } light) Publish(light, Node.Scene?.Atmosphere);
+    }
+
+    internal static void Publish(Light sun, Atmosphere? air)
+    {
+        Material.Globals.Set("_SunLightDir", new Vector4(-sun.Node.Transform.Forward, 0));
+        Material.Globals.Set("_SunLightColor", new Vector4(sun.Color, 1));
+        if (air != null) Material.Globals.Set("_AmbientLightColor", new Vector4(air.Zenith, 1));
+    }
+}
+
+public sealed class SpotlightFix : Component
+{
+    public float intensity = 1;
+
+    protected override void OnActivate()
+    {
+        if (Node.Get<Light>() is { } light) light.Intensity = intensity;
+    }
+}
+
+/// <summary>Fog that belongs to one camera instead of the scene.</summary>
+public sealed class CVN_Fog : Component
+{
+    public Vector3 _FogColor = new(0.5f, 0.68f, 0.92f), _FogSunColor = new(1, 0.94f, 0.82f);
+    public float _Density = 0.0004f, _GlobalFogBrightness = 1;
+    public Vector4 _SunDir = new(0, -1, 0, 0);
+
+    /// <summary>Rays to the corners of the picture, as far as the camera sees: top left, then round.</summary>
+    public Matrix4x4 frustrumCorners { get; private set; } = Matrix4x4.Identity;
+
+    private Atmosphere? mOwn, mBefore;
+
+    public void SetSun(Node? inSun) => _SunDir = inSun == null ? new(0, -1, 0, 0) : new(inSun.Transform.Forward, 0);
+
+    protected override void OnLateFrame()
+    {
+        if (Node.Get<Camera>() is not { } camera || Node.Scene is not { } scene) return;
+        CalculateFrustumCorners(camera);
+        if (camera.Atmosphere != mOwn || mOwn == null) mBefore = camera.Atmosphere;
+        var air = mBefore ?? scene.Atmosphere;
+        camera.Atmosphere = mOwn = air with { Haze = _FogColor * _GlobalFogBrightness, HazeSun = _FogSunColor * _GlobalFogBrightness, HazeDensity = _Density };
+    }
+
+    protected override void OnDeactivate()
+    {
+        if (Node.Get<Camera>() is { } camera && camera.Atmosphere == mOwn) camera.Atmosphere = mBefore;
+        mOwn = null;
+    }
+
+    public void CalculateFrustumCorners(Camera camera)
+    {
+        var transform = Node.Transform;
+        var half = camera.Near * MathF.Tan(camera.FieldOfView * MathF.PI / 360);
+        var (ahead, right, up) = (transform.Forward * camera.Near, transform.Right * (half * camera.Aspect), transform.Up * half);
+        var reach = (ahead - right + up).Length() * camera.Far / camera.Near;
+        var corners = new[] { ahead - right + up, ahead + right + up, ahead + right - up, ahead - right - up };
+        var matrix = Matrix4x4.Identity;
+        for (var i = 0; i < corners.Length; i++)
+        {
+            var ray = Vector3.Normalize(corners[i]) * reach;
+            (matrix[i, 0], matrix[i, 1], matrix[i, 2], matrix[i, 3]) = (ray.X, ray.Y, ray.Z, 0);
+        }
+        frustrumCorners = matrix;
+    }
+}
