@@ -62,6 +62,13 @@ public sealed class OpponentTeam : Team
 
     // ---- Computer teams ----
 
+    /// <summary>Teams that everybody knows race in their own colours.</summary>
+    public override void AddSimulationData(SimulationTeamData? simulationTeam)
+    {
+        base.AddSimulationData(simulationTeam);
+        if (isBot && ComputerTeams.TryParse(GetPlayfabID(), out _, out var rival)) simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rival]);
+    }
+
     private void SetupBot(RSPPlayerData record, string rivalID)
     {
         var random = new Random(unchecked(record.playerTeamIndex + StableHash(record.playerPlayfabID) + StableHash(rivalID)));

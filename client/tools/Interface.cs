@@ -34,6 +34,7 @@ public sealed class InterfaceRun : IDisposable
             if (UIManager.instance.currentScreen == null && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
             SampleGrid.Prepare(World, type);
             SampleCareer.Promote(_game, type == UIScreenType.ChampionshipPromotionScreen);
+            SampleFinish.Prepare(World, type);
             SampleCareer.Prepare(type);
             if (!World.Until(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
         }

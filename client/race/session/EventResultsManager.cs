@@ -3,7 +3,7 @@ using Career;
 /// <summary>How a driver finished.</summary>
 public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInventoryItem? inCard, Team inTeam, int inPoints)
 {
-    public readonly DriverInventoryItem? driverCard = inCard;
+    public DriverInventoryItem? driverCard = inCard;
     public readonly Team teamFrontend = inTeam;
     public readonly Driver driver = inVehicle.driver;
     public readonly int vehicleServerID = inVehicle.id, racePoints = inPoints;
@@ -53,6 +53,7 @@ public sealed class EventResultsManager
     public List<RaceResultDriverEntry> driverResults => mDriverResults;
 
     public void Start() => Reset();
+    public void ClearResults() => (mTeamResults, mDriverResults) = ([], []);
     public void Reset() => (mTeamResults, mDriverResults, mQualifyingResults) = ([], [], new QualifyingResultsEntry?[Cars]);
 
     public int GetTyreOptionChoice(int inCarIndex) => inCarIndex == 0 ? playerCar1OptionIndex : playerCar2OptionIndex;

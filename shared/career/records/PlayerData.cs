@@ -98,6 +98,8 @@ public class PlayerSeasonPassData
 {
     public int seasonPassID, totalValue;
     public List<PlayerSeasonPassClaim> freeClaims = [], premiumClaims = [];
+
+    public void IncrementLocalValue(int value = 1) => totalValue += value;
 }
 public class PlayerSeasonPassClaim { public int level; public long timeUTCMS; }
 

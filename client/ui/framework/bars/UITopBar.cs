@@ -315,7 +315,7 @@ public class UITopBar : UIBarBase
 
     public void SetContinueButtonState(EContinueButtonState state)
     {
-        if (state == EContinueButtonState.Continue) SetContinueButtonTextLocalise(Texts.Confirm);
+        if (state == EContinueButtonState.Continue) SetContinueButtonTextLocalise(UIManager.instance.currentScreen?.navBarSettings.defaultContinueButtonLabel ?? Texts.Confirm);
     }
 
     public void MarkContinueButtonForUpdate() { }

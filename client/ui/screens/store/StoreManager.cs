@@ -101,4 +101,5 @@ public sealed class StoreManager
 public sealed class UpsellManager
 {
     public void Start() { }
+    public void OnPostRace() { }
 }

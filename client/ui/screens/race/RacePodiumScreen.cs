@@ -1,0 +1,362 @@
+using Career;
+using SkiaSharp;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>After the flag: the first three on their steps, and what the player's team has made of the race.</summary>
+public class RacePodiumScreen : UIScreen
+{
+    private const int Places = 3;
+    private const float FirstStep = .3f, NextStep = .4f;
+
+    /// <summary>By place: the winner stands in the middle, second at his right hand.</summary>
+    private static readonly (int Column, float Height)[] Steps = [(1, 340), (0, 304), (2, 276)];
+
+    public UIRacePodiumDriverEntry[] driverCards;
+    public UIRacePodiumTrophyWidget trophyWidget;
+    public PodiumCars podiumImage;
+    public Node podiumArtParent, playerResultParent;
+    public Label placementText;
+    [NotBuilt("The place says it already.")] public Label? gapText;
+    public Image driverPhoto;
+    public Portrait driverPortrait;
+    private Label _driver = null!, _team = null!;
+    private ResultSky _sky = null!;
+    private bool mIsPlayerOnThePodium;
+    private ReviewManager? mReviewManager;
+    private string? mPlayReviewInfo;
+
+    private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        screenName = Texts.RaceResult;
+        navBarSettings = PostRace.Bars();
+        page.Ui.Put("Rays", out _sky).Fill();
+        page.Ui.Box(own =>
+        {
+            own.Text(out placementText, "", Cut.Result).At(0, 64, 456, 248).With<GivesWay>();
+            own.Box(frame =>
+            {
+                frame.Put("Portrait", out driverPortrait).Fill();
+                frame.Put("Photo", out driverPhoto).Fill().Hidden();
+            }).Foot(0, 96, 300, 300);
+            driverPortrait.Crop = Crop.Bust;
+            driverPhoto.KeepAspect = true;
+        }, "Own result").AlongLeft(456, 24).As(out playerResultParent);
+        page.Ui.Box(art => art.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).As(out podiumArtParent);
+        page.Ui.Column(words =>
+        {
+            words.Title(out _driver).Shrinks(24);
+            words.Words(out _team, "", Ink.Bone);
+        }, 0).Foot(24, 24, 456, 64);
+        _driver.Plain = _team.Plain = true;
+
+        driverCards = new UIRacePodiumDriverEntry[Places];
+        UIRacePodiumDriverEntry[] cards = driverCards;
+        PodiumCars cars = null!;
+        page.Ui.Box(stage =>
+        {
+            for (var place = 0; place < Places; place++)
+            {
+                var (column, height) = Steps[place];
+                stage.Add(out cards[place]).Share(column / 3f, 0, (column + 1) / 3f, 1, padLeft: 4, padRight: 4);
+                cards[place].StandOn(height);
+            }
+            stage.Add(out cars).AlongFoot(178);
+        }, "Podium").AlongRight(752, 24, 16, 88);
+        podiumImage = cars;
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        var (game, session) = (Game.instance, Game.instance.sessionManager);
+        game.playerRank.numSessionRaces++;
+        AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PodiumScreen_Enter);
+        Results.ClearResults();
+        Results.SetResults(session.standings);
+        if (PostRace.HasStakes) PostRaceRewards.TryAndProcessRaceResults();
+        ParseResultsForEvent();
+        SetupCards();
+
+        Clock.Scale = 1;
+        game.vehicleManager.HideVehicles();
+        CarRenderManager.instance.Enable();
+        podiumImage.RenderPodium([.. Results.driverResults.Take(Places)], GetPodiumLivery);
+        mIsPlayerOnThePodium = session.GetPositionOfHighestPlacedPlayerDriver() <= Places;
+        CarRenderManager.instance.Disable();
+        SetupPlayerResult(Results);
+        Run(Reveal());
+
+        if (game.userDataManager.sponsorData is { state: SponsorState.Locked } sponsor) sponsor.state = SponsorState.Choosing;
+        CountRace(game);
+        mReviewManager = new();
+        if (mIsPlayerOnThePodium && RateUsDialogBox.CanShowRateDialog()) Run(RequestReview());
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        podiumArtParent.SetActive(false);
+        podiumImage.Release();
+    }
+
+    private static void CountRace(Game game)
+    {
+        var mode = MultiplayerClient.instance.data.mGameMode;
+        if (mode is GameModes.Championship or GameModes.Tournament && App.IsActive())
+            App.instance.notifications.mLastRacePlacement = game.sessionManager.GetPositionOfHighestPlacedPlayerDriver() - 1;
+        if (mode != GameModes.PlayWithFriends) game.seasonPassManager.playerData?.IncrementLocalValue();
+        game.upsellManager.OnPostRace();
+        TallyhornManager.OnMatchEnd();
+    }
+
+    /// <summary>In events with teams to choose from, everybody else races with the drivers of his team.</summary>
+    private static void ParseResultsForEvent()
+    {
+        var results = Results.driverResults;
+        for (var i = 0; i < Math.Min(Places, results.Count); i++)
+        {
+            var (result, team) = (results[i], results[i].teamFrontend);
+            if (team.isPlayersTeam || EventTeams.Of(team.GetLiveryData()?.ID ?? -1) is not { } preset) continue;
+            var drivers = result.driverCard?.itemId == team.driver1?.itemId ? preset.driversCar1 : preset.driversCar2;
+            if (drivers is [var id, ..]) result.driverCard = Game.instance.inventoryManager.GetDriverCard(id) ?? new DriverInventoryItem(id);
+        }
+    }
+
+    public void SetupCards()
+    {
+        for (var i = 0; i < driverCards.Length; i++)
+        {
+            driverCards[i].SetActive(i < Results.driverResults.Count);
+            if (i < Results.driverResults.Count) driverCards[i].Setup(Results.driverResults[i]);
+        }
+    }
+
+    /// <summary>From the lowest step to the highest.</summary>
+    private IEnumerator<Wait> Reveal()
+    {
+        yield return Wait.Seconds(FirstStep);
+        for (var place = Places - 1; place >= 0; place--)
+        {
+            driverCards[place].states.SetActive(true);
+            yield return Wait.Seconds(NextStep);
+        }
+    }
+
+    /// <returns>None leaves the place empty.</returns>
+    private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry inResult)
+    {
+        if (TeamSigns.IsHidden(inResult.teamFrontend)) return null;
+        var livery = inResult.teamFrontend.GetLiveryData();
+        if (livery is { isTexturesLoaded: false }) CarRenderManager.instance.LoadLiveryTextures(livery);
+        return livery;
+    }
+
+    private void SetupPlayerResult(EventResultsManager inResults)
+    {
+        var best = inResults.GetBestResultForTeam(Game.instance.teamManager.GetTeam()!);
+        playerResultParent.SetActive(best is { racePosition: > Places });
+        podiumArtParent.SetActive(best is { racePosition: <= Places });
+        if (best == null) return;
+        _sky.Team = TeamSigns.LogoOf(best.teamFrontend);
+        _driver.Text = best.driverCard?.name ?? "";
+        StringVariableParser.ordinalNumberString = GameUtility.OrdinalString(best.racePosition);
+        _team.Say(Texts.FinishedForTeam, 0, best.teamFrontend.teamName);
+        if (best.racePosition <= Places)
+        {
+            trophyWidget.Setup();
+            return;
+        }
+        placementText.Text = GameUtility.OrdinalString(best.racePosition);
+        if (best.driverCard is not { } driver) return;
+        var photograph = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
+        driverPhoto.SetActive(photograph != null);
+        driverPortrait.SetActive(photograph == null);
+        driverPhoto.Sprite = photograph;
+        driverPortrait.Look = DriverFaces.Of(driver).Portrait;
+    }
+
+    // ---- On ----
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
+        if (mIsPlayerOnThePodium && RateUsDialogBox.CanShowRateDialog())
+        {
+            if (mPlayReviewInfo != null) mReviewManager!.LaunchReviewFlow(mPlayReviewInfo);
+            RateUsDialogBox.SaveAskingForReview();
+        }
+        else if (!PostRace.HasStakes || PostRaceRewards.GetPostRaceRewards() != null) Continue();
+        else
+        {
+            TalkingToPlayfabDialogBox.ShowModal();
+            PostRaceRewards.WaitForRaceResults(Continue, () => App.instance.RestartGame(false, true));
+            continueButtonInteractable = false;
+        }
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    private void Continue()
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        PostRace.ChangeScreen(!PostRace.HasStakes ? UIScreenType.PostRaceSessionScreen
+            : MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends ? UIScreenType.RaceWithFriendsResultsScreen : UIScreenType.PostRaceRewardsScreen);
+    }
+
+    private IEnumerator<Wait> RequestReview()
+    {
+        mPlayReviewInfo = null;
+        var request = mReviewManager!.RequestReviewFlow();
+        yield return Wait.Until(() => request.IsCompleted);
+        if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
+    }
+}
+
+/// <summary>What the pages after a race share.</summary>
+public static class PostRace
+{
+    public static NavigationBarSettings Bars(bool title = false) => new()
+    {
+        topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackButton = false, showHomeButton = false, showCalendarButton = false,
+        showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
+    };
+
+    /// <summary>A quick race brings nothing and costs nothing.</summary>
+    public static bool HasStakes => Game.instance.localSimManager.quickRace == null;
+
+    public static bool CanGoOn => UIManager.instance is { isChangingScreen: false, canChangeScreen: true };
+
+    public static void ChangeScreen(UIScreenType screen) => UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 1.5f, inDeferredCheck: true);
+}
+
+/// <summary>A driver on his step of the podium. The player's own step is the light one.</summary>
+public class UIRacePodiumDriverEntry : UIElement
+{
+    private const float Bust = 208;
+
+    public SKColor lightTextColor = Theme.Bone, darkTextColor = Theme.OnBone;
+    public Flag flag;
+    public Label firstNameLabel, lastNameLabel, positionText;
+    public LogoSign teamLogo;
+    public Node playerSetActive, leader, states;
+    public Node[] nonPlayerBacking;
+    public Portrait portrait;
+    public UIPlayerProfileWidget profileWidget;
+    public StripeLook teamColour;
+    private PlateLook _place = null!;
+    private Node _step = null!;
+    private bool mHasPlayedAudio;
+
+    protected override void Layout(Ui ui) => ui.Box(all =>
+    {
+        all.Put("Portrait", out portrait).Foot(17, 0, Bust, Bust);
+        portrait.Crop = Crop.Bust;
+        all.Box(step =>
+        {
+            step.Box(name: "Back").Fill().On(Surface.Panel).As(out var back);
+            nonPlayerBacking = [back];
+            step.Put("Own", out PlateLook own).Fill().As(out playerSetActive);
+            own.Color = Theme.Bone;
+            step.Put("Colour", out teamColour).Along(8, 0, 6, 6);
+            step.Put("Place", out _place).At(12, 20, 76, 36);
+            step.Text(out positionText, "", Cut.LiveL, align: Align.Centre).At(12, 25, 76, 26);
+            step.Icon("trophy", 30).Right(16, 23, 30, 30).As(out leader);
+            leader.Get<Icon>()!.Color = Theme.Gold;
+            step.Row(name =>
+            {
+                name.Flag(out flag, 20);
+                name.Small(out firstNameLabel);
+            }, 8).At(16, 66, 200, 18);
+            step.Heading(out lastNameLabel).Along(26, 84, 16, 12).Shrinks(16);
+            step.Add(out profileWidget).Along(24, 112, 16, 12);
+        }, "Step").As(out _step);
+        firstNameLabel.Plain = lastNameLabel.Plain = true;
+        teamLogo = profileWidget.teamLogo;
+    }, "States").With<Animator>(rise => rise.Add("Rise", Motion.Frames(12, Ease.OutCubic, (node, t) =>
+    {
+        node.Rect.Fade = t;
+        node.Rect.Shift = new(0, -48 * (1 - t));
+    })).DefaultState = "Rise").As(out states);
+
+    internal void StandOn(float height)
+    {
+        _step.Rect.AlongBottom(height);
+        portrait.Node.Rect.BottomLeft(17, height - 1, Bust, Bust);
+    }
+
+    public void Setup(RaceResultDriverEntry inResult)
+    {
+        var (team, driver) = (inResult.teamFrontend, inResult.driverCard);
+        this.SetActive(!TeamSigns.IsHidden(team));
+        if (TeamSigns.IsHidden(team)) return;
+        states.SetActive(false);
+
+        var own = team.isPlayersTeam;
+        firstNameLabel.Text = driver?.firstName ?? inResult.driver.firstName;
+        lastNameLabel.Text = driver?.lastName ?? inResult.driver.lastName;
+        positionText.Text = GameUtility.OrdinalString(inResult.racePosition);
+        playerSetActive.SetActive(own);
+        GameUtility.SetActive(nonPlayerBacking, !own);
+        leader.SetActive(inResult.racePosition == 1);
+
+        positionText.Color = own ? lightTextColor : darkTextColor;
+        _place.Color = own ? Theme.Ink2 : Theme.Bone;
+        firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
+        profileWidget.Setup(team);
+        profileWidget.playerName.Color = own ? Theme.OnBone2 : Theme.Bone2;
+        var colour = TeamSigns.ColourOf(team);
+        teamColour.Color = colour.carColor;
+        if (driver == null) return;
+        flag.SetNationality(DriverFaces.Of(driver).Country);
+        portrait.Look = DriverFaces.Of(driver).Portrait with { Primary = colour.staffPrimaryColor, Secondary = colour.staffSecondaryColor, Tertiary = colour.tertiaryColor };
+    }
+
+    protected override void OnFrame()
+    {
+        if (mHasPlayedAudio || !states.Active) return;
+        mHasPlayedAudio = true;
+        AudioManager.instance.screenTransition.Play();
+    }
+}
+
+/// <summary>The three cars before the podium, as they came in. Where no 3D is drawn they are seen from the side.</summary>
+public class PodiumCars : UIElement
+{
+    private const int Sharper = 2;
+
+    public Image image;
+    public CarPicture[] flat;
+    private RenderTexture? _picture;
+
+    protected override void Layout(Ui ui)
+    {
+        flat = new CarPicture[3];
+        for (var column = 0; column < 3; column++) ui.Put("Car", out flat[column]).Share(column / 3f, 0, (column + 1) / 3f, 0, 72, 42, 8, 8);
+        ui.Put("Picture", out image).Fill(-24, 0, -24, 0);
+        image.CatchesTouches = false;
+    }
+
+    public void RenderPodium(IReadOnlyList<RaceResultDriverEntry> inResults, Func<RaceResultDriverEntry, LiveryPropertiesEntry?> livery)
+    {
+        var rect = image.Node.Rect;
+        _picture ??= new RenderTexture((int)rect.Width, (int)rect.Height, Sharper);
+        var liveries = Enumerable.Range(0, 3).Select(place => place < inResults.Count ? livery(inResults[place]) : null).ToArray();
+        CarRenderManager.instance.carDisplay?.RenderPodium(_picture, liveries[0], liveries[1], liveries[2]);
+        image.Sprite = _picture;
+        for (var place = 0; place < 3; place++)
+        {
+            var car = flat[place == 0 ? 1 : place == 1 ? 0 : 2];
+            car.SetActive(!_picture.HasPicture && place < inResults.Count && !TeamSigns.IsHidden(inResults[place].teamFrontend));
+            if (place < inResults.Count) (car.Livery, car.Number) = (TeamSigns.LiveryOf(inResults[place].teamFrontend), inResults[place].driver.teamDriverID + 1);
+        }
+    }
+
+    public void Release()
+    {
+        image.Sprite = null;
+        _picture?.Dispose();
+        _picture = null;
+    }
+}

@@ -1,0 +1,136 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>The cup of the player's tier, turning in the evening sun. Where no 3D is drawn it stands still.</summary>
+public class UIRacePodiumTrophyWidget : UIElement
+{
+    private const float Turn = 24, Sharper = 1.5f;
+
+    /// <summary>Deep below everything else, so that nothing gets into the picture.</summary>
+    private static readonly Vector3 Place = new(0, -400, 0);
+    private static readonly Atmosphere Light = Atmosphere.Room with
+    {
+        Exposure = .8f, Sun = new(3.1f, 2.5f, 1.9f), Horizon = new(.62f, .4f, .3f), Zenith = new(.3f, .3f, .46f), Ground = new(.12f, .08f, .1f), Studio = false,
+    };
+
+    public Node trophyPosition;
+    public Image trophyImage;
+    public Camera trophyCamera;
+    public string[] rankedTrophyModels = TrophyShapes.Names;
+    private TrophyPicture _drawn = null!;
+    private Node? _model;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Drawn", out _drawn).Fill();
+        ui.Put("Trophy", out trophyImage).Fill();
+        trophyImage.CatchesTouches = false;
+        trophyPosition = new Node("TrophyPosition", null, active: false);
+        trophyPosition.Transform.Position = Place;
+        trophyCamera = new Node("TrophyCamera", trophyPosition).Add<Camera>();
+        (trophyCamera.FieldOfView, trophyCamera.Clear, trophyCamera.ClearColor, trophyCamera.Atmosphere) = (24, CameraClear.Color, SKColors.Transparent, Light);
+        trophyCamera.MirrorHeight = null;
+    }
+
+    protected override void OnActivate() => Setup();
+
+    public void Setup()
+    {
+        if (!Game.IsActive()) return;
+        trophyPosition.SetActive(true);
+        var (width, height) = GetCarPixelRect();
+        trophyCamera.Target?.Dispose();
+        trophyCamera.Target = new RenderTexture((int)(width * Sharper), (int)(height * Sharper));
+        trophyImage.Sprite = trophyCamera.Target;
+        CreateTrophyModel();
+    }
+
+    /// <returns>The size of the picture in units of the page.</returns>
+    public (float Width, float Height) GetCarPixelRect() => (Math.Max(16, trophyImage.Node.Rect.Width), Math.Max(16, trophyImage.Node.Rect.Height));
+
+    public void CreateTrophyModel()
+    {
+        var name = rankedTrophyModels[Math.Clamp(Game.instance.player.playerChampionshipData.currentSeriesID, 0, rankedTrophyModels.Length - 1)];
+        _drawn.Cup = name;
+        _model?.Destroy();
+        _model = new Node(name, trophyPosition);
+        var cup = _model.Add<MeshRenderer>();
+        (cup.Mesh, cup.Material, cup.CastsShadows) = (TrophyShapes.Build(name), new Material("CarPaint"), false);
+        trophyCamera.Node.Transform.Position = Place + CalculateCameraDistance();
+        trophyCamera.Node.Transform.LookAt(Place + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
+        trophyCamera.Focus = Place;
+    }
+
+    /// <summary>As near as the whole cup allows.</summary>
+    public Vector3 CalculateCameraDistance()
+    {
+        var (centre, size) = MeasureTarget(trophyPosition);
+        var (width, height) = GetCarPixelRect();
+        var largest = Math.Max(size.X / (width / height), size.Y);
+        var distance = largest * .5f / MathF.Tan(trophyCamera.FieldOfView * .5f * MathF.PI / 180) + size.Z;
+        return new(0, centre.Y + distance * .12f, distance);
+    }
+
+    public static (Vector3 Centre, Vector3 Size) MeasureTarget(Node target)
+    {
+        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        foreach (var part in target.Below<MeshRenderer>())
+            if (part.Mesh is { } mesh) (low, high) = (Vector3.Min(low, mesh.Min), Vector3.Max(high, mesh.Max));
+        return low.X > high.X ? default : ((low + high) / 2, high - low);
+    }
+
+    protected override void OnFrame()
+    {
+        if (_model != null) _model.Transform.LocalEulerAngles = new(0, (float)(Clock.RealTime * Turn % 360), 0);
+        _drawn.SetActive(trophyCamera.Target is not { HasPicture: true });
+    }
+
+    protected override void OnDeactivate()
+    {
+        trophyPosition.SetActive(false);
+        trophyImage.Sprite = null;
+        trophyCamera.Target?.Dispose();
+        trophyCamera.Target = null;
+    }
+
+    protected override void OnRemove() => trophyPosition.Destroy();
+}
+
+/// <summary>A cup from flat shapes, with the low sun on one side.</summary>
+public sealed class TrophyPicture : StillPicture
+{
+    public string Cup { get; set { if (field != value) { field = value; Changed(); } } } = TrophyShapes.Names[0];
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        const float plinth = .3f, half = .5f;
+        var (outline, metal) = (TrophyShapes.Outline(Cup), TrophyShapes.Metal(Cup));
+        var scale = Math.Min(box.Height / (outline[^1].Y + plinth + .1f), box.Width / 2);
+        canvas.Translate(box.MidX, box.Bottom);
+        canvas.Scale(scale, -scale);
+        canvas.Fill(new SKRect(-half, 0, half, plinth), Theme.Hex("241F2C"), .03f);
+        canvas.Translate(0, plinth);
+
+        using var shine = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),
+            [Theme.Mix(metal, Theme.Ink0, .55f), Theme.Mix(metal, Theme.Ink0, .2f), Theme.Mix(metal, SKColors.White, .55f), metal, Theme.Mix(metal, Theme.Ink0, .35f), Theme.Mix(metal, Theme.LastLight, .5f)],
+            [0, .22f, .36f, .52f, .86f, 1], SKShaderTileMode.Clamp);
+        using var paint = new SKPaint { IsAntialias = true, Shader = shine };
+        using var line = new SKPaint { IsAntialias = true, Shader = shine, Style = SKPaintStyle.Stroke, StrokeWidth = .07f, StrokeCap = SKStrokeCap.Round };
+        foreach (var side in new[] { 1, -1 })
+        {
+            using var ear = new SKPathBuilder();
+            var handle = TrophyShapes.Handle(Cup);
+            ear.MoveTo(handle[0].X * side, handle[0].Y);
+            foreach (var point in handle.Skip(1)) ear.LineTo(point.X * side, point.Y);
+            using var swing = ear.Detach();
+            canvas.DrawPath(swing, line);
+        }
+        using var builder = new SKPathBuilder();
+        builder.MoveTo(outline[0].X, outline[0].Y);
+        foreach (var point in outline.Skip(1)) builder.LineTo(point.X, point.Y);
+        foreach (var point in outline.Reverse()) builder.LineTo(-point.X, point.Y);
+        builder.Close();
+        using var cup = builder.Detach();
+        canvas.DrawPath(cup, paint);
+    }
+}
