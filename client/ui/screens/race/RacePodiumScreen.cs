@@ -270,7 +270,8 @@ public class UIRacePodiumDriverEntry : UIElement
                 name.Small(out firstNameLabel);
             }, 8).At(16, 66, 200, 18);
             step.Heading(out lastNameLabel).Along(26, 84, 16, 12).Shrinks(16);
-            step.Add(out profileWidget).Along(24, 112, 16, 12);
+            step.Add(out UIPlayerProfileLine profile).Along(24, 112, 16, 12);
+            profileWidget = profile;
         }, "Step").As(out _step);
         firstNameLabel.Plain = lastNameLabel.Plain = true;
         teamLogo = profileWidget.teamLogo;
@@ -305,7 +306,7 @@ public class UIRacePodiumDriverEntry : UIElement
         _place.Color = own ? Theme.Ink2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
         profileWidget.Setup(team);
-        profileWidget.playerName.Color = own ? Theme.OnBone2 : Theme.Bone2;
+        profileWidget.teamName.Color = own ? Theme.OnBone2 : Theme.Bone2;
         var colour = TeamSigns.ColourOf(team);
         teamColour.Color = colour.carColor;
         if (driver == null) return;
