@@ -18,6 +18,8 @@ public sealed class TournamentManager
         day.Add(result);
     }
 
+    public IReadOnlyList<TournamentRaceResult> GetResults(int tournamentId, int dayIndex) => _results.GetValueOrDefault((tournamentId, dayIndex), []);
+
     public int GetPointsForPosition(int position) => 0;
     public int GetLowestPointsPosition() => 20;
 }

@@ -219,7 +219,7 @@ public static class PostRace
 {
     public static NavigationBarSettings Bars(bool title = false) => new()
     {
-        topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackButton = false, showHomeButton = false, showCalendarButton = false,
+        topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackground = false, showBackButton = false, showHomeButton = false, showCalendarButton = false,
         showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
     };
 
@@ -227,6 +227,18 @@ public static class PostRace
     public static bool HasStakes => Game.instance.localSimManager.quickRace == null;
 
     public static bool CanGoOn => UIManager.instance is { isChangingScreen: false, canChangeScreen: true };
+
+    /// <summary>To the next page. After the last one that shows rewards a race still has its results to show; in the menus the way leads home.</summary>
+    public static void GoOn(UIScreenType? next)
+    {
+        if (next is { } page) ChangeScreen(page);
+        else if (Game.instance.stateManager.currentState is not { } state || state.IsFrontend())
+        {
+            PostRaceRewards.ProcessRewards();
+            UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, .75f, inDeferredCheck: true);
+        }
+        else ChangeScreen(UIScreenType.PostRaceSessionScreen);
+    }
 
     public static void ChangeScreen(UIScreenType screen) => UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 1.5f, inDeferredCheck: true);
 }

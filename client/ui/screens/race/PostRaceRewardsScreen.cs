@@ -1,0 +1,515 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+using Source = SourceEnum.Source;
+
+/// <summary>What the race has earned: the place, the money and what it is made of, and the way to promotion.</summary>
+public class PostRaceRewardsScreen : UIScreen
+{
+    public UIRaceRewardsStandings standingWidget;
+    public UIRaceRewardsPrizeMoney prizeMoneyWidget;
+    public UIRaceRewardsChampionship championshipWidget;
+    public UIRaceRewardsEvents eventsWidget;
+
+    /// <summary>By the kind of race: what only that kind has.</summary>
+    public Node[] gameModeContainer;
+    public Node championshipPoints;
+    private int mGameMode;
+
+    private readonly record struct TraitTweetsToSend(Source source, DriverInventoryItem driver, List<TemporaryTrait> traits);
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        screenName = Texts.RaceResult;
+        navBarSettings = PostRace.Bars();
+        page.Add(out standingWidget).Fill();
+        championshipPoints = standingWidget.pointsLabel.Node;
+        page.Add(out prizeMoneyWidget).Right(24, 24, 696, 336);
+        gameModeContainer = [.. Enumerable.Range(0, (int)GameModes.Tournament + 1).Select(mode =>
+            page.Ui.Box(name: $"{(GameModes)mode}").AlongRight(696, 24, 376, 116).Hidden().Node)];
+        In(GameModes.Championship).Add(out championshipWidget).Fill();
+        In(GameModes.Event).Add(out eventsWidget).Fill();
+        In(GameModes.Tournament).Add<UIRaceRewardsMastersTournament>().Fill();
+
+        Ui In(GameModes mode) => new(gameModeContainer[(int)mode]);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        var rewards = PostRaceRewards.GetPostRaceRewards();
+        if (rewards != null) mGameMode = rewards.GM;
+        if (mGameMode == 0) mGameMode = (int)GameModes.Championship;
+        for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode);
+        championshipPoints.SetActive(mGameMode == (int)GameModes.Championship);
+        if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
+        AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (PostRace.CanGoOn && !SendTraitTweets()) Continue();
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    /// <returns>Whether somebody has something to say; the page goes on when the last one is done.</returns>
+    private bool SendTraitTweets()
+    {
+        var tweets = new List<TraitTweetsToSend>();
+        foreach (var result in PostRaceRewards.GetPostRaceDriverData())
+        {
+            if (Game.instance.inventoryManager.GetDriverCard(result.ID) is not { } driver) continue;
+            List<TemporaryTrait> traits = [.. result.AddedTraits.Select(id => result.Traits.Find(trait => trait.ID == id)).OfType<TemporaryTrait>()];
+            if (traits.Count == 0) continue;
+            GameUtility.ShuffleList(traits);
+            tweets.Add(new(SourceOf(traits[0]), driver, traits));
+        }
+        for (var i = 0; i < tweets.Count; i++)
+        {
+            var (source, driver, traits) = tweets[i];
+            StringVariableParser.subject = driver;
+            Game.instance.tweetManager.SendTweet(source, driver, i == tweets.Count - 1 ? Continue : null, false,
+                new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait) { traits = traits });
+            StringVariableParser.subject = null;
+        }
+        return tweets.Count > 0;
+    }
+
+    private static Source SourceOf(TemporaryTrait trait) => TraitManager.GetDesignStringFromTraitID(trait.ID) switch
+    {
+        "DS19" => Source.TraitHappy, "DS20" => Source.TraitWorseCar, "DS21" => Source.TraitFocused, "DS22" => Source.TraitIntensiveDevelopment,
+        "DS23" => Source.TraitMarketingTour, "DS24" => Source.TraitEngineerFeedback, "DS25" => Source.TraitMotivated, "DS26" => Source.TraitInForm,
+        "DS27" => Source.TraitOpentoOffers, _ => Source.Count,
+    };
+
+    private void Continue()
+    {
+        continueButtonInteractable = false;
+        PostRace.GoOn(PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
+    }
+
+    public void OnOriginalPlayerDeck(object? inTeam) => TalkingToPlayfabDialogBox.HideModal();
+}
+
+/// <summary>The team's place in large figures, its points, and what its drivers have learnt.</summary>
+public class UIRaceRewardsStandings : UIElement
+{
+    public Label positionLabel, pointsLabel;
+    public Label[] driverNameLabel, driverPositionLabel, driverXPLabel;
+    public Node[] championshipObjects, XPObjects, MaxObjects, vipObjects;
+    private Label _team = null!;
+    private LogoSign _logo = null!;
+    private ResultSky _sky = null!;
+    private HeadPicture[] _heads = null!;
+    private Bar[] _bars = null!;
+    private int mTeamPoints;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Rays", out _sky).Fill();
+        ui.Text(out positionLabel, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
+        ui.Row(row =>
+        {
+            row.Put("Logo", out _logo).Size(52, 52);
+            row.Column(words =>
+            {
+                words.Title(out _team).Shrinks(24);
+                words.Words(out pointsLabel, "", Ink.Bone);
+            }, 0).Grow();
+        }, 16).Foot(36, 336, 484, 64);
+        _team.Plain = true;
+        championshipObjects = [pointsLabel.Node];
+        (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
+        (XPObjects, MaxObjects, vipObjects, _heads, _bars) = (new Node[2], new Node[2], new Node[2], new HeadPicture[2], new Bar[2]);
+        for (var i = 0; i < 2; i++) Driver(ui, i);
+    }
+
+    private void Driver(Ui ui, int index) => ui.Box(row =>
+    {
+        row.Put("Head", out _heads[index]).AlongLeft(108);
+        _heads[index].Corner = Theme.PanelCorner;
+        row.Heading(out driverNameLabel[index]).At(124, 16, 250, 26).Shrinks(16);
+        driverNameLabel[index].Plain = true;
+        row.Box(xp =>
+        {
+            xp.Text(out driverXPLabel[index], "", Cut.NameS).At(0, 0, 160, 18);
+            xp.Bar(out _bars[index]).At(0, 24, 252, 7);
+            _bars[index].JustGained = true;
+        }).At(124, 46, 252, 32).As(out XPObjects[index]);
+        row.Small(Texts.TopLevel).At(124, 46, 252, 18).As(out MaxObjects[index]);
+        row.Icon("crown", 18, Ink.Amber).At(352, 45, 18, 18).As(out vipObjects[index]);
+        row.Text(out driverPositionLabel[index], "", Cut.Clock, align: Align.End).Right(18, 26, 110, 40);
+    }, "Driver").Foot(24, index == 0 ? 216 : 116, 496, 92).On(Surface.Panel);
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        var game = Game.instance;
+        var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
+        var mode = (GameModes)rewards.GM;
+        _team.Text = game.player.teamName;
+        _sky.Team = _logo.Look = UICharacterPortraitBody.PlayersLogo();
+        GameUtility.SetActive(championshipObjects, mode == GameModes.Championship);
+        GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
+        positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
+        for (var i = 0; i < 2; i++) ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.player.team.GetCar(i).driver);
+
+        if (mode == GameModes.Championship) mTeamPoints = rewards.Pts;
+        else if (mode == GameModes.Exhibition) mTeamPoints = 0;
+        pointsLabel.Say("KRD_Frontend_10009026");
+        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0} {Localisation.Localise("KRD_Frontend_10001382")}"));
+    }
+
+    private void ShowDriver(int car, int place, DriverInventoryItem? driver)
+    {
+        driverPositionLabel[car].Text = place == 0 ? "-" : GameUtility.OrdinalString(place);
+        if (driver == null) return;
+        driverNameLabel[car].Text = driver.name;
+        _heads[car].Show(Game.instance.player.team, driver);
+        XPObjects[car].SetActive(!driver.isAtMaxLevel && !Game.instance.tutorialManager.isInFirstCoreLoop);
+        MaxObjects[car].SetActive(driver.isAtMaxLevel);
+        if (driver.isAtMaxLevel)
+        {
+            vipObjects[car].SetActive(false);
+            return;
+        }
+        var gained = (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.XP ?? driver.XP) - driver.XP;
+        driverXPLabel[car].Say("KRD_Frontend_10009410", gained);
+        var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);
+        Run(RaceRewards.CountUp(gained, false, xp => (_bars[car].Value, _bars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
+        (_bars[car].Value, _bars[car].Change) = (driver.XP / needed, 0);
+    }
+}
+
+/// <summary>The money, and where it comes from. The lines add up to the total.</summary>
+public class UIRaceRewardsPrizeMoney : UIElement
+{
+    public Label racePositionRewardLabel, payDriverLabel, bonusTargetLabel, bonusRewardLabel, eventPriceTotal, totalEarningsLabel;
+    public Node bonusWidget, bonusAchievedTick, bonusNotHit, eventPrize;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Column(ledger =>
+        {
+            ledger.Row(total =>
+            {
+                total.Heading(Texts.PrizeMoney).Grow();
+                total.Clock(out totalEarningsLabel);
+            }, 16).Tall(56);
+            ledger.Line();
+            ledger.Row(line =>
+            {
+                line.Words(Texts.PlacesInRace).Grow();
+                line.Value(out racePositionRewardLabel);
+            }).Grow();
+            ledger.Line();
+            ledger.Row(line =>
+            {
+                line.Words(Texts.SponsorTarget);
+                line.Name(out bonusTargetLabel);
+                line.Icon("check", 20, Ink.Good).As(out bonusAchievedTick);
+                line.Icon("close", 18, Ink.Faint).As(out bonusNotHit);
+                line.Space();
+                line.Value(out bonusRewardLabel);
+            }).Grow().As(out bonusWidget);
+            ledger.Line();
+            ledger.Row(line =>
+            {
+                line.Words(Texts.DriverTraits).Grow();
+                line.Value(out payDriverLabel);
+            }).Grow();
+            ledger.Row(line =>
+            {
+                line.Words(Texts.EventPrize).Grow();
+                line.Value(out eventPriceTotal);
+            }).Grow().Hidden().As(out eventPrize);
+        }, 0).Fill(24, 16, 24, 16);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        var rewards = PostRaceRewards.GetPostRaceRewards();
+        if (rewards == null)
+        {
+            racePositionRewardLabel.Text = bonusRewardLabel.Text = ChampionshipLooks.Money(0);
+            GameUtility.FormatForPositionOrAbove(1, bonusTargetLabel);
+            return;
+        }
+        var (target, series) = (Game.instance.sessionManager.target.position, Game.instance.player.playerChampionshipData.currentSeries);
+        var hit = rewards.D1P <= target || rewards.D2P <= target;
+        var sponsor = hit ? series?.SponsorBonus ?? 0 : 0;
+        if (rewards.RewardsDelta.MN is { } money)
+        {
+            var team = Game.instance.player.team.raceTeam;
+            var drivers = team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY");
+            racePositionRewardLabel.Text = ChampionshipLooks.Money(money - drivers - sponsor, true);
+            payDriverLabel.Text = drivers < 1 ? $"{UIConstants.CASH_ICON} -" : ChampionshipLooks.Money(drivers, true);
+            bonusNotHit.SetActive(!hit);
+            bonusAchievedTick.SetActive(hit);
+            GameUtility.FormatForPositionOrAbove(target, bonusTargetLabel);
+            bonusRewardLabel.Text = ChampionshipLooks.Money(sponsor, true);
+        }
+
+        // Long after the race nobody knows any more what the sponsor had asked for.
+        bonusWidget.SetActive(target > 0 && !(Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: <= 2 }));
+        eventPrize.SetActive(rewards.GM == (int)GameModes.Event && rewards.Rewards?.EC != null);
+        GameUtility.SetOptionalTextIntValue(eventPriceTotal, rewards.Rewards?.EC ?? 0, UIConstants.EVENT_CURRENCY_ICON);
+        if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null) ShowTournament(rewards.RewardsDelta);
+        else ShowTotal(rewards.RewardsDelta.MN ?? 0);
+    }
+
+    private void ShowTotal(int money)
+    {
+        totalEarningsLabel.Text = ChampionshipLooks.Money(0, true);
+        Run(RaceRewards.CountUp(money, false, counted => totalEarningsLabel.Text = ChampionshipLooks.Money(counted, true)));
+    }
+
+    private void ShowTournament(RewardsDelta delta)
+    {
+        var tokens = delta.TT ?? 0;
+        GameUtility.SetOptionalTextIntValueWithSign(racePositionRewardLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
+        if (delta.MN is { } money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {ChampionshipLooks.Money(money, true)}";
+        else GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
+    }
+}
+
+/// <summary>How far it is to the next class, or to the next rank of the top tier.</summary>
+public class UIRaceRewardsChampionship : UIElement
+{
+    public enum Mode { Championship, EndGame }
+
+    public Node promoted, careerObject, endGamePanel, turnOffAtMaxRank;
+    public UISeries seriesWidget;
+    public UIChampionship championshipWidget;
+    public Label pointsLabel, promotionPointsLabel, endGamePoints, endGameThreshold;
+    public Bar[] pointsSlider, endGameSlider;
+    public UIRankBadge currentRankBadge, nextRankBadge;
+    [NotBuilt("The bar takes the rank's colour itself.")] public Graphic? fillColour;
+    private ClassBadge _next = null!;
+    private Node _nextTier = null!;
+    private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, _from;
+    private Mode mMode;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        championshipWidget = ui.Node.Add<UIChampionship>();
+        seriesWidget = ui.Node.Add<UISeries>();
+        ui.Box(career =>
+        {
+            career.Heading(out championshipWidget.championshipName).At(24, 16, 440, 26).Shrinks(16);
+            career.Words(out seriesWidget.seriesName).Right(24, 18, 200, 23);
+            seriesWidget.seriesName.Horizontal = Align.End;
+            career.Box(way =>
+            {
+                way.Put("Class", out championshipWidget.classBackground).At(0, 0, 74, 52);
+                way.Put("Next", out _next).Right(0, 0, 74, 52);
+                way.Icon("trophy", 44).Right(16, 4, 44, 44).As(out _nextTier);
+                way.Bar(out var bar).Along(16, 18, 88, 88);
+                (bar.JustGained, pointsSlider) = (true, [bar]);
+            }).Share(0, .5f, 1, .5f, 52, 4, 24, 24);
+            career.Row(points =>
+            {
+                points.Heading(out pointsLabel);
+                points.Words(out promotionPointsLabel);
+            }).Foot(24, 18, 330, 26);
+            career.Words(out championshipWidget.promotionLabel).FootRight(24, 18, 310, 23);
+            championshipWidget.promotionLabel.Horizontal = Align.End;
+        }).As(out careerObject);
+        ui.Box(top =>
+        {
+            top.Add(out currentRankBadge).At(24, 24, 90, 84);
+            top.Add(out nextRankBadge).Right(24, 24, 90, 84).As(out turnOffAtMaxRank);
+            top.Bar(out var bar).Along(16, 58, 128, 128);
+            endGameSlider = [bar];
+            top.Heading(out endGamePoints).AlongFoot(26, 18, 24, 360);
+            top.Words(out endGameThreshold).FootRight(24, 18, 340, 23);
+            endGameThreshold.Horizontal = Align.End;
+        }).Hidden().As(out endGamePanel);
+        ui.Row(done =>
+        {
+            done.Icon("medal", 26, Ink.OnAmber);
+            done.Text(out _, Texts.PromotedTitle, Cut.NameL, Ink.OnAmber);
+        }, 12, Align.Centre).Right(24, -22, 300, 44).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
+        var plate = new Ui(promoted).Put("Plate", out PlateLook gold).Loose().Fill();
+        gold.Color = Theme.Amber;
+        plate.Node.MoveToBack();
+        promoted.Get<Animator>()!.Add("Pop", Motions.Pop);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        promoted.SetActive(false);
+        var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
+        var ranked = Game.instance.playerRank.IsInEndGame();
+        careerObject.SetActive(!ranked);
+        endGamePanel.SetActive(ranked);
+        if (ranked) SetupEndGame(rewards);
+        else SetupChampionship(rewards);
+        Run(RaceRewards.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), () => promoted.SetActive(
+            mPreviousPoints < mPointsForPromotion && mPreviousPoints + mPointsToAdd >= mPointsForPromotion)));
+    }
+
+    private void SetupChampionship(RewardsResult rewards)
+    {
+        var place = Game.instance.player.playerChampionshipData;
+        if (place.currentChampionship is not { } championship) return;
+        (mMode, _from) = (Mode.Championship, 0);
+        (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, place.GetTotalChampionshipPoints(championship), rewards.Pts);
+        championshipWidget.Setup(championship);
+        seriesWidget.Setup(place.currentSeries);
+        _next.SetActive(championship.Class > 0);
+        _nextTier.SetActive(championship.Class == 0);
+        _next.Class = (int)championship.Class - 1;
+        promotionPointsLabel.Say(Texts.OfPoints, mPointsForPromotion);
+        Show(mPreviousPoints);
+    }
+
+    private void SetupEndGame(RewardsResult rewards)
+    {
+        var rank = Game.instance.playerRank;
+        var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetEndGameRank(rank.currentEndGameRankIndex + 1));
+        (mMode, _from, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
+        mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
+        mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
+        currentRankBadge.Setup(current);
+        turnOffAtMaxRank.SetActive(next != null);
+        nextRankBadge.Setup(next);
+        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Colour(current);
+        endGameThreshold.Say(Texts.OfPoints, mPointsForPromotion);
+        Show(mPreviousPoints);
+    }
+
+    private void Show(int points)
+    {
+        (mMode == Mode.Championship ? pointsLabel : endGamePoints).Say("KRD_Frontend_10009025", points);
+        var way = Math.Max(1, mPointsForPromotion - _from);
+        foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
+        {
+            bar.Value = (points - _from) / (float)way;
+            bar.Change = Math.Min(bar.Value, Math.Max(0, points - mPreviousPoints) / (float)way);
+        }
+    }
+
+    protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
+}
+
+/// <summary>The races of the day in a tournament.</summary>
+public class UIRaceRewardsMastersTournament : UIElement
+{
+    private const int RacesADay = 3;
+
+    public UIDayResult[] results;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Row(row =>
+        {
+            results = row.Many<UIDayResult>(RacesADay);
+            foreach (var day in results) new Placed(day.Node).Grow();
+        }, 16, stretch: true).Fill(24, 24, 24, 24);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        var rewards = PostRaceRewards.GetPostRaceRewards();
+        List<TournamentRaceResult> today = [.. Game.instance.tournamentManager.GetResults(rewards?.TournamentID ?? 0, rewards?.TournamentDayIndex ?? 0)];
+        if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
+        for (var i = 0; i < results.Length; i++) results[i].Setup(today.ElementAtOrDefault(i));
+    }
+}
+
+/// <summary>One race of a tournament's day; a dash until it has been driven.</summary>
+public class UIDayResult : UIElement
+{
+    public Label positionLabel, pointsLabel;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Text(out positionLabel, "", Cut.Clock, align: Align.Centre).Along(40, 24);
+        ui.Text(out pointsLabel, "", Cut.Text, Ink.Soft, Align.Centre).Along(23, 68);
+    }
+
+    public void Setup(TournamentRaceResult? result)
+    {
+        positionLabel.Text = result?.position is { } place ? GameUtility.OrdinalString(place) : "-";
+        pointsLabel.SetActive(result != null);
+        if (result != null) pointsLabel.Say("KRD_Frontend_10009025", result.points ?? 0);
+    }
+}
+
+/// <summary>The points of an event and what they lead to.</summary>
+public class UIRaceRewardsEvents : UIElement
+{
+    public Label pointsAmount, nextPointsAmount;
+    public Bar pointsSlider;
+    public Icon logo;
+    public Node ladderProgress;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Icon(out logo, "star", 44).At(24, 24, 44, 44);
+        ui.Box(progress =>
+        {
+            progress.Heading(out pointsAmount).At(84, 32, 240, 26);
+            progress.Bar(out pointsSlider).Along(16, 96, 24, 24);
+            progress.Words(out nextPointsAmount).Right(24, 34, 240, 23);
+        }).As(out ladderProgress);
+    }
+
+    public void Setup(RewardsResult? results) { }
+}
+
+/// <summary>A rank of the top tier: its sign in its metal, and its name.</summary>
+public class UIRankBadge : UIElement
+{
+    public Icon badge;
+    public Label rankName;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(frame => frame.Icon(out badge, "crown", 56).Middle(56, 56)).Along(60);
+        ui.Text(out rankName, "", Cut.NameS, align: Align.Centre).AlongFoot(18).Shrinks(11);
+    }
+
+    public void Setup(RankData? rank)
+    {
+        if (rank != null) (badge.Color, rankName.Text) = (Ranks.Colour(rank), Ranks.Name(rank));
+    }
+}
+
+/// <summary>What the lines of the page share.</summary>
+internal static class RaceRewards
+{
+    private const float Pause = 1, Duration = 2;
+
+    /// <summary>Before the backend has judged the race: the points that the places are worth.</summary>
+    public static RewardsResult FromStandings()
+    {
+        var (place, standings) = (Game.instance.player.playerChampionshipData, Game.instance.sessionManager.standings);
+        return new() { GM = (int)MultiplayerClient.instance.data.mGameMode, Pts = standings.Select((car, i) => car.driver.IsPlayersDriver() ? place.GetPointsForPosition(i + 1) : 0).Sum() };
+    }
+
+    /// <summary>Shows a number grow to an amount. Nothing to add leaves everything as it stands.</summary>
+    public static IEnumerator<Wait> CountUp(int amount, bool sound, Action<int> show, Action? atEnd = null)
+    {
+        if (amount == 0) yield break;
+        yield return Wait.Seconds(Pause);
+        if (sound) UIGame.Current.PlaySound("moneyGain");
+        for (var time = 0f; time < Duration;)
+        {
+            time += Clock.Delta;
+            show(Math.Min((int)MathF.Ceiling(Math.Clamp(time / Duration, 0, 1) * amount), amount));
+            yield return Wait.Frame;
+        }
+        if (sound) UIGame.Current.StopSound("moneyGain");
+        atEnd?.Invoke();
+    }
+}
