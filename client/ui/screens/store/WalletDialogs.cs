@@ -229,28 +229,6 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     public override void OnBackButton() => Hide();
 }
 
-/// <summary>One material: its sign, how rare it is, and how much of it the player has.</summary>
-public class UIDevItem : UIElement
-{
-    public Label amount, rarity;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Column(cell =>
-        {
-            cell.Text(out amount, "", Cut.NameL, align: Align.Centre);
-            cell.Text(out rarity, "", Cut.Small, Ink.Soft, Align.Centre);
-        }, 0, Align.Centre).Fill(4, 4, 4, 4);
-    }
-
-    public void SetupUsingInventory(int type)
-    {
-        amount.Text = $"{DevelopmentItem.DevIcon[type]} {Game.instance.userDataManager.GetAmountOfDevelopmentItem(type)}";
-        rarity.Say(DevelopmentItem.GetDevItemRarity(type));
-    }
-}
-
 /// <summary>All nine materials with what the player has of each.</summary>
 public class PartMaterialsDialogBox : UIDialogBox
 {

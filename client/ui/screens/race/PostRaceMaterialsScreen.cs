@@ -1,0 +1,202 @@
+using Career;
+
+/// <summary>What could be saved from the race for the workshop, one thing after another.</summary>
+public class PostRaceMaterialsScreen : UIScreen
+{
+    public const int SLOT_COUNT = 18;
+
+    private const float FirstPause = 1, ScrollTime = .5f;
+    private const int Fitting = 3;
+    private const float CardWidth = 192, CardHeight = 276;
+    private static readonly float[] Pauses = [.35f, .35f, .5f];
+
+    public static readonly string[] ENGINEER_STRINGS =
+        ["KRD_Frontend_10009498", "KRD_Frontend_10009499", "KRD_Frontend_10009500", "KRD_Frontend_10009501", "KRD_Frontend_10009502"];
+
+    /// <param name="type">Which material.</param>
+    /// <param name="trait">Whose trait has added it; 0 for nobody's.</param>
+    private readonly record struct MaterialItem(int type, int value, int trait);
+
+    public Node devItemTemplate, materialContainer, vipInactiveObject, vipActiveObject;
+    public ScrollView materialsScrollRect;
+    public CanvasGroup materialsCanvasGroup;
+    public UIMaterialReward vipItem;
+    public UIEngineer engineer;
+    public Label engineerText;
+    private Node _engineer = null!;
+    private UIMaterialReward[] mDevItems = [];
+    private readonly List<MaterialItem> mGainedMaterials = new(SLOT_COUNT);
+    private bool mSkipAnimations, mIsAnimationComplete;
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        screenName = Texts.Materials;
+        navBarSettings = PostRace.Bars(title: true);
+        page.Ui.Put("Rays", out ResultSky _).Fill();
+        page.Ui.Box(strip => strip.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
+            .Along(CardHeight, 96, 24).With(out materialsCanvasGroup).As(out materialContainer);
+        page.Ui.Box(people =>
+        {
+            engineer = people.Node.Add<UIEngineer>();
+            people.Box(frame => frame.Add(out engineer.portrait).Foot(8, 0, 190, 190)).Foot(0, 0, 206, 190);
+            people.Heading(out engineer.lastName).At(214, 26, 400, 26);
+            people.Small(Texts.LeadEngineer).At(214, 52, 400, 18);
+            people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
+        }, "Engineer").Foot(24, 96, 656, 148).On(Surface.Panel).As(out _engineer);
+        engineer.lastName.Plain = true;
+        page.Ui.Box(pass =>
+        {
+            pass.Box(with =>
+            {
+                with.Add(out UIMaterialRewardRow extra).Fill();
+                vipItem = extra;
+            }).Hidden().As(out vipActiveObject);
+            pass.Row(without =>
+            {
+                without.Icon("crown", 40, Ink.Soft);
+                without.Body(Texts.PassBringsMaterials).Grow();
+            }, 20).Fill(24, 0, 24, 0).As(out vipInactiveObject);
+        }, "Pass").FootRight(24, 96, 560, 148).On(Surface.Panel);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        devItemTemplate.SetActive(false);
+        var row = devItemTemplate.Parent!;
+        mDevItems = [.. Enumerable.Range(0, SLOT_COUNT).Select(_ =>
+        {
+            new Ui(row).Box(name: "Slot").Size(CardWidth, CardHeight).As(out var slot);
+            var card = Ui.Make<UIMaterialReward>(slot);
+            card.Node.Rect.Fill();
+            card.SetActive(false);
+            return card;
+        })];
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        (mSkipAnimations, mIsAnimationComplete) = (false, false);
+        foreach (var card in mDevItems) card.SetActive(false);
+        (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (false, false);
+        if (PostRaceRewards.GetPostRaceRewards()?.DC is { } award)
+        {
+            vipInactiveObject.SetActive(award.DevItem == -1);
+            vipActiveObject.SetActive(award.DevItem != -1);
+            if (award.DevItem != -1) vipItem.Setup(award.DevItem, award.Amount, false, 0);
+        }
+        materialContainer.SetActive(true);
+        Run(Reveal());
+
+        var staffed = Game.instance.player.playerChampionshipData.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
+        _engineer.SetActive(staffed && Game.instance.headquarters.engineer != null);
+        if (!staffed) return;
+        engineer.SetupLeadEngineer();
+        engineerText.Say(ENGINEER_STRINGS[GameUtility.GetRandom(0, ENGINEER_STRINGS.Length)]);
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (!PostRace.CanGoOn) return NavigationButtonEvent.HandledByScreen;
+        if (!mIsAnimationComplete) mSkipAnimations = true;
+        else PostRace.GoOn(null);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    // ---- Card by card ----
+
+    private IEnumerator<Wait> Reveal()
+    {
+        materialsScrollRect.NormalizedX = 0;
+        yield return Wait.Seconds(FirstPause);
+        Collect();
+        materialContainer.SetActive(mGainedMaterials.Count > 0);
+        var processed = 0;
+        while (processed < Math.Min(SLOT_COUNT, mGainedMaterials.Count))
+        {
+            var (item, card) = (mGainedMaterials[processed], mDevItems[processed]);
+            card.Node.Parent!.SetActive(true);
+            if (++processed > Fitting) yield return Wait.Until(Run(ScrollTo(card.Node.Parent!)));
+            card.SetActive(true);
+            AudioManager.instance.screenTransition.Play();
+            card.Setup(item.type, item.value, item.trait != 0, item.trait);
+            if (!mSkipAnimations) yield return Wait.Seconds(Pauses[DevelopmentItem.GetDevItemRarityValue(item.type)]);
+        }
+        for (var i = processed; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
+        mIsAnimationComplete = true;
+        (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (true, true);
+    }
+
+    /// <summary>By material; what belongs to nobody's trait first.</summary>
+    private void Collect()
+    {
+        mGainedMaterials.Clear();
+        if (PostRaceRewards.GetPostRaceRewards()?.DC is not { } award) return;
+        for (var type = 0; type < award.Delta.Length; type++)
+            if (award.Delta[type] > 0 && mGainedMaterials.Count < SLOT_COUNT) mGainedMaterials.Add(new(type, award.Delta[type], 0));
+        foreach (var trait in award.TraitDeltas)
+            foreach (var item in trait.Items) mGainedMaterials.Add(new(item.DevItem, item.Amount, trait.TraitId));
+        mGainedMaterials.Sort((a, b) => a.type != b.type ? a.type.CompareTo(b.type) : a.trait.CompareTo(b.trait));
+    }
+
+    /// <summary>Until the card stands in view.</summary>
+    private IEnumerator<Wait> ScrollTo(Node slot)
+    {
+        var place = slot.Rect.PlaceInParent;
+        var (start, target) = (materialsScrollRect.Offset.X, Math.Clamp(place.Right + 24 - materialsScrollRect.Node.Rect.Width, 0, materialsScrollRect.Range.X));
+        for (var time = 0f; start != target && time < ScrollTime;)
+        {
+            time = mSkipAnimations ? ScrollTime : time + Clock.Delta;
+            materialsScrollRect.Offset = materialsScrollRect.Offset with { X = EasingUtility.InOutQuart(start, target, Math.Clamp(time / ScrollTime, 0, 1)) };
+            yield return Wait.Frame;
+        }
+    }
+}
+
+/// <summary>A material that was won, as a card. The sign of a trait says who has found it.</summary>
+public class UIMaterialReward : UIDevItem
+{
+    public Icon traitImage;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(192, 276);
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Picture", out icon).Fill(0, 0, 0, 104);
+        ui.Put("Edge", out StripeLook edge).AlongFoot(4, 100, 4, 4);
+        rarityColour = [edge];
+        ui.Icon(out traitImage, "star", 26).Right(12, 12, 26, 26);
+        ui.Name(out devItemName).AlongFoot(22, 68, 14, 10).Shrinks(14);
+        ui.Small(out rarityText).AlongFoot(18, 48, 14, 10);
+        ui.Heading(out devItemAmout).AlongFoot(26, 14, 14, 10);
+        ui.Node.Add<Animator>().DefaultState = "Pop";
+        ui.Node.Get<Animator>()!.Add("Pop", Motions.Pop);
+    }
+
+    public void Setup(int inDevItem, int inValue, bool tagAsFromTrait, int traitId)
+    {
+        if (tagAsFromTrait && Game.instance.traitManager.GetTrait(traitId) is { } trait) traitImage.Name = trait.iconName;
+        traitImage.SetActive(tagAsFromTrait);
+        SetupUsingValue(inDevItem, inValue);
+    }
+}
+
+/// <summary>The same in a row, for the one thing that the pass has brought.</summary>
+public sealed class UIMaterialRewardRow : UIMaterialReward
+{
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Picture", out icon).AlongLeft(180, 0, 0, 0);
+        ui.Icon(out traitImage, "star", 26).Right(16, 16, 26, 26);
+        ui.Row(pass =>
+        {
+            pass.Icon("crown", 20, Ink.Soft);
+            pass.Small(Texts.FromYourPass);
+        }).At(204, 24, 330, 20);
+        ui.Name(out devItemName).At(204, 50, 330, 22);
+        ui.Small(out rarityText).At(204, 74, 330, 18);
+        ui.Heading(out devItemAmout).At(204, 100, 330, 26);
+    }
+}

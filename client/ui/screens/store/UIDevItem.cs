@@ -1,0 +1,60 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>One material: its sign, how rare it is, and an amount of it.</summary>
+public class UIDevItem : UIElement
+{
+    private static readonly string[] Signs = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
+
+    public Label devItemAmout, rarityText;
+    [NotBuilt("Only large cards have it.")] public Label devItemName, lockedUntilSeries, lockedUntilClass;
+    [NotBuilt("Only large cards have it.")] public Graphic[] rarityColour;
+    [NotBuilt("Only large cards have it.")] public Node epicGlow;
+    [NotBuilt("Only large cards have it.")] public PrizePicture icon;
+    [NotBuilt("Only large cards have it.")] public ClassBadge lockedUntilClassBackground;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Column(cell =>
+        {
+            cell.Text(out devItemAmout, "", Cut.NameL, align: Align.Centre);
+            cell.Text(out rarityText, "", Cut.Small, Ink.Soft, Align.Centre);
+        }, 0, Align.Centre).Fill(4, 4, 4, 4);
+    }
+
+    public void SetupUsingInventory(int inDevItem)
+    {
+        var held = Game.instance.userDataManager.GetAmountOfDevelopmentItem(inDevItem);
+        if (held == 0) NoDevItem(devItemAmout, inDevItem);
+        else GameUtility.SetOptionalTextIntValue(devItemAmout, held, DevelopmentItem.DevIcon[inDevItem], GameUtility.NumberMode.Abbreviation);
+        Show(inDevItem);
+    }
+
+    public void SetupUsingValue(int inDevItem, int inValue)
+    {
+        if (inValue == 0) NoDevItem(devItemAmout, inDevItem);
+        else GameUtility.SetOptionalTextIntValueWithSign(devItemAmout, inValue, DevelopmentItem.DevIcon[inDevItem], false, GameUtility.NumberMode.Abbreviation);
+        GameUtility.SetActive(epicGlow, DevelopmentItem.GetDevItemRarityValue(inDevItem) == 2);
+        if (icon != null) (icon.Icon, icon.Colour) = (Signs[inDevItem], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(inDevItem), SKColors.White, .25f));
+        Show(inDevItem);
+    }
+
+    private void Show(int inDevItem)
+    {
+        GameUtility.SetOptionalTextLocalise(devItemName, Game.instance.titleDataManager.GetDevelopmentItemName(inDevItem));
+        rarityText.Say(DevelopmentItem.GetDevItemRarity(inDevItem));
+        GameUtility.SetImageColour(rarityColour, DevelopmentItem.GetDevItemRarityColour(inDevItem));
+        SetupUnlocksAt(inDevItem);
+    }
+
+    public void SetupUnlocksAt(int inDevItem)
+    {
+        if (Game.instance.titleDataManager.GetDevelopmentItem(inDevItem) is not { } item) return;
+        GameUtility.SetOptionalTextIntValue(lockedUntilSeries, item.unlocksAtSeries + 1);
+        GameUtility.SetOptionalText(lockedUntilClass, ChampionshipLooks.Letter(item.unlocksAtClass));
+        if (lockedUntilClassBackground != null) lockedUntilClassBackground.Class = (int)item.unlocksAtClass;
+    }
+
+    public static void NoDevItem(Label? label, int inDevItem) => GameUtility.SetOptionalText(label, $"{DevelopmentItem.DevIcon[inDevItem]} -");
+}
