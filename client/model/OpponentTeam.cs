@@ -40,7 +40,7 @@ public sealed class OpponentTeam : Team
     }
 
     public bool isBot { get; }
-    public bool hideData { get; set; }
+    public bool mHideData { get; set; }
     public int Car1Perf { get; set; }
     public int Car2Perf { get; set; }
     public Sprite? facebookImage { get; private set; }

@@ -98,7 +98,7 @@ public sealed class TeamManager
             team.SetupTeamFromPlayfab(data.TeamData.Team);
             team.SetupUserDataFromPlayfab(data.UserData);
             if (data.Reported) team.SanitiseTeamName();
-            team.hideData = data.Hidden;
+            team.mHideData = data.Hidden;
         }
         CheckAllTeamsLoaded();
     }

@@ -38,6 +38,10 @@ public static class SampleDialogs
                 points.UpgradeStat(0);
                 break;
             case CardUpgradeDialogBox better: better.Show(Game.instance.player.team.driver1!, [1, 0, 0, 1, 0, 0], null); break;
+            case StandingsDriverDialogBox result:
+                SampleFinish.Drive(World.Current);
+                result.Show(Game.instance.sessionManager.eventResultsManager.driverResults[0]);
+                break;
             case MyDriversDialogBox drivers: drivers.ShowDriversOutOfContract(); break;
             default:
                 if (SampleCareer.Show(dialog)) break;

@@ -10,10 +10,18 @@ public static class SampleFinish
     public static void Prepare(World world, Type page)
     {
         if (!Pages.Contains(page)) return;
+        Drive(world);
+        ShowRewards(Game.instance);
+    }
+
+    /// <summary>To the flag, and to its results.</summary>
+    public static void Drive(World world)
+    {
         var game = Game.instance;
         SampleGrid.Prepare(world, Type.GridScreen);
         if (!game.sessionManager.hasSessionEnded) Race(game);
-        ShowRewards(game);
+        var results = game.sessionManager.eventResultsManager;
+        if (results.driverResults.Count == 0) results.SetResults(game.sessionManager.standings);
     }
 
     /// <summary>Drives the whole race at once, through the same steps as the game.</summary>

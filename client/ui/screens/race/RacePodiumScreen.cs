@@ -319,11 +319,10 @@ public class UIRacePodiumDriverEntry : UIElement
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
         profileWidget.Setup(team);
         profileWidget.teamName.Color = own ? Theme.OnBone2 : Theme.Bone2;
-        var colour = TeamSigns.ColourOf(team);
-        teamColour.Color = colour.carColor;
+        teamColour.Color = TeamSigns.ColourOf(team).carColor;
         if (driver == null) return;
         flag.SetNationality(DriverFaces.Of(driver).Country);
-        portrait.Look = DriverFaces.Of(driver).Portrait with { Primary = colour.staffPrimaryColor, Secondary = colour.staffSecondaryColor, Tertiary = colour.tertiaryColor };
+        portrait.Look = RaceFaces.Of(team, driver);
     }
 
     protected override void OnFrame()

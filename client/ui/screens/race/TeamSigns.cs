@@ -41,6 +41,13 @@ public static class RaceFaces
     public static void Show(this HeadPicture head, Team team, DriverInventoryItem? driver)
     {
         head.SetActive(driver != null);
-        if (driver != null) (head.Look, head.Team) = (DriverFaces.Of(driver).Portrait, TeamSigns.ColourOf(team).primaryColor);
+        if (driver != null) (head.Look, head.Team) = (Of(team, driver), TeamSigns.ColourOf(team).primaryColor);
+    }
+
+    /// <summary>In the overalls of the team that he races for.</summary>
+    public static PortraitLook Of(Team team, DriverInventoryItem driver)
+    {
+        var colour = TeamSigns.ColourOf(team);
+        return DriverFaces.Of(driver).Portrait with { Primary = colour.staffPrimaryColor, Secondary = colour.staffSecondaryColor, Tertiary = colour.tertiaryColor };
     }
 }

@@ -1,0 +1,342 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>How everybody finished, and on which tyres: the last page of a race.</summary>
+public class PostRaceSessionScreen : UIScreen
+{
+    public Label trackName, trackLayout, teamName, lapTime, driverName;
+    public UITyreHistoryWidget tyreHistoryWidget;
+
+    /// <summary>One thing per compound, by its number.</summary>
+    public Node[] tyresAvailable;
+    public Node fastestLapObject;
+    public LogoSign teamLogo;
+    private CircuitSign _outline = null!;
+    private static readonly string[] Layouts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = Texts.Classification;
+        navBarSettings = PostRace.Bars(title: true);
+        navBarSettings.showRaceInfo = false;
+        page.Ui.Add(out tyreHistoryWidget).Fill(24, 76, 312, 24);
+        page.Ui.Column(side =>
+        {
+            side.Box(map => map.Put("Circuit", out _outline).Fill(12, 8, 12, 8)).Grow().AtLeast(height: 40);
+            side.Heading(out trackName);
+            side.Small(out trackLayout);
+            side.Space(16);
+            side.Small(Texts.TyresOfTheDay);
+            side.Row(tyres => tyresAvailable = [.. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
+            {
+                var tyre = tyres.Put("Tyre", out TyreSign sign).Size(40, 40).Hidden();
+                sign.Compound = compound;
+                return tyre.Node;
+            })], 12).Tall(48);
+            side.Column(fastest =>
+            {
+                fastest.Space(12);
+                fastest.Small(Texts.FastestLap);
+                fastest.Clock(out lapTime);
+                fastest.Name(out driverName).Shrinks(14);
+                fastest.Row(team =>
+                {
+                    team.Put("Logo", out teamLogo).Size(24, 24);
+                    team.Small(out teamName);
+                });
+            }, 2).Fit().As(out fastestLapObject);
+        }, 4).Pad(20, 16, 20, 18).AlongRight(272, 24, 76, 96).On(Surface.Panel);
+        driverName.Plain = teamName.Plain = true;
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        tyreHistoryWidget.SetupEntries();
+        ShowAvailableTyres();
+        UIManager.instance.Run(WaitForTyreHistorySetup());
+
+        var session = Game.instance.sessionManager;
+        if (session.eventDetails?.circuit is { } circuit)
+        {
+            trackName.Say(circuit.Name);
+            trackLayout.Text = $"{Localisation.Localise(Layouts[Math.Clamp(circuit.Layout, 0, Layouts.Length - 1)])}, {LapCount(session.lapCount)}";
+            _outline.Outline = CircuitLooks.OutlineOf(circuit);
+        }
+        var fastest = session.GetVehicleWithFastestLap();
+        fastestLapObject.SetActive(fastest != null);
+        if (fastest == null) return;
+        var team = Game.instance.teamManager.GetTeamFromSimData(fastest.driver.GetSimTeamData())!;
+        driverName.Text = fastest.driver.name;
+        (teamName.Text, teamLogo.Look) = (team.teamName, TeamSigns.LogoOf(team));
+        lapTime.Text = GameUtility.GetLapTimeText(session.fastestLapTime);
+    }
+
+    private static string LapCount(int laps)
+    {
+        StringVariableParser.intValue1 = laps;
+        return Localisation.Localise(Texts.LapCount);
+    }
+
+    /// <summary>The bars of the stints find their lengths behind a cover.</summary>
+    private static IEnumerator<Wait> WaitForTyreHistorySetup()
+    {
+        yield return Wait.Frame;
+        yield return Wait.Frame;
+        for (var fade = UIManager.instance.ScreenFadeOut(.75f); fade.MoveNext();) yield return fade.Current;
+    }
+
+    private void ShowAvailableTyres()
+    {
+        GameUtility.SetActive(tyresAvailable, false);
+        if (Game.instance.sessionManager.eventDetails?.circuit is not { } circuit) return;
+        var two = Game.instance.sessionManager.raceRules.tyreCompoundsAvailable < 3;
+        foreach (var tyre in two ? [circuit.T1, circuit.T3] : new[] { circuit.T1, circuit.T2, circuit.T3 }) tyresAvailable[tyre].SetActive(true);
+    }
+
+    /// <summary>The boards open here once they count; until then the race ends on this page.</summary>
+    public override NavigationButtonEvent OnContinueButton() => PostRace.CanGoOn ? NavigationButtonEvent.LetGameStateHandle : NavigationButtonEvent.HandledByScreen;
+}
+
+/// <summary>All cars in the order of the finish.</summary>
+public class UITyreHistoryWidget : UIElement
+{
+    public UIGridList driversGrid;
+    private Node _pointsHead = null!;
+    private List<StrategyBalanceData>? mUnbannedStrats;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(heads =>
+        {
+            heads.Text(out _, Texts.Driver, Cut.NameS, Ink.Soft).At(UITyreHistoryEntry.Name, 0, 160, 18);
+            heads.Text(out _, Texts.PitStops, Cut.NameS, Ink.Soft, Align.End).At(UITyreHistoryEntry.Stops - 60, 0, 100, 18);
+            heads.Text(out _, Texts.TyresAndLaps, Cut.NameS, Ink.Soft).At(UITyreHistoryEntry.Stints, 0, 200, 18);
+            heads.Text(out _, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(12, 0, 100, 18).As(out _pointsHead);
+        }).Along(20);
+        ui.Add(out driversGrid).Fill(0, 22);
+        var rows = driversGrid.Node.Add<VerticalGroup>();
+        (rows.Spacing, rows.Stretch) = (1, true);
+        driversGrid.itemTemplate = new(static parent =>
+        {
+            var row = Ui.Make<UITyreHistoryEntry>(parent);
+            new Placed(row.Node).Grow();
+            return row;
+        });
+    }
+
+    public void SetupEntries()
+    {
+        var game = Game.instance;
+        var results = game.sessionManager.eventResultsManager.driverResults;
+        driversGrid.HideListItems();
+        _pointsHead.SetActive(PostRace.HasStakes);
+        mUnbannedStrats = null;
+        var hidden = game.IsUsingNoPlayWithFriendsBots();
+        var humans = results.Where(result => result.teamFrontend is not OpponentTeam { isBot: true }).ToList();
+        for (int k = 0, row = 0; k < results.Count; k++)
+        {
+            var result = results[k];
+            if (TeamSigns.IsHidden(result.teamFrontend)) continue;
+            if (result.teamFrontend is OpponentTeam { isBot: true } bot && MultiplayerClient.instance.data.mGameMode != GameModes.PlayWithFriends)
+            {
+                if (game.player.playerChampionshipData.currentSeriesID >= 6) bot.mHideData = true;
+                else ValidateUnbannedBotStrats(bot, bot.GetCarIndex(result.driverCard));
+            }
+            // Whoever can't be seen has not been passed either.
+            var offset = hidden ? result.qualifyingPosition - 1 - humans.Count(human => human.qualifyingPosition < result.qualifyingPosition) : 0;
+            var entry = driversGrid.GetOrCreateItem<UITyreHistoryEntry>(row++)!;
+            entry.SetActive(true);
+            entry.Setup(result, k + 1, offset);
+        }
+        driversGrid.ResetScrollbar();
+    }
+
+    /// <summary>Computer teams keep to the federation's bans too.</summary>
+    public void ValidateUnbannedBotStrats(OpponentTeam team, int? carIndex)
+    {
+        if (carIndex is not { } index) return;
+        if (team.GetCar(index).strategy is not { } own || !Game.instance.gmaManager.IsStratagyBanned(own.itemId)) return;
+        mUnbannedStrats ??= Game.instance.gmaManager.GetAvailableUnbannedStrats();
+        if (mUnbannedStrats.Count < 2) return;
+        var free = mUnbannedStrats.FindAll(strategy => strategy.ID != team.GetOtherCar(index).strategy?.itemId);
+        if (free.Count > 0) team.GetCar(index).SetStrategy(new(free[GameUtility.GetRandom(0, free.Count)].ID));
+    }
+}
+
+/// <summary>One car: its place, what it has gained or lost since the grid, its stints and its points. A press tells more.</summary>
+public class UITyreHistoryEntry : UIElement
+{
+    internal const float Name = 64, Stops = 318, Stints = 384;
+
+    public SkiaSharp.SKColor highlightedTextColor = Theme.OnBone, nonHighlightedTextColor = Theme.Bone;
+    public float alternativeBackingAlpha = .6f;
+    public Label[] highlightedText;
+    public Button button;
+    public StripeLook teamStripe;
+    public Label driverPosition, driverName, stops, positionDeltaLabel, pointsLabel, exhibitionLabel;
+    public Icon positionDeltaArrow;
+    public Node points, exhibition, playerObject, fastestLap;
+    public UITyreHistoryStrategy strategy;
+    public SurfaceLook backing;
+    private RaceResultDriverEntry? mDriverResults;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Back", out backing).Fill();
+        backing.Kind = Surface.Row;
+        ui.Put<Graphic>("Own", out var own).Fill().As(out playerObject);
+        own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.Corner);
+        ui.Press(out button, _ => { }).Fill();
+        ui.Row(row =>
+        {
+            row.Text(out driverPosition, "", Cut.LiveM, align: Align.End).Wide(30);
+            row.Space(10);
+            row.Put("Colour", out teamStripe).Size(6, 16);
+            row.Space(10);
+            row.Text(out driverName, "", Cut.NameM).Wide(140).Shrinks(14);
+            row.Icon("stopwatch", 16, Ink.Soft).As(out fastestLap);
+        }, 0).Fill(8, 0, 0);
+        ui.Row(delta =>
+        {
+            delta.Icon(out positionDeltaArrow, "up", 14);
+            delta.Text(out positionDeltaLabel, "", Cut.NameS);
+        }, 2).AlongLeft(48, 246);
+        ui.Row(row => row.Text(out stops, "", Cut.NameS, align: Align.End).Grow()).AlongLeft(40, Stops);
+        ui.Add(out strategy).Fill(Stints, 2, 90, 2);
+        ui.Row(row => row.Text(out pointsLabel, "", Cut.NameM, align: Align.End).Grow()).AlongRight(80, 12).As(out points);
+        ui.Row(row => row.Text(out exhibitionLabel, "", Cut.NameS, align: Align.End).Grow()).AlongRight(120, 12).As(out exhibition);
+        driverName.Plain = true;
+        highlightedText = [driverPosition, driverName, stops, positionDeltaLabel, pointsLabel, exhibitionLabel];
+        button.Clicked.Wire(OnButton);
+    }
+
+    /// <param name="number">Counted from 1.</param>
+    /// <param name="offset">How many that nobody sees had qualified ahead.</param>
+    public void Setup(RaceResultDriverEntry inResult, int number, int offset)
+    {
+        mDriverResults = inResult;
+        var own = inResult.teamFrontend.isPlayersTeam;
+        var colour = own ? highlightedTextColor : nonHighlightedTextColor;
+        var stints = Game.instance.raceDataManager.GetTyreStints(inResult.vehicleServerID);
+        stops.Text = $"{stints.Count - 1}";
+        driverPosition.Text = $"{inResult.racePosition}";
+        driverName.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
+        teamStripe.Color = TeamSigns.ColourOf(inResult.teamFrontend).primaryColor;
+        playerObject.SetActive(own);
+        GameUtility.SetTextColour(highlightedText, colour);
+
+        var gained = inResult.qualifyingPosition - inResult.racePosition - offset;
+        positionDeltaArrow.SetActive(gained != 0);
+        positionDeltaLabel.SetActive(gained != 0);
+        positionDeltaArrow.Name = gained >= 1 ? "up" : "down";
+        positionDeltaArrow.Color = gained >= 1 ? own ? Theme.GoodOnBone : Theme.Good : own ? Theme.BadOnBone : Theme.Bad;
+        positionDeltaLabel.Text = $"{Math.Abs(gained)}";
+        ShowPrize(inResult);
+        backing.Node.Rect.Fade = number % 2 == 0 ? alternativeBackingAlpha : 1;
+        fastestLap.SetActive(inResult.fastestLap);
+        fastestLap.Get<Icon>()!.Color = own ? Theme.OnBone2 : Theme.Tyres[0];
+        Run(strategy.UpdateStrategy(stints, colour));
+    }
+
+    private void ShowPrize(RaceResultDriverEntry result)
+    {
+        var (game, prizes) = (Game.instance, MultiplayerClient.instance.data.mGameMode == GameModes.Exhibition);
+        var pay = game.player.playerChampionshipData.exhibitionRacePayment?.ElementAtOrDefault(result.racePosition - 1) ?? 0;
+        exhibition.SetActive(prizes && pay > 0);
+        if (prizes) exhibitionLabel.Text = ChampionshipLooks.Money(pay);
+        points.SetActive(!prizes && (result.racePoints >= 1 || game.playerRank.IsInEndGame()));
+        pointsLabel.Text = $"{result.racePoints}";
+    }
+
+    public void OnButton()
+    {
+        if (mDriverResults != null) UIManager.instance.dialogBoxManager.GetDialog<StandingsDriverDialogBox>()?.Show(mDriverResults);
+    }
+
+    protected override void OnDeactivate() => mDriverResults = null;
+}
+
+/// <summary>The stints of a car side by side; whoever drove less has a shorter bar.</summary>
+public class UITyreHistoryStrategy : UIElement
+{
+    private const float Shortest = 60, PerLap = 10, Unfinished = 38;
+
+    public Rect rectTransform = null!;
+    public UIGridList compoundGrid;
+    private float mVehicleLaps, mTotalWidth, mCircuitLaps, mLapWidth, mSize, mLastPosition, mWidth;
+    private int mLaps, mTotalLaps;
+
+    protected override void Layout(Ui ui)
+    {
+        rectTransform = ui.Node.Rect;
+        ui.Add(out compoundGrid).Fill();
+        compoundGrid.itemTemplate = new(static parent => Ui.Make<UITyreHistoryStrategyEntry>(parent));
+    }
+
+    public void Setup(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour) => Run(UpdateStrategy(stints, textColour));
+    public void Reset() => compoundGrid.HideListItems();
+
+    public IEnumerator<Wait> UpdateStrategy(List<SessionStints.SessionStintData> stints, SkiaSharp.SKColor textColour)
+    {
+        Reset();
+        yield return Wait.EndOfFrame;
+        yield return Wait.EndOfFrame;
+        (mTotalWidth, mCircuitLaps) = (rectTransform.Width, Math.Max(1, Game.instance.sessionManager.lapCount));
+        (mLapWidth, mSize, mLastPosition, mTotalLaps) = (mTotalWidth / mCircuitLaps, 0, 0, 0);
+        mVehicleLaps = Math.Max(1, stints[^1].lapCount + stints[^1].startingLap - 1);
+        mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Shortest, mTotalWidth), mTotalWidth);
+        for (var i = 0; i < stints.Count; i++)
+        {
+            // A stop without new tyres goes on with the same stint.
+            if (i > 0 && !stints[i].changedTyres) continue;
+            mLaps = stints[i].lapCount;
+            for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++) mLaps += stints[next].lapCount;
+            Draw(i, stints[i], textColour);
+        }
+    }
+
+    private void Draw(int index, SessionStints.SessionStintData stint, SkiaSharp.SKColor textColour)
+    {
+        var end = mTotalLaps + mLaps;
+        if (mCircuitLaps > mTotalLaps && mCircuitLaps < end) (mLaps, end) = ((int)mCircuitLaps - mTotalLaps, (int)mCircuitLaps);
+        else if (mCircuitLaps <= end && (end != (int)mCircuitLaps || mLaps < 1)) return;
+        mTotalLaps = end;
+        mLastPosition += mSize;
+        mSize = mLaps < 1 && end < mCircuitLaps ? Unfinished : Math.Max(mLaps * PerLap + Shortest, mLaps / mVehicleLaps * mWidth);
+        mSize = Math.Max(0, Math.Min(mSize, mWidth - mLastPosition));
+        var piece = compoundGrid.GetOrCreateItem<UITyreHistoryStrategyEntry>(index)!;
+        piece.SetActive(true);
+        piece.Setup(stint, mLastPosition, mSize, mLaps, textColour);
+    }
+}
+
+/// <summary>One set of tyres and the laps that it lasted.</summary>
+public class UITyreHistoryStrategyEntry : UIElement
+{
+    public Rect rectTransform = null!;
+    public Bar sliderFill;
+    public Label laps;
+    public UITyreIcon tyreIcon;
+
+    protected override void Layout(Ui ui)
+    {
+        rectTransform = ui.Node.Rect;
+        ui.Bar(out sliderFill).AlongFoot(3, 0, 0, 4);
+        sliderFill.Value = 1;
+        ui.Add(out tyreIcon).AlongLeft(18, 0, 0, 4);
+        ui.Text(out laps, "", Cut.NameS).Fill(24, 0, 0, 3);
+    }
+
+    public void Setup(SessionStints.SessionStintData? inStint, float inPosition, float inWidth, int inLaps, SkiaSharp.SKColor inTextColour)
+    {
+        if (inStint == null) return;
+        tyreIcon.SetTyre(inStint.tyreCompound);
+        laps.Color = inTextColour;
+        sliderFill.Color = Theme.Tyres[(int)inStint.tyreCompound];
+        rectTransform.AlongLeft(inWidth, inPosition);
+        laps.SetActive(inLaps > 0);
+        laps.Text = $"{inLaps}";
+    }
+}
