@@ -89,6 +89,10 @@ public sealed class OpponentTeam : Team
         }
         if (EventTeams.HasTeamSelect && EventTeams.TeamIds is { Length: > 0 } ids) SetupLiveryFromItemId(ids[random.Next(ids.Length)]);
         else DrawLivery(random);
+
+        // The paddock's own teams are known by their colours, and drive what the player drives.
+        if (mLiveryDataTeam is { } livery && ComputerTeams.TryParse(record.playerPlayfabID, out _, out var known) && Game.instance.player.team.GetLiveryData() is { } own)
+            mLiveryDataTeam = livery.For(own.VehicleID, TeamColours.instance.teamColours[known]);
     }
 
     private static int StableHash(string text) => unchecked((int)Dice.Hash(text));

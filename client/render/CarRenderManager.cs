@@ -187,7 +187,9 @@ public sealed class CarRenderManager
             Log.WarningOnce($"Could not find meta for: {inLivery?.ID.ToString() ?? "a car without livery"}");
             return new("", new SKColor(150, 154, 162), new SKColor(90, 94, 102), SKColors.White, inNumber, inSponsor);
         }
-        return new(entry.name[(entry.name.IndexOf('_') + 1)..], variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor);
+        var design = entry.name[(entry.name.IndexOf('_') + 1)..];
+        if (inLivery!.Colours is { } team) return new(design, team.primaryColor, team.secondaryColor, team.tertiaryColor, inNumber, inSponsor);
+        return new(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor);
     }
 
     /// <summary>The finished sheet of a livery, painted when it is first asked for.</summary>

@@ -88,7 +88,7 @@ public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
 /// <summary>What the client keeps with the catalogue's entries beside what is stored.</summary>
 public static class CatalogueExtensions
 {
-    private sealed class Textures { public Texture? Livery, Mask, WheelTrim; }
+    private sealed class Textures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }
 
     private static readonly ConditionalWeakTable<LiveryPropertiesEntry, Textures> Loaded = [];
     private static readonly ConditionalWeakTable<VehicleData, List<LiveryPropertiesEntry>> Liveries = [];
@@ -99,6 +99,17 @@ public static class CatalogueExtensions
         public Texture? Mask { get => Loaded.GetOrCreateValue(livery).Mask; set => Loaded.GetOrCreateValue(livery).Mask = value; }
         public Texture? WheelTrimTex { get => Loaded.GetOrCreateValue(livery).WheelTrim; set => Loaded.GetOrCreateValue(livery).WheelTrim = value; }
         public bool isTexturesLoaded => livery.Texture != null;
+
+        /// <summary>The colours of a team in place of those that the livery comes in.</summary>
+        public TeamColor? Colours { get => Loaded.GetOrCreateValue(livery).Colours; private set => Loaded.GetOrCreateValue(livery).Colours = value; }
+
+        /// <summary>The same design on another car, in a team's colours.</summary>
+        public LiveryPropertiesEntry For(int vehicleID, TeamColor colours)
+        {
+            var own = new LiveryPropertiesEntry { Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID, VariationID = livery.VariationID };
+            own.Colours = colours;
+            return own;
+        }
     }
 
     extension(VehicleData vehicle)

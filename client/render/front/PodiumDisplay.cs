@@ -2,10 +2,13 @@ using System.Numerics;
 using Career;
 using SkiaSharp;
 
-/// <summary>Three cars on the podium: the winner in the middle and in front.</summary>
+/// <summary>Three cars on the podium: the winner in the middle and in front, second at the left of the picture.</summary>
 public sealed class PodiumDisplay : Component
 {
-    private static readonly Vector3[] Places = [new(0, 0, 1.6f), new(-3.4f, 0, -.4f), new(3.4f, 0, -.4f)];
+    private static readonly Vector3[] Places = [new(0, 0, 1.2f), new(3.4f, 0, -.4f), new(-3.4f, 0, -.4f)];
+
+    /// <summary>What has to be seen from side to side, in metres, and how far away.</summary>
+    private const float Width = 10.6f, Distance = 14;
 
     public FrontendCustomizedCar[] podiumCars = [];
     public Camera renderCamera = null!;
@@ -17,8 +20,8 @@ public sealed class PodiumDisplay : Component
     public void Prepare(Camera inCamera)
     {
         renderCamera = inCamera;
-        renderCamera.Node.Transform.Position = new(0, 2.6f, 14);
-        renderCamera.Node.Transform.LookAt(new(0, .5f, 0));
+        renderCamera.Node.Transform.Position = new(0, 2.6f, Distance);
+        renderCamera.Node.Transform.LookAt(new(0, .3f, 0));
     }
 
     public void Open()
@@ -50,6 +53,7 @@ public sealed class PodiumDisplay : Component
             if (liveries[i] is { } livery) podiumCars[i].SetLivery(livery, true, inUsePodiumOffset: true);
         }
         (renderCamera.Target, renderCamera.ClearColor) = (target, backgroundColor);
+        renderCamera.FieldOfView = 2 * MathF.Atan(Width / 2 / (target.Width / target.Height) / Distance) * 180 / MathF.PI;
         renderCamera.DrawNow();
         renderCamera.Target = null;
         Close();

@@ -9,7 +9,7 @@ public class RacePodiumScreen : UIScreen
     private const float FirstStep = .3f, NextStep = .4f;
 
     /// <summary>By place: the winner stands in the middle, second at his right hand.</summary>
-    private static readonly (int Column, float Height)[] Steps = [(1, 340), (0, 304), (2, 276)];
+    private static readonly (int Column, float Height)[] Steps = [(1, 352), (0, 318), (2, 296)];
 
     public UIRacePodiumDriverEntry[] driverCards;
     public UIRacePodiumTrophyWidget trophyWidget;
@@ -99,7 +99,6 @@ public class RacePodiumScreen : UIScreen
     {
         base.OnExit();
         podiumArtParent.SetActive(false);
-        podiumImage.Release();
     }
 
     private static void CountRace(Game game)
@@ -334,41 +333,29 @@ public class UIRacePodiumDriverEntry : UIElement
 }
 
 /// <summary>The three cars before the podium, as they came in. Where no 3D is drawn they are seen from the side.</summary>
-public class PodiumCars : UIElement
+public class PodiumCars : FrontendCarImage
 {
-    private const int Sharper = 2;
+    private static readonly int[] Columns = [1, 0, 2];
 
-    public Image image;
     public CarPicture[] flat;
-    private RenderTexture? _picture;
 
     protected override void Layout(Ui ui)
     {
+        renderType = RenderMode.Podium;
         flat = new CarPicture[3];
         for (var column = 0; column < 3; column++) ui.Put("Car", out flat[column]).Share(column / 3f, 0, (column + 1) / 3f, 0, 72, 42, 8, 8);
-        ui.Put("Picture", out image).Fill(-24, 0, -24, 0);
-        image.CatchesTouches = false;
+        base.Layout(ui);
     }
 
     public void RenderPodium(IReadOnlyList<RaceResultDriverEntry> inResults, Func<RaceResultDriverEntry, LiveryPropertiesEntry?> livery)
     {
-        var rect = image.Node.Rect;
-        _picture ??= new RenderTexture((int)rect.Width, (int)rect.Height, Sharper);
         var liveries = Enumerable.Range(0, 3).Select(place => place < inResults.Count ? livery(inResults[place]) : null).ToArray();
-        CarRenderManager.instance.carDisplay?.RenderPodium(_picture, liveries[0], liveries[1], liveries[2]);
-        image.Sprite = _picture;
+        RenderPodium(liveries[0], liveries[1], liveries[2]);
         for (var place = 0; place < 3; place++)
         {
-            var car = flat[place == 0 ? 1 : place == 1 ? 0 : 2];
-            car.SetActive(!_picture.HasPicture && place < inResults.Count && !TeamSigns.IsHidden(inResults[place].teamFrontend));
-            if (place < inResults.Count) (car.Livery, car.Number) = (TeamSigns.LiveryOf(inResults[place].teamFrontend), inResults[place].driver.teamDriverID + 1);
+            var car = flat[Columns[place]];
+            car.SetActive(image.Sprite == null && liveries[place] != null);
+            if (liveries[place] != null) (car.Livery, car.Number) = (TeamSigns.LiveryOf(inResults[place].teamFrontend), inResults[place].driver.teamDriverID + 1);
         }
-    }
-
-    public void Release()
-    {
-        image.Sprite = null;
-        _picture?.Dispose();
-        _picture = null;
     }
 }
