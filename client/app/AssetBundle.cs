@@ -70,6 +70,18 @@ public sealed class AssetBundle : IDisposable
         return made;
     }
 
+    private const string SceneEnding = ".scene";
+    public IEnumerable<string> ScenePaths => _entries.Keys.Where(name => name.EndsWith(SceneEnding, StringComparison.Ordinal));
+
+    /// <summary>Reads all of it now, so that nothing has to be read while it is shown.</summary>
+    public void LoadAll()
+    {
+        foreach (var name in _entries.Keys)
+            if (!_made.ContainsKey((name, typeof(byte[])))) _made[(name, typeof(byte[]))] = _entries[name]();
+    }
+
+    public void ForgetAssets() => _made.Clear();
+
     private static object? Make(Type type, byte[] bytes)
     {
         if (type == typeof(byte[])) return bytes;
@@ -87,16 +99,16 @@ public static class ShippedBundles
 {
     public const string VersionsFile = "AssetBundleVersions.json";
 
-    public static string Folder { get; set; } = Path.Combine(AppContext.BaseDirectory, AssetBundleManager.MANIFEST_BUNDLE_NAME);
+    public static string Folder { get; } = Path.Combine(AppContext.BaseDirectory, AssetBundleManager.MANIFEST_BUNDLE_NAME);
 
     public static string File(string name) => Path.Combine(Folder, name);
 
-    public static Dictionary<string, uint> Versions()
+    public static AssetBundleVersionsAsset? Versions()
     {
         var file = Path.Combine(Folder, VersionsFile);
-        if (System.IO.File.Exists(file)) return Json.ReadFile<Dictionary<string, uint>>(file);
+        if (System.IO.File.Exists(file)) return Json.ReadFile<AssetBundleVersionsAsset>(file);
         Debug.LogError($"Could not load local asset bundle versions file from {file}");
-        return [];
+        return null;
     }
 }
 

@@ -1,4 +1,3 @@
-using System.Security.Cryptography;
 using Career;
 using VLTShared;
 
@@ -25,15 +24,23 @@ public sealed class AssetBundleManager : IDisposable
     public enum State { PlayfabDisconnected, CheckingVersionData, ReadyToDownload, Finished }
 
     public const string MANIFEST_BUNDLE_NAME = "AssetBundles", Manifest = "AssetBundleManifest";
+    private const string VERSIONLESS_VERSIONLESS_PLAYFAB_TITLE_DATA_BUNDLE_VERSIONS = "AssetBundleVersions";
+    private const string VERSIONLESS_PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT = "AssetBundleSegmentCount";
 
-    private sealed record Load(string Name, uint Version, Task<AssetBundle> Work, DownloadProgress Progress);
+    public static string PLAYFAB_TITLE_DATA_BUNDLE_VERSIONS =>
+        PlayFabUtils.SanitizeTitleDataKey(VERSIONLESS_VERSIONLESS_PLAYFAB_TITLE_DATA_BUNDLE_VERSIONS);
+    public static string PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT =>
+        PlayFabUtils.SanitizeTitleDataKey(VERSIONLESS_PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT);
 
     private readonly Dictionary<string, AssetBundle> mAssetBundles = new(StringComparer.Ordinal);
-    private readonly List<Load> mLoads = [];
+    private readonly Dictionary<Guid, AssetBundleDownloadBatch> mDownloadBatches = [];
+    private readonly List<LocalAssetBundleLoader> mLocalAsyncLoads = [];
     private readonly CancellationTokenSource mCancel = new();
-    private AssetBundleManifest mAssetManifest = new();
-    private Dictionary<string, uint> mAssetBundleVersions = [], mLocalAssetBundleVersions = [];
-    private Dictionary<string, int> mAssetBundlePrefixSegments = [];
+    private AssetBundleManifest? mAssetManifest;
+    private Dictionary<string, uint>? mAssetBundleVersions;
+    private Dictionary<string, int>? mAssetBundlePrefixSegments;
+    private AssetBundleVersionsAsset? mLocalAssetBundleVersions;
+    private State mState;
 
     public static AssetBundleManager instance => Services.Current.AssetBundles ??= new();
 
@@ -43,190 +50,227 @@ public sealed class AssetBundleManager : IDisposable
         Services.Current.AssetBundles = null;
     }
 
-    public State state { get; private set; }
+    public State state => mState;
 
     /// <summary>What is still on its way.</summary>
-    public string Pending => string.Join(", ", mLoads.Select(load => load.Name));
+    public string Pending => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch).Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
 
     /// <summary>All bundles straight from the authored folder: for tests and tools that run without a login.</summary>
     public static AssetBundleManager OpenAuthored()
     {
         DestroyInstance();
-        instance.OpenShipped();
+        instance.mAssetBundlePrefixSegments = AssetBundleNames.assetBundlesToLoad.ToDictionary(name => name, _ => 1);
+        foreach (var name in AssetBundleNames.assetBundlesToLoad)
+            instance.mAssetBundles[SegmentName(name, 1)] = AssetBundle.OfFolder(ContentFolder.Path("bundles", name));
+        instance.mState = State.Finished;
         return instance;
     }
 
-    private void OpenShipped()
+    private void TrySetState(State inState)
     {
-        foreach (var name in AssetBundleNames.assetBundlesToLoad)
+        var refused = inState switch
         {
-            mAssetBundlePrefixSegments[name] = 1;
-            mAssetBundles[name + "_1"] = AssetBundle.OfFolder(ContentFolder.Path("bundles", name));
-        }
-        SetState(State.Finished);
+            State.Finished => mState != State.ReadyToDownload || mDownloadBatches.Count > 0 || mLocalAsyncLoads.Count > 0,
+            State.ReadyToDownload => mState != State.CheckingVersionData || mAssetManifest == null || mAssetBundleVersions is not { Count: > 0 }
+                || mLocalAssetBundleVersions == null,
+            _ => false,
+        };
+        if (refused) return;
+        mState = inState;
+        Debug.Log($"Asset bundle manager entered state: {inState}");
     }
 
-    // ---- Bringing them up to date ----
+    // ---- Which versions hold ----
 
+    /// <summary>The configuration has come with the login: it says which versions hold.</summary>
     public void OnPlayFabConnected()
     {
-        SetState(State.CheckingVersionData);
-        var title = Game.instance.titleDataManager;
-        mAssetBundleVersions = title.GetDataOrDefault<Dictionary<string, uint>>("AssetBundleVersions", null!) ?? [];
-        mAssetBundlePrefixSegments = title.GetDataOrDefault<Dictionary<string, int>>("AssetBundleSegmentCount", null!) ?? [];
-        if (mAssetBundleVersions.Count == 0 && mAssetBundlePrefixSegments.Count == 0)
-        {
-            // Nothing was published after the game: all of it lies beside the program.
-            OpenShipped();
-            return;
-        }
-        if (mAssetBundleVersions.Count == 0 || mAssetBundlePrefixSegments.Count == 0)
-        {
-            Debug.LogError("Could not get bundle version data from playfab!");
-            return;
-        }
+        TrySetState(State.CheckingVersionData);
         mLocalAssetBundleVersions = ShippedBundles.Versions();
-        Begin([MANIFEST_BUNDLE_NAME], () =>
-        {
-            mAssetManifest = mAssetBundles[MANIFEST_BUNDLE_NAME].Find<AssetBundleManifest>(Manifest) ?? new();
-            SetState(State.ReadyToDownload);
-        });
+        mAssetBundleVersions = GetTitleDataOrDefault<Dictionary<string, uint>?>(PLAYFAB_TITLE_DATA_BUNDLE_VERSIONS, null);
+        if (mAssetBundleVersions == null) Debug.LogError("Could not get bundle version data from playfab!");
+        mAssetBundlePrefixSegments = GetTitleDataOrDefault<Dictionary<string, int>?>(PLAYFAB_TITLE_DATA_BUNDLE_SEGMENT_COUNT, null);
+        if (mAssetBundlePrefixSegments == null) Debug.LogError("Could not get cache reset flag from playfab!");
+        UpdateAssetBundles([MANIFEST_BUNDLE_NAME]);
     }
 
-    public void DownloadAssetBundles(IReadOnlyList<string> inBundleNames)
+    public T GetTitleDataOrDefault<T>(string inKey, T inDefaultValue)
     {
-        var names = new List<string>();
-        foreach (var prefix in inBundleNames)
+        if (App.instance.playfabAccountManager.TryGetPlayfabLoginData()?.Payload.TitleData.GetValueOrDefault(inKey) is not { } text)
         {
-            for (var n = 1; n <= Segments(prefix); n++)
-            {
-                names.Add($"{prefix}_{n}");
-                names.AddRange(mAssetManifest.Bundles.GetValueOrDefault(names[^1])?.Dependencies ?? []);
-            }
+            Debug.Log($"[AssetBundleManager] GetTitleDataOrDefault - Key not found - {inKey}");
+            return inDefaultValue;
         }
-        Begin([.. names.Distinct()], () => SetState(State.Finished));
+        try
+        {
+            return JsonHelper.FromJson<T>(text);
+        }
+        catch (System.Text.Json.JsonException error)
+        {
+            Debug.Log($"[AssetBundleManager] GetTitleDataOrDefault - Wrong data format - key - {inKey} - data - {text}");
+            Debug.LogError(error.Message);
+            return inDefaultValue;
+        }
     }
 
-    private void SetState(State next)
+    private uint GetCurrentBundleVersionNumber(string inAssetBundleName)
     {
-        state = next;
-        Debug.Log($"Asset bundle manager entered state: {next}");
+        if (mAssetBundleVersions?.TryGetValue(inAssetBundleName, out var version) == true) return version;
+        Debug.LogError($"Could not fetch asset bundle version for bundle {inAssetBundleName}. Not found in playfab dictionary!\n Have you forgotten to update the title data JSON?");
+        return 0;
     }
 
     private int Segments(string prefix)
     {
-        if (mAssetBundlePrefixSegments.TryGetValue(prefix, out var count)) return count;
+        if (prefix == MANIFEST_BUNDLE_NAME) return 1;
+        if (mAssetBundlePrefixSegments?.TryGetValue(prefix, out var count) == true) return count;
         Debug.LogError($"The remote configuration does not say how many parts the bundle {prefix} has.");
         return 0;
     }
 
-    private void Begin(string[] names, Action done)
+    private static string SegmentName(string bundle, int segment) => bundle == MANIFEST_BUNDLE_NAME ? bundle : $"{bundle}_{segment}";
+
+    /// <summary>What a bundle's file must hash to; the manifest says it of all others.</summary>
+    private string? Digest(string name) => name == MANIFEST_BUNDLE_NAME ? null : mAssetManifest?.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
+
+    // ---- Bringing them up to date ----
+
+    public void DownloadAssetBundles(IReadOnlyList<string> inBundleNames)
     {
-        foreach (var name in names)
-            if (!mAssetBundles.ContainsKey(name)) Start(name);
-        App.instance.Run(Collect(done));
+        TrySetState(State.ReadyToDownload);
+        UpdateAssetBundles(inBundleNames);
     }
 
-    private void Start(string name)
+    private void UpdateAssetBundles(IReadOnlyList<string> inBundleNames)
     {
-        if (!mAssetBundleVersions.TryGetValue(name, out var version))
+        if (inBundleNames.Count == 0)
         {
-            Debug.LogError($"Could not fetch asset bundle version for bundle {name}. Not found in playfab dictionary!\n Have you forgotten to update the title data JSON?");
+            TrySetState(State.Finished);
             return;
         }
-        var digest = name == MANIFEST_BUNDLE_NAME ? null : mAssetManifest.Bundles.GetValueOrDefault(name)?.SHA256 ?? "";
-        if (mLocalAssetBundleVersions.TryGetValue(name, out var local) && local == version)
-        {
-            var file = ShippedBundles.File(name);
-            Add(Open(() => AssetBundle.OfFile(file, digest)), new());
-        }
-        else
-        {
-            Debug.Log($"Skipping local asset bundle {name}. Local version {local}, requested version {version}");
-            Download(name, version, digest);
-        }
-
-        void Add(Task<AssetBundle> work, DownloadProgress progress) => mLoads.Add(new(name, version, work, progress));
+        var batch = new AssetBundleDownloadBatch();
+        mDownloadBatches[batch.mGuid] = batch;
+        for (var i = 0; i < inBundleNames.Count; i++) UpdateAssetBundle(inBundleNames[i], i == inBundleNames.Count - 1, batch.mGuid);
     }
 
-    /// <summary>What lies beside the program takes less time to read than a thread to start.</summary>
-    private static Task<AssetBundle> Open(Func<AssetBundle> open)
+    private void UpdateAssetBundle(string inBundlePrefix, bool inStartDownloadImmediately, Guid inBatchGuid)
     {
-        try
+        var batch = mDownloadBatches[inBatchGuid];
+        for (var n = 1; n <= Segments(inBundlePrefix); n++)
         {
-            return Task.FromResult(open());
+            var name = SegmentName(inBundlePrefix, n);
+            batch.Add(name);
+            foreach (var dependency in mAssetManifest?.Bundles.GetValueOrDefault(name)?.Dependencies ?? []) batch.Add(dependency);
         }
-        catch (Exception error) when (error is IOException or InvalidDataException or UnauthorizedAccessException)
-        {
-            return Task.FromException<AssetBundle>(error);
-        }
+        if (inStartDownloadImmediately) KickOffBatchDownload(batch);
     }
 
-    private void Download(string name, uint version, string? digest)
+    private void KickOffBatchDownload(AssetBundleDownloadBatch inDownloadBatch)
     {
-        var address = new TaskCompletionSource<string>();
+        foreach (var name in inDownloadBatch.mAssetBundlesInBatch.Keys.ToArray())
+            if (!TryLoadLocalBundle(name)) DownloadAssetBundleSegment(name, inDownloadBatch.mGuid);
+        if (inDownloadBatch.mAssetBundlesInBatch.Count == 0) Finish(inDownloadBatch);
+        else inDownloadBatch.mDownloadInProgress = true;
+    }
+
+    private bool TryLoadLocalBundle(string inName)
+    {
+        var version = GetCurrentBundleVersionNumber(inName);
+        var local = mLocalAssetBundleVersions?.GetEntryForBundle(inName)?.second ?? -1;
+        if (local != version)
+        {
+            Debug.Log($"Skipping local asset bundle {inName}. Local version {local}, requested version {version}");
+            return false;
+        }
+        var loader = new LocalAssetBundleLoader();
+        if (!loader.TryLoadBundleAsync(inName, Digest(inName), OnLocalBundleLoaded)) return false;
+        mLocalAsyncLoads.Add(loader);
+        return true;
+    }
+
+    private void OnLocalBundleLoaded(LocalAssetBundleLoader loader, AssetBundle bundle)
+    {
+        AddAssetBundleToLoadedList(loader.mBundleName, bundle);
+        mLocalAsyncLoads.Remove(loader);
+        UpdateDownloadBatch(loader.mBundleName);
+    }
+
+    private void DownloadAssetBundleSegment(string inBundleName, Guid inBatchGuid)
+    {
+        if (HasUpToDateBundleSegment(inBundleName) || mDownloadBatches.Values.Any(batch => batch.mDownloadInProgress && batch.mAssetBundlesInBatch.ContainsKey(inBundleName)))
+        {
+            UpdateDownloadBatch(inBundleName);
+            return;
+        }
+        var version = GetCurrentBundleVersionNumber(inBundleName);
         var progress = new DownloadProgress();
-        var (cache, cancel) = (BundleCache.Folder, mCancel.Token);
-        if (BundleCache.Has(cache, name, version)) address.SetResult("");
+        mDownloadBatches[inBatchGuid].inProgressDownloads.Add(new(inBundleName, progress));
+        if (BundleCache.Has(BundleCache.Folder, inBundleName, version)) App.instance.Run(Download(inBundleName, version, "", progress));
         else
         {
-            PlayFabUtils.Ask(new GetContentAddressRequest($"V{version}/{name}"), reply => address.TrySetResult(reply.Url), error =>
-            {
-                address.TrySetCanceled();
-                PlayFabUtils.OnErrorCallback(error);
-            });
+            PlayFabUtils.Ask(new GetContentAddressRequest($"V{version}/{inBundleName}"),
+                reply => App.instance.Run(Download(inBundleName, version, reply.Url, progress)),
+                error => Debug.LogError($"The game's file {inBundleName} is missing or damaged, and there is no other copy. Install the game again. ({error.Message})"));
         }
-        mLoads.Add(new(name, version, Task.Run(async () => await BundleCache.Fetch(cache, name, version, await address.Task, digest, progress, cancel)), progress));
     }
 
-    private IEnumerator<Wait> Collect(Action done)
+    private IEnumerator<Wait> Download(string name, uint version, string url, DownloadProgress progress)
     {
-        yield return Wait.Frame;
-        while (mLoads.Count > 0)
+        Debug.Log($"Fetching asset bundle: {name}");
+        var (folder, digest) = (BundleCache.Folder, Digest(name));
+        var request = Task.Run(() => BundleCache.Fetch(folder, name, version, url, digest, progress, mCancel.Token));
+        while (!request.IsCompleted) yield return Wait.Frame;
+        if (mCancel.IsCancellationRequested) yield break;
+        if (request.IsCompletedSuccessfully) AddAssetBundleToLoadedList(name, request.GetAwaiter().GetResult());
+        else Debug.LogError($"Failed To Find Asset Bundle: {name} Version number {version} in PlayFab! {request.Exception?.InnerException?.Message}");
+        UpdateDownloadBatch(name);
+    }
+
+    private void AddAssetBundleToLoadedList(string name, AssetBundle bundle)
+    {
+        mAssetBundles[name] = bundle;
+        if (name == MANIFEST_BUNDLE_NAME) mAssetManifest = bundle.Find<AssetBundleManifest>(Manifest);
+    }
+
+    private void UpdateDownloadBatch(string inBundleDownloaded)
+    {
+        if (mDownloadBatches.Values.FirstOrDefault(batch => batch.mAssetBundlesInBatch.ContainsKey(inBundleDownloaded)) is not { } batch) return;
+        if (HasUpToDateBundleSegment(inBundleDownloaded)) batch.OnBundleDownloaded(inBundleDownloaded);
+        else
         {
-            for (var i = mLoads.Count - 1; i >= 0; i--)
-            {
-                var load = mLoads[i];
-                if (!load.Work.IsCompleted) continue;
-                if (load.Work.IsCompletedSuccessfully)
-                {
-                    mAssetBundles[load.Name] = load.Work.GetAwaiter().GetResult();
-                    mLoads.RemoveAt(i);
-                }
-                else
-                {
-                    // A damaged copy of the game's own is no reason to stop while the same can be downloaded.
-                    var reason = load.Work.Exception?.InnerException?.Message ?? "given up";
-                    mLoads.RemoveAt(i);
-                    if (mLocalAssetBundleVersions.Remove(load.Name))
-                    {
-                        Debug.LogWarning($"The shipped bundle {load.Name} cannot be used ({reason}); downloading it.");
-                        Start(load.Name);
-                        continue;
-                    }
-                    if (!mCancel.IsCancellationRequested)
-                        Debug.LogError($"Failed To Find Asset Bundle: {load.Name} Version number {load.Version} in PlayFab! {reason}");
-                    yield break;
-                }
-            }
-            if (mLoads.Count > 0) yield return Wait.Frame;
+            foreach (var name in batch.mAssetBundlesInBatch.Keys) Debug.LogError($"Asset Bundle download has failed! Contents: {name}");
+            Finish(batch);
+            return;
         }
-        if (!mCancel.IsCancellationRequested) done();
+        if (batch.IsDone) Finish(batch);
+    }
+
+    private void Finish(AssetBundleDownloadBatch batch)
+    {
+        mDownloadBatches.Remove(batch.mGuid);
+        TrySetState(State.Finished);
+        TrySetState(State.ReadyToDownload);
     }
 
     /// <summary>Only what is downloaded counts; without any, all of it has arrived.</summary>
     public void GetDownloadProgress(out ulong outTotalDownloadSize, out float outOverallPercentage)
     {
-        var (total, arrived) = (0L, 0L);
-        foreach (var load in mLoads) (total, arrived) = (total + load.Progress.Total, arrived + load.Progress.Arrived);
-        outTotalDownloadSize = (ulong)total;
+        var (total, arrived) = (0ul, 0ul);
+        foreach (var batch in mDownloadBatches.Values)
+        {
+            batch.UpdateProgress();
+            (total, arrived) = (total + batch.mTotalDownloadSize, arrived + batch.mCurrentDownloadedAmount);
+        }
+        outTotalDownloadSize = total;
         outOverallPercentage = total == 0 ? 1 : (float)arrived / total;
     }
 
     public void Dispose()
     {
         mCancel.Cancel();
-        foreach (var bundle in mAssetBundles.Values) bundle.Dispose();
+        foreach (var loader in mLocalAsyncLoads) loader.Drop();
+        mLocalAsyncLoads.Clear();
+        foreach (var bundle in mAssetBundles.Values.Reverse()) bundle.Dispose();
         mAssetBundles.Clear();
     }
 
@@ -244,7 +288,6 @@ public sealed class AssetBundleManager : IDisposable
     /// <summary>A record, a text, bytes or a picture by its name, from whichever part of the bundle holds it.</summary>
     public T? GetAsset<T>(string inName, string inBundleName) where T : class
     {
-        if (inBundleName == MANIFEST_BUNDLE_NAME) return GetAsset<T>(inName, inBundleName, 1);
         for (var n = 1; n <= Segments(inBundleName); n++)
             if (GetAsset<T>(inName, inBundleName, n) is { } found) return found;
         return null;
@@ -256,18 +299,40 @@ public sealed class AssetBundleManager : IDisposable
     public T[] GetAllAssets<T>(string inBundleName, int inBundleIdentifier) where T : class =>
         GetAssetBundle(SegmentName(inBundleName, inBundleIdentifier)) is { } bundle ? [.. bundle.Names.Select(bundle.Find<T>).OfType<T>()] : [];
 
-    private static string SegmentName(string bundle, int segment) => bundle == MANIFEST_BUNDLE_NAME ? bundle : $"{bundle}_{segment}";
-
     /// <summary>The same on a later frame; nothing is called when there is no such asset.</summary>
     public IEnumerator<Wait> GetAssetAsync<T>(string inName, string inBundleName, Action<T> callback) where T : class
     {
-        yield return Wait.Frame;
-        if (GetAsset<T>(inName, inBundleName) is { } found) callback(found);
+        for (var n = 1; n <= Segments(inBundleName); n++)
+        {
+            yield return Wait.Frame;
+            if (GetAsset<T>(inName, inBundleName, n) is not { } found) continue;
+            callback(found);
+            yield break;
+        }
+    }
+
+    /// <summary>The scene that a bundle brings.</summary>
+    public string? GetAssetBundleScenePath(string inScene)
+    {
+        if (mAssetBundles.GetValueOrDefault(inScene)?.ScenePaths.FirstOrDefault() is { } path) return path;
+        Debug.LogError($"{inScene} is not a valid loaded scene asset bundle.");
+        return null;
+    }
+
+    public void LoadSceneDependneciesIntoMemory(string inSceneBundleName)
+    {
+        foreach (var name in mAssetManifest?.Bundles.GetValueOrDefault(inSceneBundleName)?.Dependencies ?? [])
+        {
+            if (mAssetBundles.TryGetValue(name, out var bundle)) bundle.LoadAll();
+            else Debug.LogError($"Cannot load dependent art bundle: {inSceneBundleName}_art");
+        }
     }
 
     public void UnLoadAssetBundle(string inBundle, bool inKeepAssetsInUse)
     {
-        if (mAssetBundles.Remove(inBundle, out var bundle)) bundle.Dispose();
+        if (!mAssetBundles.Remove(inBundle, out var bundle)) return;
+        if (!inKeepAssetsInUse) bundle.ForgetAssets();
+        bundle.Dispose();
     }
 }
 

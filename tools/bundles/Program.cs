@@ -26,14 +26,18 @@ static void Pack(string content, string output)
 {
     Directory.CreateDirectory(output);
     var versions = Read<Dictionary<string, uint>>(content, "AssetBundleVersions");
-    var entries = new Dictionary<string, object>();
+    var (entries, sums) = (new Dictionary<string, object>(), new Dictionary<string, uint>());
     foreach (var (name, segment, count) in Segments(content))
     {
         if (!versions.ContainsKey(name)) throw new InvalidDataException($"content/titledata/AssetBundleVersions.json does not list {name}.");
-        entries[name] = Entry(Zip(Path.Combine(output, name), Path.Combine(content, "bundles", name[..name.LastIndexOf('_')]), segment, count));
+        var packed = Zip(Path.Combine(output, name), Path.Combine(content, "bundles", name[..name.LastIndexOf('_')]), segment, count);
+        (entries[name], sums[name]) = (Entry(packed), BitConverter.ToUInt32(SHA256.HashData(packed)));
     }
     WriteManifest(Path.Combine(output, Manifest), entries);
-    File.WriteAllText(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.Serialize(versions));
+    File.WriteAllText(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.Serialize(new
+    {
+        bundleVersions = versions.Select(entry => new { first = entry.Key, second = entry.Value, third = sums.GetValueOrDefault(entry.Key) }),
+    }));
 }
 
 static void Publish(string content, string published, string bundle)

@@ -69,9 +69,15 @@ public sealed class AudioBehaviour
         if (mAvailableClipIDs.Count == 0) return 0;
         var position = RandomUtility.GetRandom(0, mAvailableClipIDs.Count);
         var clip = mAvailableClipIDs[position];
-        RemoveAvailableClipID(position);
-        if (mAvailableClipIDs.Count == 0) ResetAvailableClipIDs();
+        CountAsPlayed(clip);
         return clip;
+    }
+
+    /// <summary>It waits for the next round; it may have been played in this one already.</summary>
+    public void CountAsPlayed(int clip)
+    {
+        if (mAvailableClipIDs.IndexOf(clip) is >= 0 and var position) RemoveAvailableClipID(position);
+        if (mAvailableClipIDs.Count == 0) ResetAvailableClipIDs();
     }
 
     public void RemoveAvailableClipID(int position) => mAvailableClipIDs.RemoveAt(position);

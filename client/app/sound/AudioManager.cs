@@ -130,7 +130,7 @@ public sealed class AudioManager : Component
     {
         if (music.isPlaying) return;
         music.Play(1, 0);
-        music.RemoveAvailableClipID(1);
+        music.CountAsPlayed(1);
     }
 
     /// <summary>The piece that plays fades out first.</summary>

@@ -36,6 +36,8 @@ public abstract class UIScreenWipeBase : UIElement
 
     public void Play(UIScreenType inTargetScreenType, Action? inOnScreenChanging)
     {
+        // Already on its way out: it has to come in again, or the change never happens.
+        if (mIsActive && mAnimator.Time >= .5f) Node.SetActive(false);
         mTargetScreenType = inTargetScreenType;
         mOnScreenChange = inOnScreenChanging;
         mIsActive = true;

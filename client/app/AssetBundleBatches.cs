@@ -1,0 +1,114 @@
+/// <summary>Which bundles shipped with the game, each with its version and a sum over its content.</summary>
+public sealed class AssetBundleVersionsAsset
+{
+    public sealed class StringIntUintTuple
+    {
+        public string first = "";
+        public int second;
+        public uint third;
+    }
+
+    public List<StringIntUintTuple> bundleVersions = [];
+
+    public StringIntUintTuple? GetEntryForBundle(string name) => bundleVersions.Find(entry => entry.first == name);
+}
+
+/// <summary>Bundles that are brought up to date together: the next step waits for all of them.</summary>
+public sealed class AssetBundleDownloadBatch
+{
+    public readonly Guid mGuid = Guid.NewGuid();
+    public readonly OrderedDictionary<string, bool> mAssetBundlesInBatch = new(StringComparer.Ordinal);
+    public readonly List<AssetBundleDownloadEntry> inProgressDownloads = [];
+    public ulong mTotalDownloadSize, mCurrentDownloadedAmount;
+    public bool mDownloadInProgress;
+
+    public bool IsDone => mAssetBundlesInBatch.Values.All(done => done);
+
+    public void Add(string name)
+    {
+        if (!mAssetBundlesInBatch.TryAdd(name, false))
+            Debug.LogWarning($"Tried to add the same bundle to the download list twice:{name}. Do you have an unintended dependency?");
+    }
+
+    public void OnBundleDownloaded(string name)
+    {
+        mAssetBundlesInBatch[name] = true;
+        inProgressDownloads.Find(entry => entry.mBundleName == name)?.Finish();
+    }
+
+    public void UpdateProgress()
+    {
+        (mTotalDownloadSize, mCurrentDownloadedAmount) = (0, 0);
+        foreach (var entry in inProgressDownloads)
+        {
+            entry.Update();
+            mTotalDownloadSize += entry.mDownloadSize;
+            mCurrentDownloadedAmount += entry.mDownloadedAmount;
+        }
+    }
+}
+
+/// <summary>One bundle on its way from the content service.</summary>
+public sealed class AssetBundleDownloadEntry(string name, DownloadProgress request)
+{
+    public readonly string mBundleName = name;
+    public ulong mDownloadSize, mDownloadedAmount;
+    public bool mComplete;
+    private DownloadProgress? mRequest = request;
+
+    public void Update()
+    {
+        if (mRequest is not { Total: > 0 } request) return;
+        mDownloadSize = Math.Max(mDownloadSize, (ulong)request.Total);
+        mDownloadedAmount = (ulong)request.Arrived;
+    }
+
+    public void Finish()
+    {
+        Update();
+        mComplete = true;
+        mDownloadedAmount = mDownloadSize;
+        mRequest = null;
+    }
+}
+
+/// <summary>One bundle that is read from beside the program.</summary>
+public sealed class LocalAssetBundleLoader
+{
+    public string mBundleName = "";
+    private AssetBundle? mRequest;
+
+    /// <summary>Reading takes less time than a thread to start, so only the answer waits for the next frame.</summary>
+    /// <returns>Whether there is a sound copy.</returns>
+    public bool TryLoadBundleAsync(string inName, string? digest, Action<LocalAssetBundleLoader, AssetBundle> onLoaded)
+    {
+        mBundleName = inName;
+        try
+        {
+            mRequest = AssetBundle.OfFile(ShippedBundles.File(inName), digest);
+        }
+        catch (Exception error) when (error is IOException or InvalidDataException or UnauthorizedAccessException)
+        {
+            // A damaged copy of the game's own is no reason to stop while the same can be downloaded.
+            Debug.LogWarning($"Couldnt start local download for asset bundle {inName}, error {error.Message}");
+            return false;
+        }
+        App.instance.Run(Finish());
+        return true;
+
+        IEnumerator<Wait> Finish()
+        {
+            yield return Wait.Frame;
+            if (mRequest is not { } bundle) yield break;
+            mRequest = null;
+            Debug.Log($"Successfully loaded local bundle: {inName}");
+            onLoaded(this, bundle);
+        }
+    }
+
+    public void Drop()
+    {
+        mRequest?.Dispose();
+        mRequest = null;
+    }
+}
