@@ -38,16 +38,13 @@ internal static class SoundPicture
             peak = Math.Max(peak, level);
             if (level >= 0.99f) clipped++;
 
-            // A step that the samples around it don't explain is heard as a click.
-            if (i >= 4 && i + 2 < samples.Length)
+            // A step between two smooth stretches is heard as a click; the beginning of a noise is not.
+            if (Math.Abs(samples[i] - samples[i - 2]) is > 0.04f and var step && i >= 64 && i + 64 < samples.Length
+                && step > 3 * Math.Max(Math.Abs(samples[i - 2] - samples[i - 4]), Math.Abs(samples[i + 2] - samples[i]))
+                && step > 8 * Unrest(samples, i - 62) && step > 8 * Unrest(samples, i + 2))
             {
-                var step = Math.Abs(samples[i] - samples[i - 2]);
-                var around = Math.Abs(samples[i - 2] - samples[i - 4]) + Math.Abs(samples[i + 2] - samples[i]);
-                if (step > 0.05f && step > 6 * around)
-                {
-                    jumps++;
-                    if (places.Count == 0 || i / 2 - places[^1] > SoundClip.Rate / 20) places.Add(i / 2);
-                }
+                jumps++;
+                places.Add(i / 2);
             }
             silent = level < 0.0001f ? silent + 1 : 0;
             if (silent > longest) (longest, silenceAt) = (silent, i / 2);
@@ -55,6 +52,14 @@ internal static class SoundPicture
         Console.WriteLine($"{samples.Length / 2f / SoundClip.Rate:0.0} s, {Loudness.OfWhole(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clipped} samples clipped, "
             + $"{jumps} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.Rate:0.00}"))}, longest silence {longest / 2f / SoundClip.Rate:0.00} s (to {from + silenceAt / (float)SoundClip.Rate:0.0} s)");
         Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.Bands(samples).Select(band => $"{band:0}")));
+    }
+
+    /// <summary>The mean step over the next 30 samples of one side.</summary>
+    private static float Unrest(float[] samples, int from)
+    {
+        var sum = 0f;
+        for (var i = from; i < from + 60; i += 2) sum += Math.Abs(samples[i] - samples[i - 2]);
+        return sum / 30;
     }
 
     private static void DrawSpectrum(float[] samples, SKBitmap bitmap)
