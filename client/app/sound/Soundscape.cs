@@ -12,12 +12,27 @@ public sealed class Soundscape
     /// <summary>How far from the line, as a share of the lap, the grandstand is heard.</summary>
     private const float Grandstand = 0.12f;
 
+    /// <summary>Pages and dialogs that are an event in themselves, with their sound.</summary>
+    private static readonly Dictionary<string, string> Moments = new()
+    {
+        [nameof(UIScreenType.QualifyingScreen)] = nameof(AudioManager.SoundQue.Qualifying_Animation),
+        [nameof(UIScreenType.RacePodiumScreen)] = nameof(AudioManager.SoundQue.PodiumScreen_Enter),
+        [nameof(UIScreenType.PostRaceSessionScreen)] = nameof(AudioManager.SoundQue.PostRace_Results),
+        [nameof(UIScreenType.PostRaceMaterialsScreen)] = nameof(AudioManager.SoundQue.Blueprint_Reward),
+        [nameof(UIScreenType.ChampionshipPromotionScreen)] = nameof(AudioManager.SoundQue.League_Promotion),
+        [nameof(UIScreenType.LeagueIntroScreen)] = nameof(AudioManager.championshipLogo),
+        [nameof(UIScreenType.CarUnlockedScreen)] = nameof(AudioManager.SoundQue.Livery_Reveal),
+        [nameof(CosmeticAwardedDialogBox)] = nameof(AudioManager.SoundQue.Livery_Reveal),
+        [nameof(UnlocksDialogBox)] = nameof(AudioManager.acquireNode),
+    };
+
     private readonly AudioManager _audio;
     private readonly RaceEngines _engines;
     private readonly Dictionary<AudioBehaviour, (float Level, float Target)> _beds = [];
     private readonly AudioBehaviour[] _names;
     private readonly List<HeardCar> _cars = [];
     private string _screen = "";
+    private UIDialogBox? _dialog;
     private float _announces;
     private SessionManager.Flag _flag;
     private int _ownCarsOut;
@@ -36,6 +51,7 @@ public sealed class Soundscape
         if (UIManager.instance is { } ui && Game.IsActive() && Game.instance.sessionManager is { } session)
         {
             if (ui.currentScreenName != _screen) OnScreen(_screen = ui.currentScreenName);
+            WatchDialogs(ui);
             Choose(session, seconds);
         }
         foreach (var bed in _names) Swing(bed, seconds);
@@ -64,14 +80,15 @@ public sealed class Soundscape
     {
         _announces = name is nameof(UIScreenType.CircuitOverviewScreen) ? 5 : name is nameof(UIScreenType.TyreSelectScreen) ? 9 : 0;
         _audio.library.CarClass = ClassOfCars();
-        switch (name)
-        {
-            case nameof(UIScreenType.QualifyingScreen): AudioQue.Play(AudioManager.SoundQue.Qualifying_Animation); break;
-            case nameof(UIScreenType.RacePodiumScreen): AudioQue.Play(AudioManager.SoundQue.PodiumScreen_Enter); break;
-            case nameof(UIScreenType.PostRaceSessionScreen): AudioQue.Play(AudioManager.SoundQue.PostRace_Results); break;
-            case nameof(UIScreenType.LeagueIntroScreen): _audio.championshipLogo.Play(); break;
-            case nameof(UIScreenType.CarUnlockedScreen): AudioQue.Play(AudioManager.SoundQue.Livery_Reveal); break;
-        }
+        if (Moments.TryGetValue(name, out var sound)) _audio[sound].Play();
+    }
+
+    private void WatchDialogs(UIManager ui)
+    {
+        var top = ui.dialogBoxManager is { isReady: true, openDialogs: [.., var last] } ? last : null;
+        if (top == _dialog) return;
+        _dialog = top;
+        if (top != null && Moments.TryGetValue(top.GetType().Name, out var sound)) _audio[sound].Play();
     }
 
     /// <summary>Everybody races the same kind of car as the player.</summary>

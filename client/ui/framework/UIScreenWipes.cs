@@ -93,7 +93,14 @@ public abstract class UIScreenWipeBase : UIElement
 }
 
 /// <summary>One of those that any change may use.</summary>
-public abstract class UIScreenWipe : UIScreenWipeBase;
+public abstract class UIScreenWipe : UIScreenWipeBase
+{
+    protected override void OnActivate()
+    {
+        base.OnActivate();
+        if (UIGame.Current.IsActive) UIGame.Current.PlaySound(nameof(AudioManager.SoundQue.Screen_TransitionWipe));
+    }
+}
 
 /// <summary>Night-blue bands with an amber edge.</summary>
 public sealed class SlantWipe : UIScreenWipe

@@ -80,7 +80,6 @@ public class ChampionshipPromotionScreen : UIScreen
         onButton.Interactable = false;
         _time = 0;
         championship.Setup(Player.currentChampionship);
-        AudioManager.instance.rewardingJingle.Play();
         SetupMedalTable();
     }
 
