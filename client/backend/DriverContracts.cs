@@ -54,6 +54,7 @@ public static class DriverContracts
         Ask(Driver_HireDriver, new RequestHireDriver { DriverID = driver.itemId, DriverToReplaceID = replaced.itemId }, driver, result =>
         {
             if (result.replaced_driver_traits != null) replaced.UpdateTemporaryTraits(result.replaced_driver_traits);
+            driver.state.InHire = false;
             car.SetDriver(driver);
             Game.instance.player.team.SubmitTeamToPlayfab(false);
             finished?.Invoke();
@@ -62,7 +63,11 @@ public static class DriverContracts
 
     /// <summary>Breaks the talks off when he had said yes already.</summary>
     public static void PissOffDriver(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
-        Ask(Driver_PissOffDriver, new RequestDriverContract { DriverID = driver.itemId }, driver, _ => finished?.Invoke(), failed);
+        Ask(Driver_PissOffDriver, new RequestDriverContract { DriverID = driver.itemId }, driver, _ =>
+        {
+            driver.state.InHire = false;
+            finished?.Invoke();
+        }, failed);
 
     public static void RenewDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
         BackendCalls.Send<RenewResult>(Driver_RenewContract, new RequestDriverContract { DriverID = driver.itemId }, result =>

@@ -6,6 +6,9 @@ public sealed class InterfaceRun : IDisposable
     public readonly World World;
     private readonly SampleGame _game;
 
+    /// <summary>The player's account and its backend.</summary>
+    public SampleGame Account => _game;
+
     public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool live = false)
     {
         var clock = new GameClock();

@@ -25,7 +25,7 @@ public class EngineUpgradeScreen : UIScreen
         {
             engineToggles = new Toggle[MostEngines];
             for (var i = 0; i < MostEngines; i++) tabs.Tab(out engineToggles[i], " ");
-        }).At(24, 84, 480, 40);
+        }).At(24, 88, 464, 40).Node.Add<SurfaceLook>().Kind = Surface.Panel;
         page.Stats(stats =>
         {
             stats.Row(head =>

@@ -20,7 +20,7 @@ public class PartDesignSelectionScreen : UIScreen
             tabs.Tab(out brakesToggle, Texts.Brakes, "brakes");
             tabs.Tab(out gearboxToggle, Texts.Gearbox, "gearbox");
             tabs.Tab(out suspensionToggle, Texts.Suspension, "suspension");
-        }).At(24, 84, 480, 40);
+        }).At(24, 88, 464, 40).Node.Add<SurfaceLook>().Kind = Surface.Panel;
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
         partToBuild.Lay(page);
     });
