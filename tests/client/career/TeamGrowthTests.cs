@@ -1,0 +1,130 @@
+using Career;
+using Engine;
+using Tests.Interface;
+using VLTShared;
+using Notification = PopupNotificationQueue.NotificationType;
+
+namespace Tests.CareerPages;
+
+/// <summary>What a player puts into his team, and what comes of it when something is in the way.</summary>
+public class TeamGrowthTests : InterfaceTest
+{
+    private static PlayerTeam Team => Game.instance.player.team;
+
+    /// <summary>The team as the backend would send it into a race.</summary>
+    private TeamRaceStats RaceDeck()
+    {
+        TeamRaceStats? deck = null;
+        PlayFabUtils.ExecuteCloudScript("Servers_GetAllMatchPlayersSimStats_2024.1.0", new RequestGetAllMatchPlayersSimStats { players = [new() { id = Team.GetPlayfabID() }] }, reply =>
+        {
+            PlayFabUtils.TryDeserializeCloudScriptResult<List<PlayFabTeamStats.JsonEntry>>(reply, out var entries);
+            deck = Json.Read<TeamRaceStats>(entries![0].RaceDeck);
+        });
+        Assert.True(Until(() => deck != null));
+        return deck!;
+    }
+
+    [Fact]
+    public void A_trained_driver_a_better_engine_and_a_new_part_all_race()
+    {
+        Run.Account.Arrange(call =>
+        {
+            call.Place.Series = 3;
+            Array.Fill(call.Materials.DevItems, 900);
+        });
+        var (driver, engine, parts) = (Team.driver1!, Team.GetCar(0).engine!, Game.instance.partsManager);
+        var before = RaceDeck();
+
+        var points = new int[6];
+        points[(int)DriverBalanceData.DriverStats.Overtaking] = 6;
+        UpgradeCard.Upgrade(driver, points);
+        Assert.True(Until(UpgradeCard.IsReady));
+        var afterTraining = RaceDeck();
+        Assert.Equal(before.Driver1Stats!.OV + 6, afterTraining.Driver1Stats!.OV);
+
+        UpgradeEngine.UpgradeTopSpeed(engine);
+        UpgradeEngine.UpgradeReliability(engine);
+        Assert.True(Until(UpgradeEngine.IsReady));
+        var afterEngine = RaceDeck();
+        Assert.True(afterEngine.Car1Stats.PERF > before.Car1Stats.PERF && afterEngine.Car1Stats.REL > before.Car1Stats.REL);
+
+        parts.LevelUpPart(PartType.Brakes, 1);
+        Seconds(1);
+        parts.BuildPart(PartType.Brakes);
+        Seconds(1);
+        Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow().AddHours(5));
+        parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false);
+        Seconds(1);
+        Assert.True(RaceDeck().Car1Stats.PERF > afterEngine.Car1Stats.PERF);
+        Assert.Equal(RaceDeck().Car1Stats.PERF, Team.GetStat(CarStat.Performance, 0));
+    }
+
+    [Fact]
+    public void Whoever_buys_missing_money_gets_what_he_wanted()
+    {
+        Run.Account.Arrange(call => call.Player.Earn(CurrencyType.Money, 5 - call.Player.Money));
+        Game.instance.financeManager.SetMoney(5, false);
+        var tokens = Game.instance.financeManager.tokens;
+        var wish = 0;
+        Go(UIScreenType.HomeScreen);
+        var button = Put<UIPurchaseButton>();
+        button.showFinanceDialogBox = false;
+        button.Setup(new Transaction { title = Texts.BuildPart, money = 95, transactionType = Transaction.Type.Debit }, () => wish++, false);
+        button.OnButton();
+        var shop = Dialogs.GetDialog<MoneyDialogBox>()!;
+        Assert.True(Until(() => shop.Node.Active));
+        Assert.Equal(0, wish);
+
+        shop.money[0].purchaseButton.button.Clicked.Raise();
+        Assert.True(Until(() => wish > 0));
+        Seconds(1);
+        Assert.Equal(1, wish);
+        Assert.True(Game.instance.financeManager.tokens < tokens && !shop.Node.Active);
+    }
+
+    [Fact]
+    public void A_driver_without_a_contract_stops_the_race_until_he_is_renewed()
+    {
+        var driver = Team.driver2!;
+        Run.Account.Arrange(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
+        driver.SetContractRaceCount(0);
+        Go(UIScreenType.HomeScreen);
+        Manager.currentScreen!.Node.FirstBelow<UIHomeScreenRaceButton>()!.OnRaceButton();
+        var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
+        Assert.True(Until(() => dialog.Node.Active));
+        Assert.True(dialog.outOfContractText.Node.Active);
+
+        dialog.drivers[1].renewButton.button.Clicked.Raise();
+        Assert.True(Until(() => !driver.contractRunOut));
+        Assert.False(UIHomeScreenRaceButton.HasContractRunOut());
+        Seconds(1);
+        Assert.False(dialog.outOfContractText.Node.Active);
+    }
+
+    [Fact]
+    public void Somebody_who_had_said_yes_still_waits_after_a_restart()
+    {
+        var drivers = new List<DriverInventoryItem>();
+        Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
+        var (driver, agreed) = (drivers.MinBy(card => card.GetOverallStat())!, false);
+        DriverContracts.ResetDriverContract(driver, () => DriverContracts.OfferDriverContract(driver, 1, 4, 1, 0, () => agreed = true, () => { }));
+        Assert.True(Until(() => agreed));
+
+        // The next start reads the cards anew.
+        var cards = Game.instance.inventoryManager;
+        InventoryReply? stored = null;
+        PlayFabUtils.Ask(new GetInventoryRequest(), reply => stored = reply);
+        Assert.True(Until(() => stored != null));
+        cards.LoadInventoryData(stored!.Inventory, stored.VirtualCurrency);
+        cards.ParseInventoryData();
+        DriverContracts.SetContractOptions(0, 0, 0, 0);
+        Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.InDriverHireState));
+
+        Manager.ChangeScreen(UIScreenType.HomeScreen);
+        Assert.True(Until(() => Manager.currentScreen is ReplaceStaffScreen));
+        Seconds(1);
+        ((ReplaceStaffScreen)Manager.currentScreen!).signButton.Clicked.Raise();
+        Assert.True(Until(() => Team.driver1!.itemId == driver.itemId || Team.driver2!.itemId == driver.itemId));
+        Assert.Equal(4, DriverContracts.GetContractOption());
+    }
+}
