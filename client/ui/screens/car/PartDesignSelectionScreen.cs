@@ -78,17 +78,17 @@ public class UIBuildPartWidget : Component
     private const int FinishSeconds = 30;
 
     public Label departmentName, partLevel, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, currentLevel, championshipAverageLevel,
-        departmentNote, buildHint, lockedUntilSeries, engineerName, engineerRaces, freeStaff;
+        departmentNote, buildHint, lockedUntilSeries, freeStaff;
     public MachinePicture buildingImage;
     public UICarStatBar performance, reliability;
     public Bar progress;
     public UIPartOnCar[] carParts;
-    public Node newObject, buildingObject, completeObject, contractLockedObjects, upgradeObject, lockedByTierObject;
+    public Node newObject, buildingObject, completeObject, contractLockedObjects, freeStaffObject, upgradeObject, lockedByTierObject;
     public UIMainPurchaseButton buildButton;
-    public UIPurchaseButton rushButton, upgradeButton, renewEngineerButton;
+    public UIPurchaseButton rushButton, upgradeButton;
     public Button[] fitButtons;
     public Button recycleButton;
-    public Segments engineerContract;
+    public UIEngineer leadEngineer;
 
     private PartType mPartType;
     private BuildingPart? mBuildingPart;
@@ -174,22 +174,45 @@ public class UIBuildPartWidget : Component
 
         page.Lower(people =>
         {
-            people.Row(head =>
+            leadEngineer = people.Node.Add<UIEngineer>();
+            people.Row(who =>
             {
-                head.Heading(Texts.LeadEngineer).Grow();
-                head.Words(out engineerName, "", Ink.Bone);
-                engineerName.Plain = true;
-            }).Tall(30);
+                who.Add(out leadEngineer.portrait).Size(72, 62);
+                who.Column(names =>
+                {
+                    names.Small(Texts.LeadEngineer);
+                    names.Row(name =>
+                    {
+                        name.Words(out leadEngineer.firstName);
+                        name.Name(out leadEngineer.lastName).Grow().Shrinks(14);
+                    }, 6).Tall(22);
+                    names.Row(skills =>
+                    {
+                        leadEngineer.stats = new Label[3];
+                        foreach (var (sign, i) in new[] { ("speed", 0), ("spanner", 1), ("clock", 2) })
+                        {
+                            skills.Icon(sign, 14, Ink.Faint);
+                            skills.Small(out leadEngineer.stats[i], "", Ink.Bone).Wide(26);
+                        }
+                    }, 5).Tall(18);
+                }, 0).Grow();
+                who.Title(out leadEngineer.ovr);
+            }, 14).Tall(62);
+            leadEngineer.firstName.Plain = leadEngineer.lastName.Plain = true;
             people.Space(6);
-            people.Words(out engineerRaces);
+            people.Row(bonus =>
+            {
+                bonus.Icon(out leadEngineer.bonusIcon, "upgrade", 18, Ink.Good);
+                bonus.Words(out leadEngineer.bonusName, "", Ink.Bone).Grow();
+                bonus.Words(out leadEngineer.racesRemainingText);
+            }, 8).Tall(26);
             people.Space(4);
-            people.Segments(out engineerContract, 8);
-            people.Space(14);
-            people.Line();
-            people.Fact(out freeStaff, Texts.FreeStaff, "staff").Tall(38);
+            people.Segments(out leadEngineer.racesRemaningSlider, 8);
             people.Space();
             people.Body(Texts.NothingWithoutEngineer, Ink.Bad).As(out contractLockedObjects);
-            people.Add(out renewEngineerButton).Tall(48);
+            leadEngineer.contractExpired = contractLockedObjects;
+            people.Add(out leadEngineer.renewButton).Tall(48);
+            people.Fact(out freeStaff, Texts.FreeStaff, "staff").Tall(38).As(out freeStaffObject);
         });
 
         page.Second(out recycleButton, Texts.Recycle);
@@ -306,17 +329,9 @@ public class UIBuildPartWidget : Component
 
     private void ShowEngineer()
     {
-        var engineer = Live.headquarters.engineer;
-        var races = Math.Max(0, engineer?.contractRaces ?? 0);
-        engineerName.Text = engineer?.profileData.LastName ?? "";
-        engineerRaces.Text = Localisation.Localise(Texts.Contract) + ": " + ContractLooks.Races(races);
-        (engineerContract.Count, engineerContract.Filled) = (Math.Max(8, races), races);
+        leadEngineer.SetupLeadEngineer(Again);
+        freeStaffObject.SetActive(!leadEngineer.renewButton.Node.ActiveSelf);
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
-        contractLockedObjects.SetActive(races < 1);
-        renewEngineerButton.SetActive(engineer != null && races < 2);
-        if (engineer != null && races < 2)
-            renewEngineerButton.Setup(new() { title = Texts.RenewContract, money = engineer.signOnFee, transactionType = Transaction.Type.Debit },
-                () => HeadquartersUpgrade.RenewEngineer(Again), true);
     }
 
     public void BuildPart() => Parts.BuildPart(mPartType);

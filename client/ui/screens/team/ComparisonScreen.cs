@@ -140,7 +140,7 @@ public class ComparisonScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        ViewCarsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MyTeamScreen));
+        ViewCarsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.GarageScreen));
     }
 
     public override void OnEnter()

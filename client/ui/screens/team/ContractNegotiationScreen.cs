@@ -9,7 +9,8 @@ public class ContractNegotiationScreen : UIScreen
     private const int EqualCars = 1;
 
     public UIDriver driver;
-    public UIContractScreenSelection carSelection, lengthSelection, costSelection, staffSelection;
+    public UIContractScreenSelection lengthSelection, costSelection, staffSelection;
+    public UIContractScreenCarQuality carSelection;
     public Node carStatusObject, finalOffer;
     public Segments patience;
     public OfferGauge offer;
@@ -94,10 +95,10 @@ public class ContractNegotiationScreen : UIScreen
         page.Main(out offerButton, Texts.MakeOffer);
     });
 
-    private static Placed Term(Ui terms, out Label title, string name, out UIContractScreenSelection selection)
+    private static Placed Term<T>(Ui terms, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
     {
         Label text = null!;
-        UIContractScreenSelection made = null!;
+        T made = null!;
         var term = terms.Column(column =>
         {
             column.Words(out text, name);
@@ -132,31 +133,44 @@ public class ContractNegotiationScreen : UIScreen
         taste.Say(ContractLooks.Taste(mDriver));
         SetupWidgets();
         SetupDriver(false);
-        var first = mDriver.dealOffer.Count == 0 || mDriver.dealOfferValue == 0;
-        introAnimLine1.Say(first ? Texts.TalksOpen : Texts.TalksNextOffer);
-        introAnimLine2.Say(first ? Texts.TalksOpenInfo : Texts.TalksNextOfferInfo);
+        SetupAnimIntroText(mDriver.dealOffer.Count == 0 || mDriver.dealOfferValue == 0);
+    }
+
+    private void SetupAnimIntroText(bool preliminary)
+    {
+        introAnimLine1.Say(preliminary ? Texts.TalksOpen : Texts.TalksNextOffer);
+        introAnimLine2.Say(preliminary ? Texts.TalksOpenInfo : Texts.TalksNextOfferInfo);
     }
 
     private void SetupWidgets()
     {
         mContractBalanceData = ContractLooks.Row(mDriver);
         var table = Game.instance.titleDataManager.balanceDataTable;
-        carSelection.Setup([0, 1, 2], ContractLooks.CarQuality, Changed);
-        lengthSelection.Setup(table.driverContractRaces, ContractLooks.Races, Changed);
-        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractLooks.Cost(mDriver, cost))], ContractLooks.Money, Changed);
-        staffSelection.Setup(mContractBalanceData.Staff, ContractLooks.Staff, Changed);
+        carSelection.Setup(EqualCars, SetContinueButtonActiveOnValueChange);
+        lengthSelection.Setup(table.driverContractRaces, ContractLooks.Races, OnContractLengthChanged);
+        costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractLooks.Cost(mDriver, cost))], ContractLooks.Money, SetContinueButtonActiveOnValueChange);
+        staffSelection.Setup(mContractBalanceData.Staff, ContractLooks.Staff, OnStaffChanged);
     }
 
     /// <summary>New terms can be offered; the same ones not twice.</summary>
-    private void Changed()
+    private void SetContinueButtonActiveOnValueChange() => offerButton.Interactable = mDriver.patience > 0;
+
+    private void OnContractLengthChanged()
     {
-        offerButton.Interactable = mDriver.patience > 0;
-        ShowTerms();
+        SetContinueButtonActiveOnValueChange();
+        SetContractCostTitle();
     }
 
-    private void ShowTerms()
+    private void OnStaffChanged()
     {
-        contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
+        SetContinueButtonActiveOnValueChange();
+        UpdateStaffWarnings();
+    }
+
+    private void SetContractCostTitle() => contractCostTitle.Say(Texts.CostForRaces, lengthSelection.currentValue);
+
+    private void UpdateStaffWarnings()
+    {
         var (first, second) = ShortOfStaff();
         driver1StaffWidget.ShowWarning(first);
         driver2StaffWidget.ShowWarning(second);
@@ -193,7 +207,8 @@ public class ContractNegotiationScreen : UIScreen
         var promisesCar = (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) ?? 0) != 0;
         carStatusObject.SetActive(promisesCar);
         carSelection.SetToIndex(promisesCar && before ? mDriver.dealOfferCarQuality : EqualCars);
-        ShowTerms();
+        SetContractCostTitle();
+        UpdateStaffWarnings();
     }
 
     public override void OnUpdate()
@@ -236,8 +251,7 @@ public class ContractNegotiationScreen : UIScreen
     private void RejectedOffer()
     {
         SetupDriver(true);
-        introAnimLine1.Say(Texts.TalksNextOffer);
-        introAnimLine2.Say(Texts.TalksNextOfferInfo);
+        SetupAnimIntroText(false);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -269,6 +283,10 @@ public static class ContractLooks
 
     /// <summary>Some drivers are easier on the purse.</summary>
     public static int Cost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost);
+
+    /// <summary>Somewhere in the middle of what he can be offered he says yes.</summary>
+    public static (string Cost, string Staff) Demands(ContractBalanceData terms) =>
+        (Money(terms.Costs[terms.Costs.Length / 2]), Staff(terms.Staff[terms.Staff.Length / 2]));
 
     public static int TotalPatience(DriverInventoryItem driver) =>
         Row(driver).BasePatience + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
@@ -310,6 +328,16 @@ public class UIContractScreenSelection : UIElement
 
     /// <summary>An offer from a longer table stands at the end of this one.</summary>
     public void SetToIndex(int index) => selection.SetToIndex(Math.Clamp(index, 0, mValues.Count - 1), true);
+}
+
+/// <summary>How good his car shall be beside the other one.</summary>
+public class UIContractScreenCarQuality : UIContractScreenSelection
+{
+    public void Setup(int startingIndex, Action onChange)
+    {
+        Setup([0, 1, 2], ContractLooks.CarQuality, onChange);
+        SetToIndex(startingIndex);
+    }
 }
 
 /// <summary>One of the current drivers with the people who work for him.</summary>

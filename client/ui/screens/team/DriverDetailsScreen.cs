@@ -14,7 +14,7 @@ public class DriverDetailsScreen : UIScreen
     public Button changeStrategyButton, hireButton, levelUpButton, newTermsButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, lockedUntilSeries, lockedUntilClass;
+    public Label cooldownTimeRemaining, patienceText, taste, cost, staff, lockedUntilSeries, lockedUntilClass;
     public Segments patience;
     public ClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -117,6 +117,18 @@ public class DriverDetailsScreen : UIScreen
                 approach.Heading(Texts.Patience);
                 approach.Segments(out patience, 4);
                 approach.Words(out patienceText);
+                approach.Line();
+                approach.Row(wish =>
+                {
+                    wish.Icon("chat", 18, Ink.Faint);
+                    wish.Words(out taste, "", Ink.Bone).Grow();
+                }).Tall(26);
+                approach.Row(asks =>
+                {
+                    asks.Words(Texts.AsksAbout).Grow();
+                    asks.Name(out cost);
+                    asks.Name(out staff);
+                }).Tall(26);
                 approach.Row(wait =>
                 {
                     wait.Icon("clock", 18, Ink.Faint);
@@ -206,13 +218,15 @@ public class DriverDetailsScreen : UIScreen
     private void SetupApproach(DriverInventoryItem card)
     {
         var waits = User.IsDriverInCooldown(card, out var races);
+        taste.Say(ContractLooks.Taste(card));
+        (cost.Text, staff.Text) = ContractLooks.Demands(ContractLooks.Row(card));
         GameUtility.SetActive(hireButton, !waits);
         GameUtility.SetActive(skipButton, waits);
         cooldownObjects.SetActive(waits);
         if (waits)
         {
             cooldownTimeRemaining.Say(Texts.TalksAgainInRaces, races);
-            skipButton.Setup(new Transaction { title = Texts.TalkNow, tokens = card.SkipWontSignCost, transactionType = Transaction.Type.Debit }, OnSkipButton, true);
+            SetupSkipButton(card);
         }
         if (card.dealPoint != 0 || waits) OnContractUpdated();
         else
@@ -232,6 +246,9 @@ public class DriverDetailsScreen : UIScreen
         (patience.Count, patience.Filled) = (Math.Max(most, 1), Math.Clamp(card.patience, 0, most));
         patienceText.Say(Texts.PatienceLeft, card.patience);
     }
+
+    private void SetupSkipButton(DriverInventoryItem card) =>
+        skipButton.Setup(new Transaction { title = Texts.TalkNow, tokens = card.SkipWontSignCost, transactionType = Transaction.Type.Debit }, OnSkipButton, true);
 
     private void OnSkipButton()
     {
@@ -282,8 +299,14 @@ public class DriverDetialsScreenModifiers : UIElement
                 car.traits.GetTraitsModifyingCarFrontend(stat, mTraitModifiers, inRemoveAllStatImpacts: true);
                 AddAll(stat);
             }
-            AddEngineerEntries();
         }
+        else
+        {
+            // Outside the team only what happens to him in the world counts.
+            foreach (var temporary in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
+                if (temporary.IsActive(Services.Current.Clock.UtcNow) && Game.instance.traitManager.GetTrait(temporary.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
+        }
+        AddEngineerEntries();
         Node.SetActive(mEntryIndex > 0);
         for (var i = mEntryIndex; i < entry.Length; i++) entry[i].SetActive(false);
 
@@ -291,6 +314,17 @@ public class DriverDetialsScreenModifiers : UIElement
         {
             foreach (var (trait, value) in mTraitModifiers) AddEntry(trait.name, value, stat);
         }
+    }
+
+    private void GenerateEntriesFromTrait(StatsTrait trait)
+    {
+        if (trait.allDriverStatsBonusUI != 0)
+        {
+            AddEntry(trait.name, trait.allDriverStatsBonusUI, SimStat.Count);
+            return;
+        }
+        foreach (var stat in new[] { SimStat.Overtaking, SimStat.Defending, SimStat.Smoothness, SimStat.Race, SimStat.Qualifying, SimStat.Starts })
+            if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
 
     private void AddEngineerEntries()

@@ -117,29 +117,33 @@ public class ReplaceStaffScreen : UIScreen
         signButton.Interactable = false;
         UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
         mDriverToHire.isNewSigning = true;
-        DriverContracts.HireDriver(mDriverToHire, mCarIndex, () =>
-        {
-            UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
-            signButton.Interactable = true;
-            UIManager.instance.ClearBackStack();
-            UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        }, () => signButton.Interactable = true);
+        DriverContracts.HireDriver(mDriverToHire, mCarIndex, OnDriverHired, () => signButton.Interactable = true);
+    }
+
+    private void OnDriverHired()
+    {
+        UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        signButton.Interactable = true;
+        UIManager.instance.ClearBackStack();
+        UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
     }
 
     public override NavigationButtonEvent OnBackButton()
     {
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, WalkAway, Texts.Confirm, Texts.WalkAwayInfo, Texts.WalkAwayTitle);
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, PissOffDriver, Texts.Confirm, Texts.WalkAwayInfo, Texts.WalkAwayTitle);
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    private void WalkAway()
+    private void PissOffDriver()
     {
         UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
-        DriverContracts.PissOffDriver(mDriverToHire, () =>
-        {
-            UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
-            DriverDetailsScreen.OpenWithDriver(mDriverToHire);
-        });
+        DriverContracts.PissOffDriver(mDriverToHire, OnDriverPissedOff);
+    }
+
+    private void OnDriverPissedOff()
+    {
+        UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        DriverDetailsScreen.OpenWithDriver(mDriverToHire);
     }
 }
 

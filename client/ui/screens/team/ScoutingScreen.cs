@@ -360,10 +360,7 @@ public class UIScoutingDetail : UIElement
             (traitIcon.Name, traitIcon.Color) = (trait.iconName, trait.isPositiveTrait ? Theme.Good : Theme.Bad);
         }
 
-        // Somewhere in the middle of what he can be offered he says yes.
-        var terms = ContractLooks.Row(card?.GetOverallStat(false) ?? driver.GetOverallStat());
-        cost.Text = ChampionshipLooks.Money(terms.Costs[terms.Costs.Length / 2]);
-        staff.Text = ContractLooks.Staff(terms.Staff[terms.Staff.Length / 2]);
+        (cost.Text, staff.Text) = ContractLooks.Demands(ContractLooks.Row(card?.GetOverallStat(false) ?? driver.GetOverallStat()));
         races.Text = ContractLooks.Races(Game.instance.titleDataManager.balanceDataTable.GetDefaultDriverContractLength());
     }
 }

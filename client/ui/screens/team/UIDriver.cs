@@ -58,7 +58,7 @@ public class UIDriver : Component
         var car = team.GetCar(inDriver);
         SetupCommon(inDriver.data, DriverFaces.Of(inDriver));
 
-        GameUtility.SetOptionalText(carNumber, car == null ? "" : Localisation.Localise(car.carIndex == 0 ? Texts.Car1 : Texts.Car2));
+        ShowCarNumber(car == null ? "" : Localisation.Localise(car.carIndex == 0 ? Texts.Car1 : Texts.Car2));
         for (var i = 0; i < driverStats.Length; i++)
         {
             var stat = (DriverStats)i;
@@ -73,6 +73,13 @@ public class UIDriver : Component
         GameUtility.SetActive(respecContainer, inDriver.level > 0);
         GameUtility.SetActive(freeRespecObject, inDriver.IsFreeRespec());
         GameUtility.SetInteractable(levelUpButton, canLevelUp);
+    }
+
+    private void ShowCarNumber(string number)
+    {
+        if (carNumber == null) return;
+        carNumber.Text = number;
+        if (carNumber.Node.Parent?.Get<PlateLook>() is { } plate) plate.Node.SetActive(number.Length > 0);
     }
 
     private void ShowLevel(int shown)
@@ -153,7 +160,7 @@ public class UIDriver : Component
     {
         mDriver = null;
         SetupCommon(balance_data, DriverFace.Of(balance_data));
-        GameUtility.SetOptionalText(carNumber, "");
+        ShowCarNumber("");
         for (var i = 0; i < driverStats.Length; i++)
         {
             driverStats[i].SetupDriverStat(balance_data, (DriverStats)i);

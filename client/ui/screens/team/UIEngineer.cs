@@ -5,14 +5,30 @@ using Career;
 /// </summary>
 public class UIEngineer : Component
 {
+    private const int UsualContract = 8;
+
     public Label firstName, lastName, ovr, bonusName, bonusDescription, racesRemainingText;
     public UICharacterPortrait portrait;
     public Flag flag;
     public Node contractExpired;
+    public Label[] stats = [];
+    public Icon bonusIcon;
+    public Segments racesRemaningSlider;
+    public UIPurchaseButton renewButton;
+    private Action? mOnEngineerRenewed;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
-    public void SetupLeadEngineer() => SetupCommon(Factory.engineer);
+    /// <param name="onRenewed">Runs once, when his new contract is signed. Without it he can't be renewed here.</param>
+    public void SetupLeadEngineer(Action? onRenewed = null)
+    {
+        mOnEngineerRenewed = onRenewed;
+        SetupCommon(Factory.engineer);
+        if (renewButton == null) return;
+        renewButton.SetActive(onRenewed != null && Factory.engineer is { contractRaces: < 2 });
+        renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineer?.signOnFee ?? 0, transactionType = Transaction.Type.Debit }, OnRenewButton, true);
+    }
+
     public void SetupApplicant(int inSlot) => SetupCommon(Factory.data?.Applicants.ElementAtOrDefault(inSlot));
 
     private void SetupCommon(Engineer? engineer)
@@ -26,8 +42,22 @@ public class UIEngineer : Component
         portrait?.SetEngineerPortrait(person.PortraitData);
         racesRemainingText?.Say("KRD_Frontend_10008590", engineer.contractRaces);
         GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
+        foreach (var (label, value) in stats.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) label.Text = $"{value}";
+        if (racesRemaningSlider != null)
+            (racesRemaningSlider.Count, racesRemaningSlider.Filled) = (Math.Max(UsualContract, engineer.contractRaces), Math.Max(0, engineer.contractRaces));
+
         var bonus = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID);
+        GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });
         GameUtility.SetOptionalTextLocalise(bonusName, bonus?.nameID);
         GameUtility.SetOptionalTextLocalise(bonusDescription, bonus?.description);
+    }
+
+    private void OnRenewButton() => HeadquartersUpgrade.RenewEngineer(OnEngineerRenewed);
+
+    private void OnEngineerRenewed()
+    {
+        var done = mOnEngineerRenewed;
+        mOnEngineerRenewed = null;
+        done?.Invoke();
     }
 }
