@@ -42,7 +42,7 @@ public sealed class UIColors
     // Levels, from the best to the worst unless said otherwise
     public readonly ColourWithText[] statLevelColors = Levels("83D457 E5CF4E F0913C F45353");
     public readonly ColourWithText[] carStatLevelColors = Levels("83D457 E5CF4E F0913C F45353");
-    public readonly ColourWithText[] comparisonLevelColours = Levels("F45353 F0913C E5CF4E 83D457");
+    public readonly ColourWithText[] comparisonLevelColours = Levels("83D457 E5CF4E F0913C F45353");
     public readonly ColourWithText[] HQLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
     public readonly ColourWithText[] partLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
     public readonly SKColor[] conditionColors =

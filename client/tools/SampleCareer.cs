@@ -74,7 +74,11 @@ public static class SampleCareer
             case ConfirmChampionshipDialogBox join: join.Show(championship, true); return true;
             case ChampionshipOverviewDialogBox overview: overview.Show(VLTShared.GameModes.Championship); return true;
             case WelcomeToEndgameDialogBox top: top.Show(championship); return true;
-            case RaceStartDialogBox start: start.Show(); return true;
+            case RaceStartDialogBox start:
+                game.player.playerChampionshipData.raceIndex = 0;
+                MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
+                start.Show();
+                return true;
             case ContractNegotiationDialogBox answer:
                 answer.Show(game.player.team.driver1!, () => { });
                 answer.AcceptedOffer();

@@ -12,9 +12,11 @@ public sealed class TutorialManager
     public bool hasBuiltHQ => true;
     public bool isInSandbox => false;
     public bool isInFirstCoreLoop => false;
+    public bool isRingFenceMode => false;
 
     public void OnPreBoot() { }
     public bool TryResumeTutorial() => false;
+    public void PostTutorialRaceChampiosnhipSetup() { }
     public void UploadTooltipData() { }
     public void Destroy() { }
 

@@ -238,6 +238,9 @@ public sealed class LadderPage(Ui ui) : Page(ui)
 public sealed class GridSlots : Component
 {
     public float Width { get; set; } = 246;
+
+    /// <summary>A few slots share the room.</summary>
+    public float Widest { get; set; } = 380;
     public float Gap { get; set; } = 16;
     public float SetBack { get; set; } = 40;
 
@@ -247,17 +250,20 @@ public sealed class GridSlots : Component
     private void Place()
     {
         var height = (Node.Parent!.Rect.Height - Gap) / 2;
+        var columns = Math.Max(1, (Node.Children.Count(static child => child.ActiveSelf) + 1) / 2);
+        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - SetBack - 24 + Gap) / columns - Gap, Width, Widest));
         var shown = 0;
         foreach (var child in Node.Children)
         {
             if (!child.ActiveSelf) continue;
             var lane = shown % 2;
-            var x = shown / 2 * (Width + Gap) + lane * SetBack;
+            var x = shown / 2 * (width + Gap) + lane * SetBack;
             var place = child.Rect.PlaceInParent;
-            if (place.Left != x || place.Top != lane * (height + Gap) || place.Height != height) child.Rect.TopLeft(x, lane * (height + Gap), Width, height);
+            if (place.Left != x || place.Top != lane * (height + Gap) || place.Height != height || place.Width != width)
+                child.Rect.TopLeft(x, lane * (height + Gap), width, height);
             shown++;
         }
-        var wide = (shown + 1) / 2 * (Width + Gap) + SetBack + 24;
+        var wide = columns * (width + Gap) + SetBack + 24;
         if (Node.Rect.Width != wide) Node.Rect.Width = wide;
     }
 }

@@ -6,6 +6,7 @@ public class CalendarScreen : UIScreen
 {
     public ChampionshipStanding standing;
     public UIChampionship championshipWidget;
+    public UISeries seriesWidget;
     public Button prizesButton, cancelButton;
     public CalendarScreenRace[] races;
     public CalendarScreenEnteredRace enteredRace;
@@ -24,6 +25,7 @@ public class CalendarScreen : UIScreen
             row.Button(out prizesButton, Texts.RulesAndPrizes, "info");
         });
         championshipWidget = standing.championship;
+        seriesWidget = standing.series;
         races = new CalendarScreenRace[8];
         page.Next(panel =>
         {
@@ -63,6 +65,7 @@ public class CalendarScreen : UIScreen
     public void Setup()
     {
         championshipWidget.Setup(Place.currentChampionship);
+        seriesWidget.Setup(Place.currentSeries);
         if (!Queue.isInQueue) SetupRaces();
         else ShowEntry();
     }
@@ -136,6 +139,11 @@ public class CalendarScreenRace : UIElement
     public Flag flag;
     public Button detailsButton;
     public Node[] lockedObjects, openObjects;
+    [NotBuilt("Points say it.")] public Node[]? completedObjects;
+    [NotBuilt("Stands with the points.")] public Label[]? maxPoints;
+    [NotBuilt("The price button says both.")] public Node? tokenFeeObject;
+    [NotBuilt("The price button says both.")] public Label? tokenFeeLabel;
+    public Node[] upcomingRaceObjects = [];
     public CircuitSign lockedTrackImage, openTrackImage;
     [NotBuilt("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton, reenterRaceButton;
     [NotBuilt("Only the next race can be entered.")] public Label? entryFeeLabel, prizeMoneyLabel, enterRaceTimer, raceCountdown;
@@ -172,6 +180,7 @@ public class CalendarScreenRace : UIElement
             }).As(out var open);
             foot.Words(out lockedText, "", Ink.Faint).As(out var locked);
             (openObjects, lockedObjects) = ([open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
+            upcomingRaceObjects = [upcomingTimer.Node.Parent!];
         }).AlongFoot(24, 14, 18, 14);
         detailsButton.Clicked.Wire(OnDetailsButton);
     }
@@ -184,7 +193,11 @@ public class CalendarScreenRace : UIElement
         (mMode, mRaceIndex, mIsNextRace, mLastSecond, mIsInQueue, _ready) = (inMode, race_index, is_next_race, int.MinValue, Queue.isInQueue, true);
         mCircuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
         mDisableSeconds = Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds;
+        GameUtility.SetActive(upcomingRaceObjects, !is_next_race);
         GameUtility.SetActive(enterRaceObjects, is_next_race && !mIsInQueue);
+        GameUtility.SetActive(tokenFeeObject, token_entry_fee >= 1);
+        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, token_entry_fee, UIConstants.TOKEN_ICON);
+        GameUtility.SetOptionalTextIntValue(maxPoints, total_available_points);
         GameUtility.SetActive(raceCountdownObjects, is_next_race && mIsInQueue);
         if (inMode == (int)GameModes.Event) SetupEvent(offset);
         else SetupChampionship(race_index, offset);
@@ -257,6 +270,13 @@ public class CalendarScreenRace : UIElement
 
     public void OnEnterRace()
     {
+        if (mMode == (int)GameModes.Championship && Place.currentChampionship?.IsTutorialChampionship() == true)
+        {
+            MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
+            Place.raceIndex = mRaceIndex;
+            RaceEventsScreen.StartTutorial();
+            return;
+        }
         MultiplayerClient.instance.data.SetGameMode((GameModes)mMode);
         if (mMode == (int)GameModes.Event) Game.instance.eventManager.selectedRaceIndex = mRaceIndex;
         else Place.raceIndex = mRaceIndex;
@@ -346,6 +366,7 @@ public sealed class GridSlotLook : Graphic
 public class CalendarScreenEnteredRace : UIElement
 {
     private const int FirstWithStrategies = 2;
+    private const string ANIM_BOOL = "Reveal";
 
     public Label trackName, prizeMoneyLabel, raceCountdown;
     public CircuitSign trackImage;
@@ -400,7 +421,7 @@ public class CalendarScreenEnteredRace : UIElement
     public void Setup(Circuit? circuit, int inMode)
     {
         (mMode, mLastSecond, mUpdate) = ((GameModes)inMode, -1, true);
-        animator.SetBool("Reveal", true);
+        animator.SetBool(ANIM_BOOL, true);
         if (circuit != null)
         {
             trackName.Say(circuit.Name);

@@ -4,16 +4,20 @@ using Place = Career.ChampionshipData.ChampionshipClass;
 /// <summary>One more medal: a class or a whole tier is done. From here the way leads up the ladder.</summary>
 public class ChampionshipPromotionScreen : UIScreen
 {
-    private const float MedalAfter = 1.2f, ContinueAfter = 2;
+    private const float Celebration = 2.4f, MedalAfter = .5f, ContinueAfter = .85f;
 
     public UIChampionship championship;
     public UISeries tier;
-    public Label numMedalsCollected, unlocksString, tierLabel, newPlace;
+    public Label numMedalsCollected, unlocksString, newPlace, lockedNextTier, unlockedNextTier;
+    [NotBuilt("The tier that is celebrated stands at the left.")] public Label? lockedCurrentTier, unlockedCurrentTier;
     public MedalEntry[] medals;
-    public Node unlocksPanel, lockedObject, unlockedObject;
+    public Node unlocksPanel;
+    public Node[] lockedObject, unlockedObject;
     public Button viewUnlocksButton, onButton;
+    private Animator _celebration = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
-    private float _time;
+    private ReviewManager? mReviewManager;
+    private PlayReviewInfo? mPlayReviewInfo;
 
     private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
 
@@ -48,9 +52,11 @@ public class ChampionshipPromotionScreen : UIScreen
         {
             progress.Row(row =>
             {
-                row.Icon("lock", 30, Ink.Faint).As(out lockedObject);
-                row.Icon("check", 30, Ink.Good).As(out unlockedObject);
-                row.Heading(out tierLabel).Grow();
+                row.Icon("lock", 30, Ink.Faint).As(out var padlock);
+                row.Icon("check", 30, Ink.Good).As(out var tick);
+                row.Heading(out lockedNextTier).Grow();
+                row.Heading(out unlockedNextTier).Grow();
+                (lockedObject, unlockedObject) = ([padlock, lockedNextTier.Node], [tick, unlockedNextTier.Node]);
                 row.Heading(out championship.promotionBonus);
             }, 16).Along(56, 16, 24, 24);
             progress.Row(row =>
@@ -65,6 +71,10 @@ public class ChampionshipPromotionScreen : UIScreen
             }, 16).Along(72, 84, 24, 24).As(out unlocksPanel);
         });
         page.Main(out onButton, Texts.Continue);
+        var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();
+        _celebration = events.Node.Add<Animator>();
+        _celebration.Add("Reveal", new Motion(Celebration, static (_, _) => { }));
+        _celebration.At("Reveal", MedalAfter, events.OnShowMedal).At("Reveal", ContinueAfter, events.OnEnableContinue, always: true);
     });
 
     public override void OnStart()
@@ -78,9 +88,19 @@ public class ChampionshipPromotionScreen : UIScreen
     {
         base.OnEnter();
         onButton.Interactable = false;
-        _time = 0;
         championship.Setup(Player.currentChampionship);
         SetupMedalTable();
+        _celebration.Play("Reveal");
+        mReviewManager = new();
+        if (RateUsDialogBox.CanShowRateDialog) Run(RequestReview());
+    }
+
+    public IEnumerator<Wait> RequestReview()
+    {
+        mPlayReviewInfo = null;
+        var request = mReviewManager!.RequestReviewFlow();
+        yield return Wait.Until(() => request.IsDone);
+        mPlayReviewInfo = request.Result;
     }
 
     public void SetupMedalTable()
@@ -113,24 +133,16 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void SetupTiers(int series_id, bool series_promotion)
     {
-        lockedObject.SetActive(!series_promotion);
-        unlockedObject.SetActive(series_promotion);
-        tierLabel.Say(series_promotion ? Texts.TierUnlocked : Texts.TierLocked, series_id + 2);
+        GameUtility.SetActive(lockedObject, !series_promotion);
+        GameUtility.SetActive(unlockedObject, series_promotion);
+        (series_promotion ? unlockedCurrentTier : lockedCurrentTier)?.Say(Texts.Tier, series_id + 1);
+        (series_promotion ? unlockedNextTier : lockedNextTier).Say(series_promotion ? Texts.TierUnlocked : Texts.TierLocked, series_id + 2);
     }
 
     private void SetupUnlocks(SeriesData series, Place championship_class)
     {
         unlocksString.Text = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksPanel.SetActive(unlocksString.Text.Length > 0);
-    }
-
-    public override void OnUpdate()
-    {
-        base.OnUpdate();
-        var before = _time;
-        _time += Clock.Delta;
-        if (before < MedalAfter && _time >= MedalAfter) ShowMedal();
-        if (before < ContinueAfter && _time >= ContinueAfter) EnableContinueButton();
     }
 
     public void ShowMedal()
@@ -147,17 +159,36 @@ public class ChampionshipPromotionScreen : UIScreen
         if (Player.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(ShownSeries, (int)current.Class, false);
     }
 
+    /// <summary>Where a review may be asked for, the first press does that and the next one leaves.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
+        if (RateUsDialogBox.CanShowRateDialog)
+        {
+            if (mPlayReviewInfo != null) mReviewManager!.LaunchReviewFlow(mPlayReviewInfo);
+            RateUsDialogBox.SaveAskingForReview();
+            return NavigationButtonEvent.HandledByScreen;
+        }
         UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
 }
 
+/// <summary>Hears when the celebration has come so far.</summary>
+public class ChampionshipPromotionScreenAnimationEventListener : Component
+{
+    private static ChampionshipPromotionScreen? Screen => UIManager.instance.currentScreen as ChampionshipPromotionScreen;
+
+    public void OnShowMedal() => Screen?.ShowMedal();
+    public void OnEnableContinue() => Screen?.EnableContinueButton();
+}
+
 /// <summary>The medal of one class: a hollow until it is won.</summary>
 public class MedalEntry : UIElement
 {
+    private const string NewMedal = "New", HasMedal = "Added";
+
     public Animator animator;
+    [NotBuilt("The badge has its letter.")] public Label? classLetter;
     public ClassBadge classBackground;
     public Icon classMedal;
     private SkiaSharp.SKColor _metal;
@@ -167,7 +198,8 @@ public class MedalEntry : UIElement
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
         ui.Box(frame => frame.Icon(out classMedal, "medal", 112).Fill()).Fill(0, 20, 0, 76).As(out var medal);
         animator = medal.Add<Animator>();
-        animator.Add("New", Motion.Frames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
+        animator.Add(NewMedal, Motion.Frames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
+        animator.Add(HasMedal, Motion.Frames(1, Ease.Linear, (node, _) => node.Rect.Scale = new(1, 1)));
         ui.Box(foot => foot.Put("Class", out classBackground).Middle(58, 42)).AlongFoot(42, 20);
     }
 
@@ -176,11 +208,19 @@ public class MedalEntry : UIElement
         classBackground.Class = (int)championship_class;
         _metal = Medals.Colour(championship_class);
         classMedal.Color = is_on ? _metal : Theme.Ink4;
+        GameUtility.SetOptionalText(classLetter, ChampionshipLooks.Letter(championship_class));
+        if (is_on) animator.SetTrigger(HasMedal);
+    }
+
+    protected override void OnDeactivate()
+    {
+        animator.ResetTrigger(NewMedal);
+        animator.ResetTrigger(HasMedal);
     }
 
     public void ShowMedal()
     {
         classMedal.Color = _metal;
-        animator.Play("New");
+        animator.SetTrigger(NewMedal);
     }
 }

@@ -81,9 +81,12 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
 
     private void OnJoined()
     {
+        UIManager.instance.dialogBoxManager.GetDialog<PleaseWaitDialogBox>()?.Show(OnWaitComplete);
         Hide();
-        UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);
     }
+
+    /// <summary>In a new championship one first picks the car.</summary>
+    public static void OnWaitComplete() => GarageScreen.OpenWithMode(GarageScreen.Mode.SeriesSelect);
 
     public override void OnBackButton()
     {
@@ -119,9 +122,7 @@ public class UIMiniTrackEntry : UIElement
 /// <summary>Tells a player who has come to the top that from now on his rank counts.</summary>
 public class WelcomeToEndgameDialogBox : UIDialogBox
 {
-    private const int FirstRank = 0, NextRank = 1;
-
-    public Label info;
+    public Label info, copper1, bronze3, bronze2;
     private ChampionshipData? mChampionship;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
@@ -129,19 +130,41 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         dialog.Sign("crown", Ink.Amber);
         dialog.Title(Texts.EndGameTitle);
         dialog.Body(out info);
+        dialog.Rows(ranks =>
+        {
+            Rank(ranks, out copper1, 0);
+            ranks.Line();
+            Rank(ranks, out bronze3, 1);
+            ranks.Line();
+            Rank(ranks, out bronze2, 1);
+        });
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
             continueButton = buttons.Main(Texts.Join).Button();
         });
+
+        static void Rank(Ui rows, out Label label, int metal)
+        {
+            Label name = null!;
+            rows.Row(row =>
+            {
+                row.Icon(out var crown, "crown", 22);
+                crown.Color = Ranks.Metal(metal);
+                row.Name(out name);
+            }).Tall(40);
+            label = name;
+        }
     });
 
     public void Show(ChampionshipData championship)
     {
         Open();
         mChampionship = championship;
-        StringVariableParser.stringValue1 = Ranks.Name(Game.instance.playerRank.GetEndGameRank(FirstRank));
-        StringVariableParser.stringValue2 = Ranks.Name(Game.instance.playerRank.GetEndGameRank(NextRank));
+        copper1.Text = Ranks.Name(0, 2);
+        bronze3.Text = Ranks.Name(1, 0);
+        bronze2.Text = Ranks.Name(1, 1);
+        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (copper1.Text, bronze3.Text);
         info.Text = Localisation.Localise(Texts.EndGameInfo);
     }
 
@@ -149,13 +172,16 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        if (mChampionship is not { } championship) return;
-        Game.instance.player.playerChampionshipData.JoinChampionship(championship, () =>
-        {
-            Hide();
-            UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);
-        });
+        if (mChampionship is { } championship) Game.instance.player.playerChampionshipData.JoinChampionship(championship, OnJoined);
     }
+
+    private void OnJoined()
+    {
+        UIManager.instance.dialogBoxManager.GetDialog<PleaseWaitDialogBox>()?.Show(OnWaitComplete);
+        Hide();
+    }
+
+    public static void OnWaitComplete() => ConfirmChampionshipDialogBox.OnWaitComplete();
 
     public override void OnBackButton()
     {

@@ -6,19 +6,27 @@ public class GridScreen : UIScreen
     private const int Cars = 20;
     private const float Step = 26.5f, EntryWidth = 300;
 
+    /// <summary>How both cars of a team came out of the qualifying.</summary>
+    public record struct TeamQualifyingResult(Team Team, DriverInventoryItem? Driver1, float Driver1Delta, DriverInventoryItem? Driver2, float Driver2Delta,
+        int TeamPos, int Driver1Pos, int Driver2Pos, bool Ready);
+
+    public Node gridEntryRoot;
     public UIGridScreenGridEntry[] gridEntry;
     public UIGridScreenDriverResult[] driverResult;
+    public UIGridScreenBonusObjective bonusObjective;
     private readonly int[] mPlayerDriverIndex = [-1, -1];
+    private int pdiIndex;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.StartingGrid;
         navBarSettings = PreRace.Bars(timer: true);
         evening = SkyArt.Evening.Grid;
-        page.Ui.Box(grid => gridEntry = grid.Many<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600);
+        page.Ui.Box(grid => gridEntry = grid.Many<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600).As(out gridEntryRoot);
         for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.TopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
         driverResult = page.Ui.Many<UIGridScreenDriverResult>(2);
-        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(268, 92 + i * 284, EntryWidth * 2 + 64, 24);
+        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(232, 92 + i * 248, EntryWidth * 2 + 64, 24);
+        page.Ui.Add(out bonusObjective).Along(60, 588, EntryWidth * 2 + 64, 24);
     });
 
     public override void OnEnter()
@@ -57,13 +65,13 @@ public class GridScreen : UIScreen
         }
 
         Array.Fill(mPlayerDriverIndex, -1);
-        var found = 0;
-        for (var i = 0; i < entries.Length && found < 2; i++)
-            if (entries[i].team.isPlayersTeam) mPlayerDriverIndex[found++] = i;
+        pdiIndex = 0;
+        for (var i = 0; i < entries.Length && pdiIndex < 2; i++)
+            if (entries[i].team.isPlayersTeam) mPlayerDriverIndex[pdiIndex++] = i;
         for (var i = 0; i < 2; i++)
         {
-            driverResult[i].SetActive(i < found);
-            if (i < found) driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, power);
+            driverResult[i].SetActive(i < pdiIndex);
+            if (i < pdiIndex) driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, power);
         }
     }
 
@@ -83,12 +91,20 @@ public class UIGridScreenGridEntry : UIElement
     public StripeLook teamColorSlash;
     public TyreSign tyreImage;
     public Label positionLabel, driverLastNameLabel, teamNameLabel, qualifyingPowerLabel;
-    public Node standardBackings, highlightedBackings;
+    [NotBuilt("A row has room for the last name only.")] public Label? driverFirstNameLabel;
+    [NotBuilt("Nobody sets a time: power decides.")] public Label? timeLabel;
+    [NotBuilt("The portrait takes its place.")] public Flag? flag;
+    public Node qualifyingParent;
+    public Node[] standardBackings, highlightedBackings;
+    public SkiaSharp.SKColor lightTextColor = Theme.OnBone, darkTextColor = Theme.Bone;
+    private DriverInventoryItem? mDriver;
+    private QualifyingResultsEntry? mResultsEntry;
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(name: "Back").Fill().On(Surface.Row).As(out standardBackings);
-        ui.Put("Own", out PlateLook own).Fill().As(out highlightedBackings);
+        ui.Box(name: "Back").Fill().On(Surface.Row).As(out var usual);
+        ui.Put("Own", out PlateLook own).Fill().As(out var highlight);
+        (standardBackings, highlightedBackings) = ([usual], [highlight]);
         own.Color = Theme.Bone;
         ui.Text(out positionLabel, "", Cut.LiveL, align: Align.Centre).At(4, 11, 40, 26);
         ui.Put("Colour", out teamColorSlash).At(46, 12, 8, 24);
@@ -96,23 +112,27 @@ public class UIGridScreenGridEntry : UIElement
         ui.Text(out driverLastNameLabel, "", Cut.NameM).At(112, 4, 112, 22).Shrinks(15);
         ui.Text(out teamNameLabel, "", Cut.Small, Ink.Soft).At(112, 26, 112, 18).Shrinks(11);
         ui.Add(out teamLogo).Right(70, 12, 24, 24);
-        ui.Text(out qualifyingPowerLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(38, 15, 28, 18);
+        ui.Text(out qualifyingPowerLabel, "", Cut.NameS, Ink.Soft, Align.End).Right(38, 15, 28, 18).As(out qualifyingParent);
         ui.Put("Tyre", out tyreImage).Right(8, 11, 26, 26);
         driverLastNameLabel.Plain = teamNameLabel.Plain = true;
     }
 
     public void Setup(QualifyingResultsEntry entry, int position, bool usesPower)
     {
+        (mResultsEntry, mDriver) = (entry, entry.driver);
         this.SetActive(!TeamSigns.IsHidden(entry.team));
+        if (TeamSigns.IsHidden(entry.team)) return;
         var own = entry.team.isPlayersTeam;
-        standardBackings.SetActive(!own);
-        highlightedBackings.SetActive(own);
+        GameUtility.SetActive(standardBackings, !own);
+        GameUtility.SetActive(highlightedBackings, own);
         positionLabel.Text = $"{position}";
-        driverLastNameLabel.Text = entry.driver?.lastName ?? "";
+        driverLastNameLabel.Text = mDriver?.lastName ?? "";
+        GameUtility.SetOptionalText(driverFirstNameLabel, mDriver?.firstName ?? "");
+        GameUtility.SetOptionalText(timeLabel, position == 1 ? "" : GameUtility.GetGapTimeText(mResultsEntry.time));
         teamNameLabel.Text = entry.team.teamName;
         qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
-        qualifyingPowerLabel.SetActive(usesPower);
-        positionLabel.Color = driverLastNameLabel.Color = own ? Theme.OnBone : Theme.Bone;
+        qualifyingParent.SetActive(usesPower);
+        positionLabel.Color = driverLastNameLabel.Color = own ? lightTextColor : darkTextColor;
         teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.OnBone2 : Theme.Bone2;
         teamColorSlash.Color = TeamSigns.ColourOf(entry.team).carColor;
         teamLogo.Setup(entry.team);
@@ -125,9 +145,11 @@ public class UIGridScreenGridEntry : UIElement
 public class UIGridScreenDriverResult : UIElement
 {
     public Label positionLabel, driverFirstNameLabel, driverLastNameLabel, qualifyingPowerLabel, qualifyingRevealText;
+    [NotBuilt("Nobody sets a time: power decides.")] public Label? timeLabel;
+    public StripeLook teamColorImage;
     public Node qualifyingParent;
     public HeadPicture portrait;
-    public TyreSign tyreIcon;
+    public TyreSign tyreIcon, tyreIconAllWeather;
     public CarPicture carRender;
     public Flag flag;
 
@@ -143,7 +165,9 @@ public class UIGridScreenDriverResult : UIElement
             name.Words(out driverFirstNameLabel);
         }, 8).At(96, 18, 300, 23);
         ui.Heading(out driverLastNameLabel).At(96, 44, 300, 30);
+        ui.Put("Colour", out teamColorImage).At(6, 26, 8, 48);
         ui.Put("Tyre", out tyreIcon).Right(20, 26, 40, 40);
+        ui.Put("AllWeather", out tyreIconAllWeather).Right(20, 26, 40, 40);
         ui.Column(power =>
         {
             power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
@@ -163,7 +187,11 @@ public class UIGridScreenDriverResult : UIElement
         qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
         qualifyingParent.SetActive(usesPower);
         qualifyingRevealText.Say(usesPower ? Texts.GridByQualifying : Texts.GridByDraw);
-        tyreIcon.Compound = GridScreen.TyreOf(entry);
+        teamColorImage.Color = TeamColours.instance.playerColour.carColor;
+        GameUtility.SetOptionalText(timeLabel, position == 1 ? "" : GameUtility.GetGapTimeText(entry.time));
+        var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.TyreOf(entry);
+        tyreIcon.SetActive(tyre != (int)VLTShared.TyreSet.Compound.AllWeather);
+        tyreIconAllWeather.SetActive(tyre == (int)VLTShared.TyreSet.Compound.AllWeather);
         (carRender.Livery, carRender.Number) = (TeamSigns.LiveryOf(entry.team), entry.carID + 1);
     }
 }

@@ -6,14 +6,16 @@ public class LeagueIntroScreen : UIScreen
     public Node careerObject, endGameObject;
     public UICar car;
     public Button onButton;
+    public MachinePicture[] rankImages;
     private double mEndTime;
-    private bool mUpdate;
+    private bool mUpdate, _studio;
+    private Node _sky = null!;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
-        page.Ui.Put<ResultSky>("Rays", out _).Fill();
+        page.Ui.Put<ResultSky>("Rays", out _).Fill().As(out _sky);
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
         page.Ui.Column(words =>
         {
@@ -27,17 +29,24 @@ public class LeagueIntroScreen : UIScreen
             }, 16, Align.Centre).Tall(56).As(out careerObject);
             words.Row(rank =>
             {
-                rank.Icon("crown", 30, Ink.Amber);
-                rank.Heading(out championship.rankName);
+                rank.Add(out championship.endGameWidget).Size(420, 48);
             }, 16, Align.Centre).Tall(56).As(out endGameObject);
         }, 0).Along(240, 72, 40, 40);
         page.Main(out onButton, Texts.Continue);
+        page.Ui.Put("Trophy", out championship.championshipLogo).Middle(1, 1).Hidden();
+        rankImages = [championship.championshipLogo];
     });
 
     public override void OnStart()
     {
         base.OnStart();
         onButton.Clicked.Add(GoHome);
+
+        // The car itself stands there where there is a studio, else its picture.
+        _studio = World.Current.HasWindow && Game.IsActive() && CarRenderManager.instance.isLoaded;
+        if (_studio) backgroundType = UIBackground.Type.Scene;
+        car.SetActive(!_studio);
+        _sky.SetActive(!_studio);
     }
 
     public override void OnEnter()
@@ -45,6 +54,12 @@ public class LeagueIntroScreen : UIScreen
         base.OnEnter();
         if (!Game.IsActiveAndComplete()) return;
         dontAddToBackStack = true;
+        if (_studio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        {
+            cars.Enable();
+            display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
+            display.camera.Shift = new(0, -.12f);
+        }
         AudioManager.instance.rewardingJingle.Play();
         championship.Setup(Game.instance.player.playerChampionshipData.currentChampionship);
         var ranked = Game.instance.playerRank.IsInEndGame();
@@ -57,6 +72,16 @@ public class LeagueIntroScreen : UIScreen
     {
         base.OnUpdate();
         if (mUpdate && Clock.Time >= mEndTime) GoHome();
+    }
+
+    public override void OnExit()
+    {
+        if (_studio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        {
+            display.camera.Shift = default;
+            cars.Disable();
+        }
+        base.OnExit();
     }
 
     private void GoHome()

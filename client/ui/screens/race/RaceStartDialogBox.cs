@@ -3,61 +3,78 @@ using GameModes = VLTShared.GameModes;
 /// <summary>The last seconds before a race that the player waits for: where it goes, and a clock that ticks.</summary>
 public class RaceStartDialogBox : UIDialogBox
 {
-    public Label countdown, trackName, modeName;
-    public Flag flag;
-    public CircuitSign trackImage;
-    public Node calendarRaceObject, exhibitionRaceObject, pwfTimerContainer, pwfRaceStartContainer;
+    public Label countdown, trackName, pwfTrackName;
+    public Flag flag, pwfFlag;
+    public CircuitSign trackImage, pwfTrackImage, mastersTournamentTrackImage;
+    public Node calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject, pwfTimerContainer, pwfRaceStartContainer;
     private int mLastSecond = -1;
+
+    private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Node.Rect.Height = 436;
-        dialog.Panel.Box(place =>
+        Place(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).As(out calendarRaceObject);
+        Place(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).As(out playWithFriendsObject);
+        Place(dialog, Texts.Tournament, out _, out var anywhere, out mastersTournamentTrackImage).As(out mastersTournamentObject);
+        anywhere.SetActive(false);
+        Sign(dialog, "cash", Texts.ExhibitionRace).As(out exhibitionRaceObject);
+        Sign(dialog, "star", Texts.Event).As(out eventObject);
+        dialog.Panel.Box(clock =>
         {
-            place.Put("Circuit", out trackImage).Fill(72, 56, 72, 204);
-            trackImage.Next = true;
-            place.Flag(out flag, 40).At(24, 24, 40, 28);
-        }).Fill().Loose().As(out calendarRaceObject);
-        dialog.Panel.Icon("flag", 96).Along(96, 110).Loose().As(out exhibitionRaceObject);
-        dialog.Panel.Column(words =>
-        {
-            words.Text(out modeName, "", Cut.Text, Ink.Soft, Align.Centre);
-            words.Text(out trackName, "", Cut.Title, align: Align.Centre);
-            words.Space(8);
-            words.Row(clock => clock.Text(out countdown, "", Cut.Board with { Lean = Theme.Lean }, align: Align.Centre).Grow()).Tall(84).As(out pwfTimerContainer);
-            words.Text(out _, Texts.RaceStartsNow, Cut.LiveL, Ink.Amber, Align.Centre).As(out pwfRaceStartContainer);
-        }, 0).AlongFoot(190, 20, 24, 24).Loose();
+            clock.Text(out countdown, "", Cut.Board with { Lean = Theme.Lean }, align: Align.Centre).Fill().As(out pwfTimerContainer);
+            clock.Text(out _, Texts.RaceStartsNow, Cut.LiveL, Ink.Amber, Align.Centre).Fill().As(out pwfRaceStartContainer);
+        }).AlongFoot(84, 20, 24, 24).Loose();
     });
+
+    private static Placed Place(DialogFrame dialog, string mode, out Label name, out Flag flag, out CircuitSign circuit)
+    {
+        var place = dialog.Panel.Box().Fill().Loose();
+        var ui = new Ui(place.Node);
+        ui.Put("Circuit", out circuit).Fill(72, 56, 72, 204);
+        circuit.Next = true;
+        ui.Flag(out flag, 40).At(24, 24, 40, 28);
+        ui.Text(out _, mode, Cut.Text, Ink.Soft, Align.Centre).AlongFoot(23, 170, 24, 24);
+        ui.Text(out name, "", Cut.Title, align: Align.Centre).AlongFoot(44, 124, 24, 24);
+        return place;
+    }
+
+    private static Placed Sign(DialogFrame dialog, string sign, string mode) => dialog.Panel.Box(place =>
+    {
+        place.Icon(sign, 96).Along(96, 96);
+        place.Text(out _, mode, Cut.Title, align: Align.Centre).AlongFoot(44, 124, 24, 24);
+    }).Fill().Loose();
 
     public void Show()
     {
         mLastSecond = -1;
-        var mode = MultiplayerClient.instance.data.mGameMode;
-        var circuit = mode switch
+        ShowPanel(Mode switch
         {
-            GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace(),
-            GameModes.Event => Game.instance.eventManager.GetCircuit(),
-            _ => null,
-        };
-        Show(circuit, mode switch { GameModes.Exhibition => Texts.ExhibitionRace, GameModes.Event => Texts.Event, _ => Texts.ToTheGrid }, false);
+            GameModes.Championship => calendarRaceObject, GameModes.Exhibition => exhibitionRaceObject, GameModes.Event => eventObject,
+            GameModes.PlayWithFriends => playWithFriendsObject, GameModes.Tournament => mastersTournamentObject, _ => null,
+        }, starts: false);
+        if (Mode == GameModes.Championship && Game.instance.player.playerChampionshipData.GetCurrentRace() is { } circuit)
+        {
+            trackName.Say(circuit.Name);
+            flag.SetNationality(Countries.ByIndex(circuit.Country));
+            trackImage.Outline = CircuitLooks.OutlineOf(circuit);
+        }
+        Open();
         UpdateCountdown();
     }
 
     /// <summary>A room of friends has counted down: the race loads.</summary>
-    public void ShowPlayWithFriendsRaceStart() => Show(null, Texts.ToTheGrid, true);
-
-    private void Show(Circuit? circuit, string mode, bool starts)
+    public void ShowPlayWithFriendsRaceStart()
     {
+        ShowPanel(playWithFriendsObject, starts: true);
         Open();
-        calendarRaceObject.SetActive(circuit != null);
-        exhibitionRaceObject.SetActive(circuit == null);
+    }
+
+    private void ShowPanel(Node? panel, bool starts)
+    {
+        foreach (var each in new[] { calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject }) each.SetActive(each == panel);
         pwfTimerContainer.SetActive(!starts);
         pwfRaceStartContainer.SetActive(starts);
-        modeName.Say(circuit == null ? "" : mode);
-        trackName.Say(circuit?.Name ?? mode);
-        if (circuit == null) return;
-        flag.SetNationality(Countries.ByIndex(circuit.Country));
-        trackImage.Outline = CircuitLooks.OutlineOf(circuit);
     }
 
     protected override void OnFrame()
@@ -75,4 +92,19 @@ public class RaceStartDialogBox : UIDialogBox
         GameUtility.SetOptionalTextIntValue(countdown, seconds);
         AudioManager.instance.tone.Play();
     }
+}
+
+/// <summary>Says how the races of the day work.</summary>
+public class DailyRaceInfoDialogBox : UIDialogBox
+{
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        dialog.Sign("calendar");
+        dialog.Title(Texts.RaceEvents);
+        dialog.Body(Texts.ExhibitionInfo);
+        dialog.Buttons(buttons => backButtons = [buttons.Main(Texts.Okay).Button()]);
+    });
+
+    public void Show() => Open();
+    public override void OnBackButton() => Hide();
 }

@@ -6,6 +6,8 @@ public class RankOverviewScreen : UIScreen
     public Label points;
     public UIRankOverviewWidget[] badges;
     public ScrollView scrollRect;
+    public Bar[] sliders;
+    public float scrollRectTarget;
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
@@ -17,6 +19,7 @@ public class RankOverviewScreen : UIScreen
             row.Heading(out points).Grow();
         });
         page.Ui.ScrollRow(out scrollRect, row => badges = row.Many<UIRankOverviewWidget>(16), 16).Fill(0, 176, 0, 24);
+        sliders = [.. badges.Select(badge => badge.slider)];
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
         (group.Stretch, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
     });
@@ -32,13 +35,14 @@ public class RankOverviewScreen : UIScreen
             if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold, rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
         points.Say(Texts.RankPoints, rank.endGameRankPoints);
-        Run(MoveScroll(rank.currentEndGameRankIndex));
+        scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
+        Run(MoveScroll());
     }
 
-    private IEnumerator<Wait> MoveScroll(int index)
+    private IEnumerator<Wait> MoveScroll()
     {
         yield return Wait.Frame;
-        scrollRect.Show(badges[Math.Clamp(index, 0, badges.Length - 1)].Node);
+        scrollRect.NormalizedPosition = new(Math.Clamp(scrollRectTarget, 0, 1), 1);
     }
 }
 

@@ -10,11 +10,16 @@ public class SeriesSelectScreen : UIScreen
     public SeriesSelectScreenSeries[] series;
     public ScrollView scrollRect;
     public float scrollSpeed = 1, offset = 420;
+    public Animator screenIntroAnimator;
+
+    /// <summary>Marks the column that the view glides to.</summary>
+    public Node tracker;
     private bool mViewMode;
     private ChampionshipClassColumn? mTargetChampionshipColumn;
     private float mTimer;
 
     private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
+    private static TutorialManager Tutorial => Game.instance.tutorialManager;
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
@@ -25,13 +30,21 @@ public class SeriesSelectScreen : UIScreen
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
         (group.Stretch, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
         series = tiers;
+        screenIntroAnimator = page.Ui.Node.Get<Animator>()!;
+        tracker = new Node("Tracker", scrollRect.Content);
+        tracker.Add<LayoutElement>().IgnoreLayout = true;
     });
 
     public override void OnEnter()
     {
         base.OnEnter();
         mViewMode = !Player.wasPromoted && !Player.wasTierPromoted;
-        backButtonInteractable = mViewMode;
+        if (mViewMode && Tutorial.isRingFenceMode)
+        {
+            Tutorial.PostTutorialRaceChampiosnhipSetup();
+            mViewMode = false;
+        }
+        backButtonActive = homeButtonActive = mViewMode;
         Setup();
         (mTimer, scrollRect.NormalizedPosition) = (0, new(0, 1));
     }
@@ -55,10 +68,12 @@ public class SeriesSelectScreen : UIScreen
         if (mTargetChampionshipColumn is not { } target) return;
 
         // The page first glides in, then moves on to where the player stands.
+        if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
         var way = EasingUtility.EaseByType(EasingUtility.Easing.InOutCubic, 0, 1, Math.Clamp(mTimer - .4f, 0, 1));
         var (content, view) = (scrollRect.Content.Rect, scrollRect.Node.Rect.Width);
-        var x = target.Node.Rect.PlaceInParent.Left + target.Node.Parent!.Rect.PlaceInParent.Left - offset;
+        tracker.Rect.TopLeft(target.Node.Rect.PlaceInParent.Left + target.Node.Parent!.Rect.PlaceInParent.Left, 0, 1, 1);
+        var x = tracker.Rect.PlaceInParent.Left - offset;
         scrollRect.NormalizedPosition = new(content.Width <= view ? 0 : way * Math.Clamp(x / (content.Width - view), 0, 1), 1);
         if (mTimer < 1.4f) return;
         if (!mViewMode) target.SetupUnlockedStates();
@@ -113,6 +128,7 @@ public class SeriesSelectScreenSeries : UIElement
         if (series_id != place.currentSeriesID)
         {
             GameUtility.SetActive(championshipColumns, false);
+            foreach (var column in championshipColumns) column.TurnOffLinks();
             return null;
         }
 
@@ -136,20 +152,36 @@ public class SeriesSelectScreenSeries : UIElement
 /// <summary>One class of the player's tier: its championships, and the cards that it opens.</summary>
 public class ChampionshipClassColumn : UIElement
 {
+    [NotBuilt("The badge has its letter.")] public Label? classLetter;
     public ClassBadge classBackground;
     public Icon classMedal;
     public Node unlocksPanel, linksObject;
+
+    /// <summary>From so many championships of the class before to so many of this one.</summary>
+    public Node _1to1, _1to2, _1to3, _2to1, _2to2, _2to3, _3to1, _3to2, _3to3;
     public Label unlocksString;
     public Button viewUnlocksButton;
     public SeriesItemButton[] seriesItemButtons;
-    private ClassLinks _links = null!;
+    private const int MostLinked = 3;
+    private Node[] _links = [];
     private int mSeriesID;
     private Place mChampionshipClass = Place.Count;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Width = 262;
-        ui.Put("Links", out _links).AlongLeft(16, -16, 64, 96).As(out linksObject);
+        ui.Box(links =>
+        {
+            _links = [.. Enumerable.Range(0, MostLinked * MostLinked).Select(pair =>
+            {
+                links.Put("Links", out ClassLinks lines).Fill().Hidden();
+                (lines.From, lines.To) = (pair / MostLinked + 1, pair % MostLinked + 1);
+                return lines.Node;
+            })];
+        }, "Links").AlongLeft(16, -16, 64, 96).As(out linksObject);
+        (_1to1, _1to2, _1to3) = (_links[0], _links[1], _links[2]);
+        (_2to1, _2to2, _2to3) = (_links[3], _links[4], _links[5]);
+        (_3to1, _3to2, _3to3) = (_links[6], _links[7], _links[8]);
         ui.Row(head =>
         {
             head.Put("Class", out classBackground).Size(64, 48);
@@ -173,6 +205,7 @@ public class ChampionshipClassColumn : UIElement
     {
         (mSeriesID, mChampionshipClass) = (series_id, championship_class);
         classBackground.Class = (int)championship_class;
+        GameUtility.SetOptionalText(classLetter, ChampionshipLooks.Letter(championship_class));
         var place = Game.instance.player.playerChampionshipData;
         classMedal.Color = place.highestClass < championship_class ? Medals.Colour(championship_class) : Theme.Mix(Theme.Ink4, Theme.Bone3, .35f);
 
@@ -196,8 +229,10 @@ public class ChampionshipClassColumn : UIElement
             if (i >= placed) seriesItemButtons[i].SetActive(false);
         }
         linksObject.SetActive(placed > 0 && before > 0);
-        (_links.From, _links.To) = (before, placed);
+        for (var i = 0; i < _links.Length; i++) _links[i].SetActive(i / MostLinked + 1 == before && i % MostLinked + 1 == placed);
     }
+
+    public void TurnOffLinks() => linksObject.SetActive(false);
 
     public void PrepareForUnlock() => Array.ForEach(seriesItemButtons, button => button.PrepareForUnlock());
     public void SetupUnlockedStates() => Array.ForEach(seriesItemButtons, button => button.PlayUnlockedAnimation());
@@ -234,7 +269,7 @@ public class SeriesItemButton : UIElement
     public Button joinButton;
     public Node openState, noCarState, lockedState, completeState, inProgressState;
     public Node[] joinObjects;
-    public UIChampionship openChampionship;
+    public UIChampionship openChampionship, lockedChampionship;
     public Label noCarLabel;
     public CircuitSign[] circuits;
     public Node circuitsObject;
@@ -247,7 +282,7 @@ public class SeriesItemButton : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put<GridSlotLook>("Slot", out _).Fill();
-        var card = openChampionship = ui.Node.Add<UIChampionship>();
+        var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
         card.unlockedAnimator = ui.Node.Add<Animator>();
         card.unlockedAnimator.Add("SeriesItemReveal", Motion.Frames(14, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
         ui.Heading(out card.championshipName).Along(26, 18, 22, 12).Shrinks(16);
@@ -358,10 +393,17 @@ public class SeriesItemButton : UIElement
     public void OnJoinSeriesButton()
     {
         if (mIsLocked || mChampionship is not { } championship) return;
+        if (Game.instance.tutorialManager.isRingFenceMode)
+        {
+            Player.JoinChampionship(championship, OnJoined);
+            return;
+        }
         var dialogs = UIManager.instance.dialogBoxManager;
         if (Player.currentSeries is { EndGame: true }) dialogs.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
         else dialogs.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, true);
     }
+
+    public static void OnJoined() => UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);
 }
 
 internal static class PlaceExtensions

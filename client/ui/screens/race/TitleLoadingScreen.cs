@@ -1,39 +1,47 @@
 /// <summary>Stands between the big phases of the game while pages go and come.</summary>
 public class TitleLoadingScreen : UIScreen
 {
+    public Node normalPanel;
+    [NotBuilt("There is one look only.")] public Node? formulaEPanel;
     public Bar progressBar;
     public Label progressLabel;
 
-    private float mCurrentProgress, mTargetProgress;
+    private float mCurrentProgress, mTargetProgress, mStartTargetProgress;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Add<GameName>().Middle(900, 110, 0, -60);
+        page.Ui.Add<GameName>().Middle(900, 110, 0, -60).As(out normalPanel);
         page.Progress(out progressLabel, out progressBar);
     });
+
+    /// <summary>Plays none of its own.</summary>
+    public override void PlayScreenTransition() { }
 
     public override void OnEnter()
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        (mCurrentProgress, mTargetProgress) = (0, .1f);
-        progressLabel.Say(RandomUtility.GetRandom(0, 2) == 0 ? Texts.Loading1 : Texts.Loading2);
-        SetProgress();
+        normalPanel.SetActive(true);
+        mCurrentProgress = 0;
+        mTargetProgress = mStartTargetProgress = .25f + .25f * RandomUtility.GetRandom01();
+        SetProgress(true);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        SetProgress();
+        SetProgress(false);
     }
 
-    /// <summary>Never back, and never quite still.</summary>
-    private void SetProgress()
+    /// <summary>Never back, and at most the whole way in a second.</summary>
+    public void SetProgress(bool force)
     {
-        var loading = App.IsActive() ? App.instance.stateManager.GetState<LoadingAssetsState>()?.GetLoadingProgressNormalised01() ?? 0 : 0;
-        mTargetProgress = Math.Max(mTargetProgress, .1f + loading * .9f);
-        mCurrentProgress += (mTargetProgress - mCurrentProgress) * Math.Min(1, Clock.SmoothDelta * 8);
+        if (App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loading)
+            mTargetProgress = mStartTargetProgress + (1 - mStartTargetProgress) * loading.GetLoadingProgressNormalised01();
+        if (!force && mCurrentProgress >= mTargetProgress) return;
+        mCurrentProgress = Math.Clamp(Math.Min(mTargetProgress, mCurrentProgress + Clock.RealDelta), 0, 1);
+        progressLabel.Text = $"{MathF.Round(mCurrentProgress * 100)}%";
         progressBar.Value = mCurrentProgress;
     }
 }

@@ -16,12 +16,13 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         screenName = Texts.StartingTyres;
         navBarSettings = PreRace.Bars(timer: true);
         navBarSettings.showWeatherButton = true;
+        page.Foot = 96;
         UITyreScreenTyreWidget first = null!, second = null!;
         page.First(panel => panel.Add(out first).Fill());
         page.Second(panel => panel.Add(out second).Fill());
         driverTyreWidgets = [first, second];
-        page.Ui.Add(out selectionWidget).AlongFoot(214, 24, 24, 268);
         page.Main(out continueButton, Texts.ToQualifying);
+        page.Ui.Add(out selectionWidget).AlongFoot(264, 16, 24, 24);
     });
 
     public override void OnStart()
@@ -39,7 +40,6 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         var team = Game.instance.player.team;
         team.OnPreSession();
         for (var car = 0; car < 2; car++) driverTyreWidgets[car].Setup(car, team.GetCar(car).driver);
-        if (driverTyreWidgets[0].CanChange) driverTyreWidgets[0].OnChangeTyreButton();
     }
 
     /// <summary>What stands on the wheels now is what the cars start on.</summary>
@@ -57,7 +57,6 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
 /// <summary>One car's half: its driver, the tyre and what it is worth today.</summary>
 public class UITyreScreenTyreWidget : UIElement
 {
-    public TyreSign wheel;
     public HeadPicture head;
     public Label driverName, strategy, carNumber, qualifyingPower;
     public Node qualifyingWidget;
@@ -72,12 +71,9 @@ public class UITyreScreenTyreWidget : UIElement
     public int carID => mCarId;
     public string DriversName => mDriver?.lastName ?? "";
     public static bool MayStop => Game.instance.sessionManager.raceRules.IsRuleActive(RuleType.Pitting);
-    public bool CanChange => changeTyresButton.Node.ActiveSelf;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Wheel", out wheel).AlongLeft(264, 20, 20, 20);
-        wheel.Wheel = true;
         ui.Column(column =>
         {
             column.Row(row =>
@@ -88,19 +84,17 @@ public class UITyreScreenTyreWidget : UIElement
                     names.Heading(out driverName).Shrinks(16);
                     names.Small(out strategy);
                 }, -2).Grow();
+                row.Column(power =>
+                {
+                    power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
+                    power.Text(out qualifyingPower, "", Cut.NameL, align: Align.End);
+                }, -2).Wide(150).As(out qualifyingWidget);
                 row.Plate(out carNumber, "", Theme.Ink4);
             }, 16).Tall(52);
             driverName.Plain = true;
-            column.Add(out tyre).Tall(170);
-            column.Space();
+            column.Add(out tyre).Grow();
             column.Button(out changeTyresButton, Texts.ChangeTyres, "swap").Tall(48);
-        }, 14).Fill(312, 20, 20, 20);
-        var facts = new Ui(tyre.facts);
-        facts.Column(fact =>
-        {
-            fact.Small(Texts.QualifyingPower);
-            fact.Heading(out qualifyingPower);
-        }, 0).Grow().As(out qualifyingWidget);
+        }, 14).Fill(24, 20, 24, 20);
         changeTyresButton.Clicked.Wire(OnChangeTyreButton);
     }
 
@@ -129,7 +123,6 @@ public class UITyreScreenTyreWidget : UIElement
     public void SetTyre(Compound inCompound)
     {
         mSelectedCompound = inCompound;
-        wheel.Compound = (int)inCompound;
         tyre.Setup(mCarId, inCompound);
         var team = Game.instance.player.team;
         qualifyingPower.Text = $"{(mCarId == 0 ? team.Q1 : team.Q2) + Game.instance.sessionManager.GetTyreQualifyingBoost(inCompound)}";
@@ -146,169 +139,6 @@ public class UITyreScreenTyreWidget : UIElement
     {
         tyreSelection.ForceClose();
         changeTyresButton.SetActive(false);
-    }
-}
-
-/// <summary>What a compound can do today on one of the player's cars.</summary>
-public class UITyreEntryFrontend : UIElement
-{
-    public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText;
-    public Segments speedSlider;
-    public Node facts, waterLevelContainer, speedContainer, warningObject;
-    public Icon statBoost;
-
-    public Compound compound { get; private set; } = Compound.Soft;
-
-    protected override void Layout(Ui ui) => ui.Column(column =>
-    {
-        column.Row(name =>
-        {
-            name.Title(out tyreSetName);
-            name.Icon(out statBoost, "upgrade", 22, Ink.Good);
-            name.Plate(out _, Texts.WrongWeatherTyre, Theme.Bad).Fit(true, false).As(out warningObject);
-        }, 12).Tall(40);
-        column.Row(row => row.Column(fact =>
-        {
-            fact.Small(Texts.Lasts);
-            fact.Heading(out estimatedLapsText);
-        }, 0).Grow()).Tall(46).As(out facts);
-        column.Column(fast =>
-        {
-            fast.Row(words =>
-            {
-                words.Small(Texts.Speed).Grow();
-                words.Small(out speedText);
-            }).Tall(18);
-            fast.Segments(out speedSlider, 7);
-        }, 8).Tall(36).As(out speedContainer);
-        column.Row(water =>
-        {
-            water.Small(Texts.WaterOnTrack).Grow();
-            water.Name(out recommendedWaterLevelText);
-        }).Tall(36).As(out waterLevelContainer);
-    }, 14).Fill();
-
-    public void Setup(int inVehicleIndex, Compound inCompound)
-    {
-        compound = inCompound;
-        tyreSetName.Say(TyreSet.GetNameKey(inCompound));
-        tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
-        warningObject.SetActive(IsSlippery(inCompound));
-
-        var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
-        speedContainer.SetActive(slick);
-        waterLevelContainer.SetActive(!slick);
-        var speed = SpeedOf(inCompound);
-        (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
-        speedText.Say(Texts.OfSeven, speed);
-        if (!slick) recommendedWaterLevelText.Text = WaterFor(inCompound);
-
-        estimatedLapsText.Text = LapRange(inVehicleIndex, inCompound);
-        var trait = Game.instance.player.team.GetCar(inVehicleIndex).strategy?.data?.trait;
-        var helps = trait?.AffectsTyreCompound((int)inCompound) == true;
-        statBoost.SetActive(helps && trait!.affectsUITyreSpeed);
-        estimatedLapsText.Color = helps && trait!.affectsUITyreWear ? UIColors.instance.tyreStatBoostColor : Theme.Bone;
-    }
-
-    public static int SpeedOf(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
-
-    /// <summary>A slick where the track calls for treads.</summary>
-    public static bool IsSlippery(Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && TyrePerformanceUtility.GetTreadWithLeastTimeCost() != Tread.Slick;
-
-    /// <summary>How wet the track may be, in per cent.</summary>
-    public static string WaterFor(Compound compound)
-    {
-        var tyres = DesignDataManager.GetTyreData();
-        var (from, to) = compound is Compound.Intermediate or Compound.AllWeather
-            ? (tyres.lightTreadSurfaceWaterRangeCurvePoint2, tyres.lightTreadSurfaceWaterRangeCurvePoint3)
-            : (tyres.heavyTreadSurfaceWaterRangeCurvePoint2, tyres.heavyTreadSurfaceWaterRangeCurvePoint3);
-        return $"{MathF.Round(from * 100)}-{MathF.Round(to * 100)}%";
-    }
-
-    public static string LapRange(int car, Compound compound)
-    {
-        var lap = VLTShared.GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
-        var laps = (int)MathF.Floor(TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), lap));
-        if (laps < 2) return $"{laps}";
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
-        return Localisation.Localise(Texts.LapsFromTo);
-    }
-}
-
-/// <summary>The compounds that the event allows, to choose one for the car that asked.</summary>
-public class UITyreScreenSelectionWidget : UIElement
-{
-    private static readonly Option[] Options = [Option.First, Option.Second, Option.Third, Option.Intermediates, Option.Wets];
-
-    public TyreCard[] tyres;
-    public Label title;
-    public ToggleGroup tyreEntryGroup;
-    private readonly Compound[] _compounds = new Compound[Options.Length];
-    private UITyreScreenTyreWidget? mTarget;
-    private Compound mSelectedTyre;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Name(out title).Along(22);
-        ui.Row(row =>
-        {
-            tyreEntryGroup = row.Node.Add<ToggleGroup>();
-            tyres = row.Many<TyreCard>(Options.Length);
-        }, 16, stretch: true).AlongFoot(176);
-        for (var i = 0; i < tyres.Length; i++)
-        {
-            var at = i;
-            tyres[i].toggle.Group = tyreEntryGroup;
-            tyres[i].toggle.Changed.Wire(on => { if (on) OnTyreSelectionToggled(at); });
-        }
-    }
-
-    public void Open(UITyreScreenTyreWidget inTarget)
-    {
-        (mTarget, mSelectedTyre) = (inTarget, inTarget.tyreCompound);
-        title.Say(Texts.StartsOn, 0, inTarget.DriversName);
-        this.SetActive(true);
-        SetupTyreOptions(mSelectedTyre);
-    }
-
-    public void SetupTyreOptions(Compound inDefault)
-    {
-        var two = Game.instance.sessionManager.raceRules.tyreCompoundsAvailable == 2;
-        for (var i = 0; i < tyres.Length; i++)
-        {
-            // Of two dry compounds the second is the circuit's third.
-            tyres[i].SetActive(!(two && Options[i] == Option.Second));
-            var compound = _compounds[i] = TyreSet.GetTyreCompound(two && Options[i] == Option.Third ? Option.Second : Options[i]);
-            var slick = TyreSet.GetTread(compound) == Tread.Slick;
-            tyres[i].Setup((int)compound, TyreSet.GetNameKey(compound), slick ? UITyreEntryFrontend.LapRange(mTarget!.carID, compound) : UITyreEntryFrontend.WaterFor(compound),
-                UITyreEntryFrontend.SpeedOf(compound), false);
-            tyres[i].toggle.SetQuietly(compound == inDefault);
-        }
-    }
-
-    public void SetRecommended(Compound inCompound)
-    {
-        for (var i = 0; i < tyres.Length; i++)
-        {
-            var best = _compounds[i] == inCompound;
-            tyres[i].recommended.SetActive(best);
-            tyres[i].speed.SetActive(!best && TyreSet.GetTread(_compounds[i]) == Tread.Slick);
-        }
-    }
-
-    /// <summary>The wheel above changes at once; the cards stay, so that others can be tried.</summary>
-    private void OnTyreSelectionToggled(int index)
-    {
-        mSelectedTyre = _compounds[index];
-        mTarget?.SetTyre(mSelectedTyre);
-    }
-
-    public void ForceClose()
-    {
-        if (mTarget == null) return;
-        mTarget.SetTyre(mSelectedTyre);
-        mTarget = null;
-        this.SetActive(false);
     }
 }
 

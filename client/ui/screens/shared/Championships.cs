@@ -10,12 +10,16 @@ public class UIChampionship : Component
 
     public Label championshipName, championshipDescription, numberOfRaces, carCategory, difficulty, pointsDistribution, promotionBonus, promotionBonusTokens, raceFee,
         raceFeeTokens, firstPlaceReward, refueling, safetyCar, qualifying, tyreCompounds, pointsLabel, currentPoints, targetPoints, requiredPoints, promotionLabel,
-        rankName, rotationTimeLabel;
+        rotationTimeLabel, classLetter, pointsDistributionDescription;
+    public Label[] requiredPointsNumberOnly = [];
     public ClassBadge classBackground;
     public MachinePicture championshipLogo;
-    public Node promotionBonusTokensObject, raceFeeTokensObject, rotationContainer, newObject, inProgressObject, completedObject;
+    public Icon carCategoryImage;
+    public Icon[] classMedal = [];
+    public UIEndGameWidget endGameWidget;
+    public Node promotionBonusTokensObject, raceFeeTokensObject, rotationContainer, newObject, inProgressObject, completedObject, randomQualifyingState;
     public Node[] careerProgressionObject = [], endGameObjects = [];
-    public Bar pointsSlider;
+    public Bar pointsSlider, points2Slider;
     public Animator unlockedAnimator;
     private float mT7TimerSec;
 
@@ -29,18 +33,24 @@ public class UIChampionship : Component
         championshipDescription?.Say(championship.Description);
         numberOfRaces?.Say(Texts.Races, championship.Races.Count);
         if (classBackground != null) classBackground.Class = (int)championship.Class;
+        GameUtility.SetOptionalText(classLetter, ChampionshipLooks.Letter(championship.Class));
+        foreach (var medal in classMedal) medal.Color = Medals.Colour(championship.Class);
         if (championshipLogo != null)
         {
             var colour = Theme.Classes[(int)championship.Class];
             (championshipLogo.Kind, championshipLogo.Glow, championshipLogo.Covers) = (Machine.Trophy, colour.Alpha(.6f), Theme.Mix(colour, SkiaSharp.SKColors.White, .3f));
         }
         carCategory?.Say(ChampionshipLooks.CarType(championship));
+        if (carCategoryImage != null) carCategoryImage.Name = ChampionshipLooks.Filter(championship) is { vehiclesIDs.Length: > 0 } ? "car" : "garage";
         difficulty?.Say(ChampionshipLooks.Difficulty(championship.Difficulty));
         GameUtility.SetOptionalText(promotionBonus, ChampionshipLooks.Money(championship.PromotionBonus, true));
         GameUtility.SetActive(promotionBonusTokensObject, championship.PromotionBonusTokens >= 1);
         GameUtility.SetOptionalTextIntValueWithSign(promotionBonusTokens, championship.PromotionBonusTokens, UIConstants.TOKEN_ICON);
         if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points)
+        {
             pointsDistribution?.Say(Texts.PointsForPlaces, points.Points.Count(value => value > 0));
+            GameUtility.SetOptionalText(pointsDistributionDescription, string.Join("-", points.Points.Where(value => value > 0)));
+        }
         GameUtility.SetOptionalText(raceFee, ChampionshipLooks.Money(championship.RaceEntryFee));
         GameUtility.SetActive(raceFeeTokensObject, championship.RaceEntryFeeTokens >= 1);
         GameUtility.SetOptionalTextIntValue(raceFeeTokens, championship.RaceEntryFeeTokens, UIConstants.TOKEN_ICON);
@@ -49,7 +59,7 @@ public class UIChampionship : Component
         var endGame = game.playerRank.IsInEndGame();
         GameUtility.SetActive(careerProgressionObject, !endGame);
         GameUtility.SetActive(endGameObjects, endGame);
-        if (endGame && game.playerRank.GetCurrentEndGameRank() is { } rank) rankName?.Say(rank.Name);
+        if (endGame) endGameWidget?.SetupCurrentRank();
         else ShowProgress(championship);
         UpdateTier7RefreshTimer();
         if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ShowRules(rules);
@@ -73,7 +83,9 @@ public class UIChampionship : Component
         GameUtility.SetOptionalTextIntValue(currentPoints, points);
         GameUtility.SetOptionalTextIntValue(targetPoints, target);
         requiredPoints?.Say(Texts.PointsToPromotion, Math.Max(0, target - points));
-        if (pointsSlider != null) pointsSlider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
+        GameUtility.SetOptionalTextIntValue(requiredPointsNumberOnly, Math.Max(0, target - points));
+        foreach (var slider in new[] { pointsSlider, points2Slider })
+            if (slider != null) slider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
         if (championship.Class == 0) promotionLabel?.Say(Texts.PromotionNextTier);
         else promotionLabel?.Say(Texts.PromotionToClass, 0, ChampionshipLooks.Letter(championship.Class - 1));
     }
@@ -86,6 +98,7 @@ public class UIChampionship : Component
             RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar, RuleType.SafetyCar_Real => Texts.SafetyCar, RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars,
             _ => Texts.NoSafetyCar,
         });
+        GameUtility.SetActive(randomQualifyingState, (RuleType)rules.qualifying == RuleType.Qualifying_Random);
         qualifying?.Say((RuleType)rules.qualifying switch
         {
             RuleType.Qualifying_Random => Texts.Random, RuleType.Qualifying_Reverse => Texts.ReverseQualifying, _ => Texts.StandardQualifying,
@@ -151,14 +164,21 @@ public static class ChampionshipLooks
 public class ChampionshipStanding : UIElement
 {
     public UIChampionship championship;
+    public UISeries series;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 64;
+        series = ui.Node.Add<UISeries>();
         championship = ui.Node.Add<UIChampionship>();
         ui.Put("Class", out championship.classBackground).At(0, 8, 64, 48);
         ui.Heading(out championship.championshipName).At(74, 8, 240, 26);
-        ui.Words(out championship.carCategory).At(74, 33, 240, 23);
+        ui.Row(kind =>
+        {
+            kind.Words(out series.seriesName);
+            kind.Words("·", Ink.Faint);
+            kind.Words(out championship.carCategory).Grow();
+        }, 6).At(74, 33, 240, 23);
         ui.Box(progress =>
         {
             progress.Row(row =>
@@ -168,13 +188,15 @@ public class ChampionshipStanding : UIElement
             }).Along(24, 12);
             progress.Bar(out championship.pointsSlider, 8).Along(8, 44);
         }).At(326, 0, 420, 64).As(out var career);
-        ui.Row(row =>
+        ui.Box(rank =>
         {
-            row.Icon("medal", 28);
-            row.Heading(out championship.rankName).Grow();
-            row.Icon("clock", 16, Ink.Soft);
-            row.Name(out championship.rotationTimeLabel).As(out championship.rotationContainer);
-        }).At(326, 8, 420, 48).As(out var ranked);
+            rank.Add(out championship.endGameWidget).Fill(0, 0, 110, 0);
+            rank.Row(row =>
+            {
+                row.Icon("clock", 16, Ink.Soft);
+                row.Name(out championship.rotationTimeLabel);
+            }, 6, Align.End).Right(0, 13, 100, 22).As(out championship.rotationContainer);
+        }).At(326, 8, 460, 48).As(out var ranked);
         (championship.careerProgressionObject, championship.endGameObjects) = ([career], [ranked]);
     }
 
@@ -185,8 +207,10 @@ public class ChampionshipStanding : UIElement
 public class UISeries : Component
 {
     public Label seriesName, seriesDescription, seriesNumber, numberOfClasses, driversUnlocked, strategiesUnlocked;
-    public MachinePicture trophy;
-    public Label[] otherUnlocks = [];
+    public MachinePicture trophy, seriesLogo;
+    public FieldLook gradient;
+    public Node[] otherUnlocks = [];
+    public Label[] otherUnlocksText = [];
     public Node[] lockedObjects = [], completedTurnOnObjects = [], completedTurnOffObjects = [];
 
     public void Setup(SeriesData? series)
@@ -196,12 +220,14 @@ public class UISeries : Component
         seriesName?.Say(Texts.Tier, series.ID + 1);
         numberOfClasses?.Say((int)series.LowestClass == 0 ? Texts.OneClass : Texts.ClassCount, (int)series.LowestClass + 1);
         GameUtility.SetOptionalText(seriesNumber, $"{series.ID + 1:00}");
-        if (trophy != null)
+        var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
+        foreach (var picture in new[] { trophy, seriesLogo })
         {
-            var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
-            (trophy.Kind, trophy.Top, trophy.Foot) = (Machine.Trophy, Theme.Mix(Theme.Ink1, colour, .3f), Theme.Mix(Theme.Ink1, colour, .75f));
-            (trophy.Glow, trophy.Covers) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
+            if (picture == null) continue;
+            (picture.Kind, picture.Top, picture.Foot) = (Machine.Trophy, Theme.Mix(Theme.Ink1, colour, .3f), Theme.Mix(Theme.Ink1, colour, .75f));
+            (picture.Glow, picture.Covers) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
+        if (gradient != null) gradient.Color = colour;
         seriesDescription?.Say(series.Description);
 
         var locked = current < series.ID;
@@ -215,7 +241,7 @@ public class UISeries : Component
         for (var i = 0; i < otherUnlocks.Length; i++)
         {
             otherUnlocks[i].SetActive(i < series.AdditionalUnlockStrings.Length);
-            if (i < series.AdditionalUnlockStrings.Length) otherUnlocks[i].Say(series.AdditionalUnlockStrings[i]);
+            if (i < series.AdditionalUnlockStrings.Length && i < otherUnlocksText.Length) otherUnlocksText[i].Say(series.AdditionalUnlockStrings[i]);
         }
     }
 }

@@ -1,0 +1,137 @@
+using Career;
+using DriverStat = VLTShared.DriverStats.Type;
+
+/// <summary>What the sponsor asks for in this race, and what he pays for it.</summary>
+public class UIGridScreenBonusObjective : UIElement
+{
+    public Label targetPositionLabel, targetRewardLabel;
+    public Node orAboveText;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Row(row =>
+        {
+            row.Icon("contract", 24, Ink.Amber);
+            row.Words(Texts.SponsorsTarget).Grow();
+            row.Heading(out targetPositionLabel);
+            row.Words(Texts.OrAbove, Ink.Bone).As(out orAboveText);
+            row.Space(12);
+            row.Heading(out targetRewardLabel);
+        }).Fill(20, 0, 20);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        var target = Game.instance.sessionManager.target;
+        orAboveText.SetActive(target.position > 1);
+        targetPositionLabel.Text = GameUtility.OrdinalString(target.position);
+        targetRewardLabel.Text = ChampionshipLooks.Money(target.reward, true);
+    }
+}
+
+/// <summary>A team's badge and name.</summary>
+public class UISessionTeamInfo : UIElement
+{
+    public LogoSign teamLogo;
+    public Label teamName;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 32;
+        ui.Put("Logo", out teamLogo).AlongLeft(32);
+        ui.Name(out teamName).Fill(44);
+        teamName.Plain = true;
+    }
+
+    public void Setup(Team team) => (teamName.Text, teamLogo.Look) = (team.teamName, TeamSigns.LogoOf(team));
+}
+
+/// <summary>A team of the grid in a list: whose it is, whether it is looked at, and whether it is ready.</summary>
+public class UIGridScreenTeamEntry : UIElement
+{
+    public Label teamName;
+    public Button viewButton;
+    public Node playerHightlight, rivalHighlight, selectedHighlight, readyObject;
+
+    public int mIndex { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 48;
+        ui.Press(out viewButton, row =>
+        {
+            row.Put("Own", out PlateLook own).Fill().As(out playerHightlight);
+            own.Color = Theme.Bone.Alpha(.2f);
+            row.Put("Selected", out PlateLook selected).Fill().As(out selectedHighlight);
+            selected.Color = Theme.Bone.Alpha(.14f);
+            row.Name(out teamName).Fill(16, 0, 80);
+            row.Icon("attack", 20, Ink.Bad).Right(48, 14, 20, 20).As(out rivalHighlight);
+            row.Icon("check", 20, Ink.Good).Right(16, 14, 20, 20).As(out readyObject);
+        }).Fill();
+        teamName.Plain = true;
+    }
+
+    public void Setup(GridScreen.TeamQualifyingResult result, int index)
+    {
+        mIndex = index;
+        teamName.Text = result.Team.teamName;
+        readyObject.SetActive(result.Team.isPlayersTeam);
+        playerHightlight.SetActive(result.Team.isPlayersTeam);
+        rivalHighlight.SetActive(result.Team.isRival);
+        selectedHighlight.SetActive(false);
+    }
+
+    public void SetSelected(bool selected) => selectedHighlight.SetActive(selected);
+    public void SetReady(bool ready) => readyObject.SetActive(ready);
+}
+
+/// <summary>A car on the grid as a card: team, place, driver and the two figures that brought it there.</summary>
+public class RaceGridCarWidget : UIElement
+{
+    public UISessionTeamInfo team;
+    public CarPicture carRender;
+    public Label positionText, timeText, teamNameText, qualifyingStat, engineTopSpeed, driverName;
+    public Node playerTag, rivalTag;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(300, 220);
+        ui.Node.Add<SurfaceLook>();
+        ui.Add(out team).Along(32, 12, 16, 70);
+        ui.Text(out positionText, "", Cut.LiveL, align: Align.End).Right(16, 14, 60, 26);
+        ui.Put("Car", out carRender).Fill(16, 52, 16, 84);
+        ui.Name(out driverName).AlongFoot(22, 54, 16, 90);
+        ui.Small(out teamNameText).AlongFoot(18, 34, 16, 90);
+        ui.Value(out timeText).FootRight(16, 54, 80, 22);
+        ui.Row(row =>
+        {
+            row.Icon("stopwatch", 16, Ink.Soft);
+            row.Name(out qualifyingStat).Grow();
+            row.Icon("speed", 16, Ink.Soft);
+            row.Name(out engineTopSpeed).Grow();
+            row.Icon("check", 16, Ink.Good).As(out playerTag);
+            row.Icon("attack", 16, Ink.Bad).As(out rivalTag);
+        }, 6).AlongFoot(22, 8, 16, 16);
+        driverName.Plain = teamNameText.Plain = true;
+    }
+
+    public void Setup(QualifyingResultsEntry entry, int position, float gap)
+    {
+        var (owner, car) = (entry.team, entry.team.GetCarIndex(entry.driver) ?? entry.carID);
+        team.Setup(owner);
+        (carRender.Livery, carRender.Number) = (TeamSigns.LiveryOf(owner), car + 1);
+        teamNameText.Text = owner.teamName;
+        positionText.Text = GameUtility.OrdinalString(position);
+        timeText.Text = GameUtility.GetGapTimeText(gap);
+        driverName.Text = $"{entry.driver?.firstName} {entry.driver?.lastName}".Trim();
+        qualifyingStat.Text = $"{owner.GetStat(DriverStat.Qualifying, car)}";
+        engineTopSpeed.Text = $"{owner.GetStat(CarStat.Performance, car)} {Localisation.Localise("KRD_Shared_10000228")}";
+        playerTag.SetActive(owner.isPlayersTeam);
+        rivalTag.SetActive(!owner.isPlayersTeam && owner.isRival);
+    }
+
+    /// <summary>The picture is thrown away with the card.</summary>
+    public void Release() => carRender.SetActive(false);
+}

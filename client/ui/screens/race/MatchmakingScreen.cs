@@ -1,0 +1,97 @@
+/// <summary>The player's car, while places on the grid are filled.</summary>
+public class MatchmakingScreen : UIScreen
+{
+    private const int Teams = 10;
+    private const float SecondsPerTeam = .55f;
+
+    public Button cancelButton;
+    public Segments searchingList;
+    public Label found;
+    private MatchMakingError mError;
+    private double mTimeOnEnter;
+    private float _time;
+    private int _shown;
+
+    protected override void Layout(Ui ui)
+    {
+        backgroundType = UIBackground.Type.Scene;
+        ui.Showcase(page =>
+        {
+            screenName = Texts.FindingField;
+            navBarSettings = PreRace.Bars();
+            navBarSettings.showRaceInfo = false;
+            page.Ui.Row(row =>
+            {
+                row.Name(out found).Wide(260);
+                row.Segments(out searchingList, Teams).Grow();
+                row.Button(out cancelButton, Texts.Cancel).Wide(160);
+            }, 24).Pad(24, 0, 16, 0).AlongFoot(80, 24, 24, 24).On(Surface.Panel);
+            searchingList.Color = Theme.Amber;
+        });
+    }
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        cancelButton.Clicked.Add(OnCancelQueueButton);
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        (mError, mTimeOnEnter, _time, _shown) = (MatchMakingError.None, Clock.Time, 0, -1);
+        cancelButton.Interactable = true;
+        var cars = CarRenderManager.instance;
+        cars.Enable();
+        cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures(), null, false);
+        cars.carDisplay?.SetWeather(0);
+        cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);
+        AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.FindingPlayers);
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        CarRenderManager.instance.Disable();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        _time += Clock.Delta * (Game.instance.localSimManager.quickRace == null ? 1 : 4);
+        var teams = Math.Min(Teams, 1 + (int)(_time / SecondsPerTeam));
+        if (teams == _shown) return;
+        searchingList.Filled = _shown = teams;
+        StringVariableParser.intValue2 = Teams;
+        found.Say(Texts.TeamsFound, teams);
+    }
+
+    /// <summary>Only the first error counts; the others follow from it.</summary>
+    public void OnMatchMakingError(MatchMakingError inError)
+    {
+        if (mError != MatchMakingError.None || inError == MatchMakingError.None) return;
+        mError = inError;
+        Debug.LogWarning($"No match after {Clock.Time - mTimeOnEnter:0} s: {inError}");
+        UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>()?.Show(inError, ServerMaintenanceDialogBox.ButtonMode.Reboot);
+    }
+
+    /// <summary>The server is full: the player waits for his turn to look for a race.</summary>
+    public static void OnQueueUpdate(bool inQueue, int position)
+    {
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog<HighActivityDialogBox>();
+        if (inQueue) dialog?.Show();
+        else dialog?.Hide();
+    }
+
+    /// <summary>Back home, with the fee.</summary>
+    public void OnCancelQueueButton()
+    {
+        cancelButton.Interactable = false;
+        Game.instance.localSimManager.Reset();
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        MultiplayerManager.GoToFrontend();
+    }
+
+    public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;
+}

@@ -1,0 +1,208 @@
+using GameModes = VLTShared.GameModes;
+
+/// <summary>Where the race is and what is at stake, while the circuit is built and the other teams arrive.</summary>
+public class SessionLoadingScreen : UIScreen
+{
+    public enum State { Loading, WaitingForPlayers, WaitingForPlayersLoadingIcon }
+
+    public Label title, loadingHint, laps, currentPointsLabel, maxPointsLabel, waitingForPlayersTimer;
+    public UISessionManagerTrackDetails trackDetails;
+    public UIHomeScreenCircuitDetails circuitDetails;
+    [NotBuilt("The circuit itself stands in its place.")] public UIMapController? mapController;
+    [NotBuilt("The circuit itself stands in its place.")] public Node[]? circuitPoints;
+    public UIChampionship championshipWidget;
+    public Node NotRacedObject, RacedObject, championshipMode, exhibitionMode, playWithFriendsMode, eventMode, wmcMode, mastersTournamentMode;
+    public Node loadingContainer, waitingForPlayersContainer, loadingIcon;
+    [NotBuilt("Nothing is trained here.")] public Node? trainingParent;
+    [NotBuilt("Nothing is trained here.")] public Label? trainingObjectiveText, trainingProgressText;
+    [NotBuilt("Friends race from their own room.")] public Node? pwfFriendsGrid;
+    public Bar progress;
+    private bool mIsDoneLoading;
+    private float mQueueTimer;
+    private int mQueueTimerInt;
+    private State mState;
+    private Career.CircuitEntry? _shown;
+
+    private static float FirstWait => global::DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
+    private static Career.ChampionshipData? Championship => Game.instance.player.playerChampionshipData.currentChampionship;
+
+    protected override void Layout(Ui ui) => ui.Loading(page =>
+    {
+        navBarSettings = new() { showTopBar = false };
+        page.Ui.Add(out trackDetails).At(24, 24, 860, 40);
+        circuitDetails = page.Ui.Node.Add<UIHomeScreenCircuitDetails>();
+        page.Place(place =>
+        {
+            place.Words(out laps).At(0, 0, 700, 23);
+            place.Put("Circuit", out trackDetails.trackImage).Fill(60, 40, 60, 20);
+            trackDetails.trackImage.Next = true;
+        });
+        page.Ui.Column(side =>
+        {
+            side.Column(LayOutChampionship, 8).Pad(24).Fit().On(Surface.Panel).As(out championshipMode);
+            exhibitionMode = Mode(side, "cash", Texts.ExhibitionRace);
+            playWithFriendsMode = Mode(side, "friends", Texts.RaceWithFriends);
+            eventMode = Mode(side, "star", Texts.Event);
+            wmcMode = Mode(side, "podium", Texts.RaceEvents);
+            mastersTournamentMode = Mode(side, "tournament", Texts.Tournament);
+            side.Column(facts =>
+            {
+                facts.Row(weather =>
+                {
+                    weather.Icon(out circuitDetails.rainIcon, "sun", 22);
+                    weather.Name(out circuitDetails.climate);
+                    weather.Text(out circuitDetails.chanceOfRain, "", Cut.NameM, Ink.Soft).As(out circuitDetails.chanceOfRainContainer);
+                    weather.Name(Texts.RainForSure).As(out circuitDetails.wetRaceContainer);
+                }).Tall(26);
+                facts.Body(out loadingHint);
+            }, 8).Pad(24).Fit().On(Surface.Panel);
+        }, 16).Fit().Right(24, 88, 352, 400);
+        page.Progress(out title, out progress);
+        loadingContainer = title.Node;
+        page.Ui.Row(waiting =>
+        {
+            waiting.Icon("flag", 18, Ink.Soft).As(out loadingIcon);
+            waiting.Words(out waitingForPlayersTimer, "", Ink.Bone);
+        }, 8).Foot(24, 96, 800, 23).As(out waitingForPlayersContainer);
+    });
+
+    private void LayOutChampionship(Ui cup)
+    {
+        var card = championshipWidget = cup.Node.Add<UIChampionship>();
+        cup.Row(row =>
+        {
+            row.Put("Class", out card.classBackground).Size(34, 24);
+            row.Heading(out card.championshipName).Grow().Shrinks(16);
+        }, 12).Tall(28);
+        cup.Row(row =>
+        {
+            row.Bar(out card.pointsSlider).Grow();
+            row.Text(out card.pointsLabel, "", Cut.NameS, Ink.Soft);
+        }, 12).Tall(24);
+        cup.Row(best =>
+        {
+            best.Words(Texts.BestHere).Grow();
+            best.Name(out currentPointsLabel);
+        }).Tall(24).As(out RacedObject);
+        cup.Row(most =>
+        {
+            most.Words(Texts.PointsToWin).Grow();
+            most.Name(out maxPointsLabel);
+        }).Tall(24).As(out NotRacedObject);
+    }
+
+    private static Node Mode(Ui side, string sign, string name)
+    {
+        side.Row(row =>
+        {
+            row.Icon(sign, 26);
+            row.Heading(name).Grow();
+        }, 12).Pad(24, 16, 24, 16).Fit().On(Surface.Panel).As(out var mode);
+        return mode;
+    }
+
+    public override void PlayScreenTransition() { }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        _shown = null;
+        progress.Value = 0;
+        var mode = MultiplayerClient.instance.data.mGameMode;
+        championshipMode.SetActive(mode == GameModes.Championship && Championship != null);
+        exhibitionMode.SetActive(mode == GameModes.Exhibition);
+        playWithFriendsMode.SetActive(mode == GameModes.PlayWithFriends);
+        eventMode.SetActive(mode == GameModes.Event);
+        wmcMode.SetActive(mode == GameModes.WMC);
+        mastersTournamentMode.SetActive(mode == GameModes.Tournament);
+        title.Say(mode == GameModes.Championship ? "KRD_Frontend_10008304" : "KRD_Frontend_10007815");
+        if (championshipMode.ActiveSelf) ShowStakes(Championship!);
+        ShowCircuit();
+        SetState(State.Loading);
+        UpdateStates(true);
+    }
+
+    private void ShowStakes(Career.ChampionshipData championship)
+    {
+        championshipWidget.Setup(championship);
+        var place = Game.instance.player.playerChampionshipData;
+        var best = place.GetBestResultForCurrentRace();
+        RacedObject.SetActive(best > 0);
+        currentPointsLabel.Text = $"{best}";
+        maxPointsLabel.Text = $"{Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)}";
+    }
+
+    /// <summary>Which circuit it is comes from the match, perhaps only while it loads.</summary>
+    private void ShowCircuit()
+    {
+        var details = Game.instance.sessionManager.mEventDetails;
+        if (details?.circuit is not { } circuit || circuit == _shown) return;
+        _shown = circuit;
+        trackDetails.Setup();
+        circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout));
+        laps.Say(Texts.LapCount, details.lapCount);
+        loadingHint.Say(circuit.Tip);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!Game.IsActive()) return;
+        ShowCircuit();
+        UpdateStates(false);
+        var target = mIsDoneLoading ? 1 : App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loading ? loading.GetLoadingProgressNormalised01() * .9f : 1;
+        progress.Value = Math.Max(progress.Value, Math.Min(target, progress.Value + Clock.Delta));
+    }
+
+    /// <summary>First it loads, then the seconds are told until the others are there.</summary>
+    public void UpdateStates(bool force)
+    {
+        if (!App.IsActive() || App.instance.stateManager.GetState<LoadingAssetsState>() is not { } loading) return;
+        var done = loading.state is LoadingAssetsState.GState.WaitLoad or LoadingAssetsState.GState.None && loading.IsScreenSetLoaded()
+            && Game.instance.sessionManager.isCircuitLoaded && !MultiplayerClient.instance.data.mIsReconnectingToRace;
+        if (force || done != mIsDoneLoading)
+        {
+            mIsDoneLoading = done;
+            if (done) (mQueueTimer, mQueueTimerInt) = (FirstWait, -1);
+            SetState(done ? State.WaitingForPlayers : State.Loading);
+        }
+        if (!mIsDoneLoading || mState == State.WaitingForPlayersLoadingIcon) return;
+        if (mQueueTimer <= 0) SetState(State.WaitingForPlayersLoadingIcon);
+        mQueueTimer -= Clock.RealDelta;
+        if ((int)mQueueTimer == mQueueTimerInt) return;
+        mQueueTimerInt = (int)mQueueTimer;
+        waitingForPlayersTimer.Say("KRD_Frontend_10004010", Math.Max(0, mQueueTimerInt));
+    }
+
+    public void SetState(State inState)
+    {
+        mState = inState;
+        loadingContainer.SetActive(inState == State.Loading);
+        waitingForPlayersContainer.SetActive(inState != State.Loading);
+        loadingIcon.SetActive(inState == State.WaitingForPlayersLoadingIcon);
+        waitingForPlayersTimer.SetActive(inState != State.WaitingForPlayersLoadingIcon);
+    }
+}
+
+/// <summary>The circuit of the race in hand.</summary>
+public class UISessionManagerTrackDetails : UIElement
+{
+    public Label trackName;
+    public Flag trackFlag;
+    [NotBuilt("The page places it.")] public CircuitSign trackImage;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Flag(out trackFlag, 36).At(0, 8, 36, 25);
+        ui.Title(out trackName).Fill(48);
+    }
+
+    public void Setup()
+    {
+        if (Game.instance.sessionManager.mEventDetails?.circuit is not { } circuit) return;
+        trackName.Say(circuit.Name);
+        trackFlag?.SetNationality(Countries.ByIndex(circuit.Country));
+        if (trackImage != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
+    }
+}

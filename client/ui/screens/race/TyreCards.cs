@@ -1,0 +1,302 @@
+using Career;
+using Compound = VLTShared.TyreSet.Compound;
+using Option = VLTShared.SessionStrategy.TyreOption;
+using Tread = VLTShared.TyreSet.Tread;
+
+/// <summary>What a compound can do today on one of the player's cars.</summary>
+public class UITyreEntryFrontend : UIElement
+{
+    public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
+    public TyreSign tyreRenderColor;
+    public Segments speedSlider;
+    [NotBuilt("A sign says that the strategy helps.")] public Segments? performanceBoost;
+    public Node facts, waterLevelContainer, speedContainer, isRecommendedObject;
+    public Node[] warningObject, statBoost;
+
+    /// <summary>Slick, light tread, heavy tread, all weather.</summary>
+    [NotBuilt("The drawn tyre has its tread.")] public Node[]? treadImages;
+    [NotBuilt("The drawn tyre has its colour.")] public Graphic? tyreColourOverlay;
+    private Compound mCompound = Compound.Soft;
+    private int mVehicleIndex = -1;
+    private SkiaSharp.SKColor mDefaultStatColor;
+
+    public Compound compound => mCompound;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Wheel", out tyreRenderColor).AlongLeft(248, 0, 0, 0);
+        tyreRenderColor.Wheel = true;
+        ui.Column(column =>
+        {
+            column.Row(name =>
+            {
+                name.Title(out tyreSetName);
+                name.Icon("upgrade", 22, Ink.Good).As(out var helps);
+                name.Plate(out _, Texts.WrongWeatherTyre, Theme.Bad).Fit(true, false).As(out var warning);
+                (warningObject, statBoost) = ([warning], [helps]);
+            }, 12).Tall(40);
+            column.Name(Texts.Recommended, Ink.Good).As(out isRecommendedObject);
+            column.Row(row =>
+            {
+                row.Column(fact =>
+                {
+                    fact.Small(Texts.Lasts);
+                    fact.Heading(out estimatedLapsText);
+                }, 0).Grow();
+                row.Column(fact =>
+                {
+                    fact.Small(Texts.InQualifying);
+                    fact.Heading(out qualifyingPower);
+                }, 0).Grow();
+            }).Tall(46).As(out facts);
+            column.Column(fast =>
+            {
+                fast.Row(words =>
+                {
+                    words.Small(Texts.Speed).Grow();
+                    words.Small(out speedText);
+                }).Tall(18);
+                fast.Segments(out speedSlider, 7);
+            }, 8).Tall(36).As(out speedContainer);
+            column.Row(water =>
+            {
+                water.Small(Texts.WaterOnTrack).Grow();
+                water.Name(out recommendedWaterLevelText);
+            }).Tall(36).As(out waterLevelContainer);
+        }, 16, Align.Centre).Fill(272);
+    }
+
+    protected override void OnCreate() => mDefaultStatColor = estimatedLapsText.Color;
+
+    public void Setup(int inVehicleIndex, Compound inCompound)
+    {
+        (mVehicleIndex, mCompound) = (inVehicleIndex, inCompound);
+        tyreRenderColor.Compound = (int)inCompound;
+        var boost = Game.instance.sessionManager.GetTyreQualifyingBoost(inCompound);
+        qualifyingPower.Text = boost < 0 ? $"{boost}" : $"+{boost}";
+        tyreSetName.Say(TyreSet.GetNameKey(inCompound));
+        tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
+        isRecommendedObject.SetActive(IsRecommendedCompound());
+        GameUtility.SetActive(warningObject, !IsWeatherAppropriate() && TyreSet.GetTread(mCompound) == Tread.Slick);
+        SetCompoundDetails();
+        SetLapRange();
+        SetBonusStat();
+    }
+
+    public bool IsRecommendedCompound() => mCompound == TyrePerformanceUtility.GetTreadWithLeastTimeCost() switch
+    {
+        Tread.LightTread => Compound.Intermediate, Tread.HeavyTread => Compound.Wet, _ => Compound.Soft,
+    };
+
+    /// <summary>Whether its tread is the one that loses least over the coming laps.</summary>
+    public bool IsWeatherAppropriate() => TyrePerformanceUtility.GetTreadWithLeastTimeCost() == mCompound switch
+    {
+        Compound.Intermediate => Tread.LightTread, Compound.Wet => Tread.HeavyTread, _ => Tread.Slick,
+    };
+
+    public void SetCompoundDetails()
+    {
+        var slick = TyreSet.GetTread(mCompound) == Tread.Slick;
+        speedContainer.SetActive(slick);
+        waterLevelContainer.SetActive(!slick);
+        var speed = SpeedOf(mCompound);
+        (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
+        speedText.Say(Texts.OfSeven, speed);
+        if (!slick) recommendedWaterLevelText.Text = WaterFor(mCompound);
+    }
+
+    public void SetLapRange() => estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
+
+    /// <summary>The strategy on the car may make this compound quicker or let it last.</summary>
+    public void SetBonusStat()
+    {
+        var trait = Game.instance.player.team.GetCar(mVehicleIndex).strategy?.data?.trait;
+        var helps = trait?.AffectsTyreCompound((int)mCompound) == true;
+        GameUtility.SetActive(statBoost, helps && trait!.affectsUITyreSpeed);
+        estimatedLapsText.Color = helps && trait!.affectsUITyreWear ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
+    }
+
+    public static int SpeedOf(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
+
+    /// <summary>How wet the track may be, in per cent.</summary>
+    public static string WaterFor(Compound compound)
+    {
+        var tyres = DesignDataManager.GetTyreData();
+        var (from, to) = compound is Compound.Intermediate or Compound.AllWeather
+            ? (tyres.lightTreadSurfaceWaterRangeCurvePoint2, tyres.lightTreadSurfaceWaterRangeCurvePoint3)
+            : (tyres.heavyTreadSurfaceWaterRangeCurvePoint2, tyres.heavyTreadSurfaceWaterRangeCurvePoint3);
+        return $"{MathF.Round(from * 100)}-{MathF.Round(to * 100)}%";
+    }
+
+    public static string LapRange(int car, Compound compound)
+    {
+        var lap = VLTShared.GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
+        var laps = (int)MathF.Floor(TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), lap));
+        if (laps < 2) return $"{laps}";
+        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
+        return Localisation.Localise(Texts.LapsFromTo);
+    }
+}
+
+/// <summary>A compound to choose.</summary>
+public class UIDeckSelectTyreToggle : UIElement
+{
+    public Toggle toggle;
+    public TyreCard icon;
+    private Action? mOnSelected;
+
+    public Compound compound { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(148, 176);
+        ui.Add(out icon).Fill();
+        toggle = icon.toggle;
+        toggle.Changed.Wire(on =>
+        {
+            if (on) mOnSelected?.Invoke();
+        });
+    }
+
+    public void Setup(int inCarIndex, Compound inCompound, bool inIsRecommended)
+    {
+        compound = inCompound;
+        var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
+        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), slick ? UITyreEntryFrontend.LapRange(inCarIndex, inCompound) : UITyreEntryFrontend.WaterFor(inCompound),
+            UITyreEntryFrontend.SpeedOf(inCompound), inIsRecommended);
+        SetRecommended(inIsRecommended);
+    }
+
+    public void AddListener(Action onSelected) => mOnSelected = onSelected;
+    public void RemoveListener() => mOnSelected = null;
+
+    public void SetRecommended(bool recommended)
+    {
+        icon.recommended.SetActive(recommended);
+        icon.speed.SetActive(!recommended && TyreSet.GetTread(compound) == Tread.Slick);
+    }
+}
+
+/// <summary>The compounds that the event allows, to choose one for the car that asked.</summary>
+public class UITyreScreenSelectionWidget : UIElement
+{
+    private static readonly Option[] Options = [Option.First, Option.Second, Option.Third, Option.Intermediates, Option.Wets];
+
+    public UIDeckSelectTyreToggle[] tyres;
+    public Label title;
+    public ToggleGroup tyreEntryGroup;
+    public Button[] closeButton;
+    public Animator animator;
+    private UITyreScreenTyreWidget? mTarget;
+    private Compound mSelectedTyre;
+    private bool mIsClosing;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Heading(out title).Along(26, 20, 24, 80);
+        ui.IconButton(out var close, "close", 48, ButtonKind.Bare).Right(8, 8, 48, 48);
+        closeButton = [close];
+        ui.Row(row =>
+        {
+            tyreEntryGroup = row.Node.Add<ToggleGroup>();
+            tyres = row.Many<UIDeckSelectTyreToggle>(Options.Length);
+        }, 16, stretch: true).AlongFoot(176, 20, 24, 24);
+        foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
+
+        animator = ui.Node.Add<Animator>();
+        animator.Add("Open", Motion.Frames(7, Ease.OutCubic, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(0, -24 * (1 - t)))));
+        animator.Add("Close", Motion.Frames(4, Ease.InQuad, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (1 - t, new(0, -24 * t))));
+        animator.DefaultState = "Open";
+        animator.At("Close", 1, ActuallyClose, always: true);
+        close.Clicked.Wire(InitClose);
+    }
+
+    public void Open(UITyreScreenTyreWidget inTarget)
+    {
+        mTarget = inTarget;
+        this.SetActive(true);
+        title.Say(Texts.StartsOn, 0, inTarget.DriversName);
+        SetupTyreOptions(inTarget.tyreCompound);
+        (mIsClosing, mSelectedTyre) = (false, inTarget.tyreCompound);
+        SetTogglesInteractable(true);
+    }
+
+    public void SetTogglesInteractable(bool on)
+    {
+        foreach (var tyre in tyres) tyre.toggle.Interactable = on;
+    }
+
+    public void SetupTyreOptions(Compound inDefault)
+    {
+        var two = Game.instance.sessionManager.raceRules.tyreCompoundsAvailable == 2;
+        for (var i = 0; i < tyres.Length; i++)
+        {
+            // Of two dry compounds the second is the circuit's third.
+            tyres[i].SetActive(!(two && Options[i] == Option.Second));
+            tyres[i].RemoveListener();
+            tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && Options[i] == Option.Third ? Option.Second : Options[i]), false);
+            tyres[i].toggle.SetQuietly(tyres[i].compound == inDefault);
+            tyres[i].AddListener(OnTyreSelectionToggled);
+        }
+    }
+
+    public void SetRecommended(Compound inCompound)
+    {
+        foreach (var tyre in tyres) tyre.SetRecommended(tyre.compound == inCompound);
+    }
+
+    public void OnTyreSelectionToggled()
+    {
+        if (mIsClosing) return;
+        if (Array.Find(tyres, tyre => tyre.toggle.On && tyre.Node.ActiveSelf) is { } chosen) mSelectedTyre = chosen.compound;
+        StartClose();
+    }
+
+    public void InitClose() => StartClose();
+
+    /// <summary>What is chosen by now goes onto the car.</summary>
+    public void StartClose()
+    {
+        if (mIsClosing) return;
+        mIsClosing = true;
+        mTarget?.SetTyre(mSelectedTyre);
+        mTarget = null;
+        SetTogglesInteractable(false);
+        animator.SetTrigger("Close");
+    }
+
+    public void ForceClose()
+    {
+        if (Node.ActiveSelf) StartClose();
+    }
+
+    public void ActuallyClose() => this.SetActive(false);
+
+    protected override void OnFrame()
+    {
+        if (!Input.Back || Game.instance.tutorialManager.isInFirstCoreLoop) return;
+        Input.UseBack();
+        InitClose();
+    }
+}
+
+/// <summary>A compound's sign and name.</summary>
+public class UIFrontendTyre : UIElement
+{
+    public Label tyreName;
+    public TyreSign tyreIcon;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 32;
+        ui.Put("Tyre", out tyreIcon).AlongLeft(32);
+        ui.Text(out tyreName, "", Cut.NameS, Ink.Soft).Fill(40);
+    }
+
+    public void Setup(Compound compound)
+    {
+        tyreName.Say(TyreSet.GetNameKey(compound));
+        tyreIcon.Compound = (int)compound;
+    }
+}

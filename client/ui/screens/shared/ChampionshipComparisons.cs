@@ -1,0 +1,158 @@
+using Career;
+
+/// <summary>The range that a championship's field comes from, worked out once per championship.</summary>
+public sealed class ComparisonRange
+{
+    public int ChampionshipChecked = int.MinValue, ChampionshipMin, ChampionshipMax, ChampionshipAverage;
+    public int EngineerOvrAverage, StaffAverage;
+
+    public void Set(int min, int max) => (ChampionshipMin, ChampionshipMax, ChampionshipAverage) = (min, max, (min + max) / 2);
+}
+
+public sealed partial class Services
+{
+    internal ComparisonRange CarComparison { get; } = new();
+    internal ComparisonRange DriverComparison { get; } = new();
+    internal ComparisonRange HeadquartersComparison { get; } = new();
+}
+
+/// <summary>How the player's team measures up to what his championship usually sees.</summary>
+public abstract class UIChampionshipStatComparision : UIElement
+{
+    public enum ComparisonResult { Weak, Poor, Okay, Good }
+
+    private static readonly string[] Words = [Texts.LevelWeak, Texts.LevelPoor, Texts.LevelOkay, Texts.LevelGood];
+
+    public Bar fill;
+    public Label fillText, value, average;
+    public Graphic[] imagesToColour;
+
+    protected abstract string Name { get; }
+    protected abstract string Sign { get; }
+    protected abstract ComparisonRange Range { get; }
+
+    protected static ChampionshipData Championship => Game.instance.player.playerChampionshipData.currentChampionship ?? new();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Column(column =>
+        {
+            column.Row(row =>
+            {
+                row.Icon(Sign, 22, Ink.Soft);
+                row.Heading(Name).Grow();
+                row.Title(out value);
+            }, 12).Tall(40);
+            column.Bar(out fill, 8);
+            column.Row(row =>
+            {
+                row.Name(out fillText).Grow();
+                row.Words(out average);
+            }).Tall(24);
+        }, 12, Align.Centre).Fill(24, 8, 24, 8);
+        imagesToColour = [fillText];
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
+        Init();
+        Display();
+    }
+
+    /// <summary>Finds the range again when the championship is another one.</summary>
+    protected abstract void Init();
+
+    protected abstract void Display();
+
+    protected bool IsNew()
+    {
+        if (Range.ChampionshipChecked == Championship.ID) return false;
+        Range.ChampionshipChecked = Championship.ID;
+        return true;
+    }
+
+    protected void Show(int own)
+    {
+        // A range of nothing is met by everybody.
+        var width = Range.ChampionshipMax - Range.ChampionshipMin;
+        var level = width <= 0 ? 1 : Math.Clamp((own - Range.ChampionshipMin) / (float)width, 0, 1);
+        fill.Value = level;
+        fill.Color = GetColour(level);
+        fillText.Say(Words[(int)GetComparisonResult(level)]);
+        ColourImages(GetColour(level));
+        GameUtility.SetOptionalTextIntValue(value, own);
+        average.Say(Texts.FieldAverage, Range.ChampionshipAverage);
+    }
+
+    public static ComparisonResult GetComparisonResult(float level) => level switch
+    {
+        < .25f => ComparisonResult.Weak, < .5f => ComparisonResult.Poor, < .75f => ComparisonResult.Okay, _ => ComparisonResult.Good,
+    };
+
+    public static SkiaSharp.SKColor GetColour(float level) => UIColors.instance.comparisonLevelColours[3 - (int)GetComparisonResult(level)].colour;
+
+    public void ColourImages(SkiaSharp.SKColor colour)
+    {
+        foreach (var image in imagesToColour) image.Color = colour;
+    }
+}
+
+public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
+{
+    protected override string Name => Texts.Car;
+    protected override string Sign => "speed";
+    protected override ComparisonRange Range => Services.Current.CarComparison;
+
+    protected override void Init()
+    {
+        if (IsNew()) Range.Set(Championship.PerformanceMin, Championship.PerformanceMax);
+    }
+
+    protected override void Display()
+    {
+        var team = Game.instance.player.team;
+        Show((team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2);
+    }
+}
+
+public class UIChampionshipStatComparisonDriver : UIChampionshipStatComparision
+{
+    protected override string Name => Texts.Drivers;
+    protected override string Sign => "helmet";
+    protected override ComparisonRange Range => Services.Current.DriverComparison;
+
+    protected override void Init() => Range.Set(Championship.DriverOVRMin, Championship.DriverOVRMax);
+
+    protected override void Display()
+    {
+        var team = Game.instance.player.team;
+        Show(((team.driver1?.GetOverallStat() ?? 0) + (team.driver2?.GetOverallStat() ?? 0)) / 2);
+    }
+}
+
+/// <summary>The lead engineer and the people behind him.</summary>
+public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatComparision
+{
+    protected override string Name => Texts.Headquarters;
+    protected override string Sign => "building";
+    protected override ComparisonRange Range => Services.Current.HeadquartersComparison;
+
+    protected override void Init()
+    {
+        if (IsNew()) CalculateHQAverages();
+    }
+
+    protected override void Display() => Show((Game.instance.headquarters.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
+
+    /// <summary>What a rival's engineer and staff are worth on average.</summary>
+    public static ComparisonRange CalculateHQAverages()
+    {
+        var (range, championship) = (Services.Current.HeadquartersComparison, Championship);
+        range.Set(championship.EngineerMin + championship.StaffMin, championship.EngineerMax + championship.StaffMax);
+        range.EngineerOvrAverage = (championship.EngineerMin + championship.EngineerMax) / 2;
+        range.StaffAverage = (championship.StaffMin + championship.StaffMax) / 2;
+        return range;
+    }
+}
