@@ -17,7 +17,7 @@ public class ChampionshipPromotionScreen : UIScreen
     private Animator _celebration = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
     private ReviewManager? mReviewManager;
-    private PlayReviewInfo? mPlayReviewInfo;
+    private string? mPlayReviewInfo;
 
     private static PlayerChampionship Player => Game.instance.player.playerChampionshipData;
 
@@ -92,15 +92,15 @@ public class ChampionshipPromotionScreen : UIScreen
         SetupMedalTable();
         _celebration.Play("Reveal");
         mReviewManager = new();
-        if (RateUsDialogBox.CanShowRateDialog) Run(RequestReview());
+        if (RateUsDialogBox.CanShowRateDialog()) Run(RequestReview());
     }
 
     public IEnumerator<Wait> RequestReview()
     {
         mPlayReviewInfo = null;
         var request = mReviewManager!.RequestReviewFlow();
-        yield return Wait.Until(() => request.IsDone);
-        mPlayReviewInfo = request.Result;
+        yield return Wait.Until(() => request.IsCompleted);
+        if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }
 
     public void SetupMedalTable()
@@ -162,7 +162,7 @@ public class ChampionshipPromotionScreen : UIScreen
     /// <summary>Where a review may be asked for, the first press does that and the next one leaves.</summary>
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (RateUsDialogBox.CanShowRateDialog)
+        if (RateUsDialogBox.CanShowRateDialog())
         {
             if (mPlayReviewInfo != null) mReviewManager!.LaunchReviewFlow(mPlayReviewInfo);
             RateUsDialogBox.SaveAskingForReview();

@@ -1,24 +1,22 @@
 using Career;
 
-/// <summary>The badge of a rank: its metal, and a chevron per step within the group.</summary>
+/// <summary>A rank of the top tier: its sign in its metal, and below it its name or, where there is little room, its step.</summary>
 public class UIRankBadge : UIElement
 {
     public Icon baseImage;
     public Label numberImage;
-    public Node[] stars;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(44, 44);
-        ui.Icon(out baseImage, "crown", 32).Along(32);
-        ui.Text(out numberImage, "", Cut.NameS, align: Align.Centre).AlongFoot(14);
-        stars = [numberImage.Node];
+        ui.Box(frame => frame.Icon(out baseImage, "crown", 56).Fill()).Fill(0, 0, 0, 16);
+        ui.Text(out numberImage, "", Cut.NameS, align: Align.Centre).AlongFoot(18).Shrinks(11);
     }
 
-    public void Setup(RankData rank)
+    public void Setup(RankData? rank)
     {
-        baseImage.Color = Ranks.Colour(rank);
-        numberImage.Text = Ranks.Step(rank);
+        if (rank == null) return;
+        baseImage.Size = Node.Rect.Height < 60 ? 30 : 56;
+        (baseImage.Color, numberImage.Text) = (Ranks.Colour(rank), Node.Rect.Height < 60 ? Ranks.Step(rank) : Ranks.Name(rank));
     }
 }
 

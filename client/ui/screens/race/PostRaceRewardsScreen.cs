@@ -467,24 +467,6 @@ public class UIRaceRewardsEvents : UIElement
     public void Setup(RewardsResult? results) { }
 }
 
-/// <summary>A rank of the top tier: its sign in its metal, and its name.</summary>
-public class UIRankBadge : UIElement
-{
-    public Icon badge;
-    public Label rankName;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Box(frame => frame.Icon(out badge, "crown", 56).Middle(56, 56)).Along(60);
-        ui.Text(out rankName, "", Cut.NameS, align: Align.Centre).AlongFoot(18).Shrinks(11);
-    }
-
-    public void Setup(RankData? rank)
-    {
-        if (rank != null) (badge.Color, rankName.Text) = (Ranks.Colour(rank), Ranks.Name(rank));
-    }
-}
-
 /// <summary>What the lines of the page share.</summary>
 internal static class RaceRewards
 {
