@@ -70,8 +70,10 @@ public sealed class Boards(GameServer server)
         var (a, b) = GoverningBody.Votes(version);
         // The computer teams' followers vote evenly through the week.
         var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
-        return (int)((board == "GMAOptionA" ? a : b) * gone) + GoverningBody.VoteWeight * Players(board, version).Count;
+        return (int)((board == "GMAOptionA" ? a : b) * gone) + GoverningBody.VoteWeight * CountPlayers(board, version);
     }
+
+    public int CountPlayers(string board, int version) => Players(board, version).Count;
 
     public int Position(string board, int version, string player, out int count)
     {

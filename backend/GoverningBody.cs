@@ -10,19 +10,19 @@ public static class GoverningBody
 {
     private const int ComputerVotes = 200, Followers = 30;
 
-    public static GMAData Schedule(TitleData title, CareerContent content, DateTime now)
+    public static GMAData Schedule(GameServer server, DateTime now)
     {
         var week = Calendar.WeekIndex(now);
-        var options = title.Authored<GMAVoteOptionData[]>("GMAVotesList");
+        var options = server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList");
         return new()
         {
             // The current and the next two weeks, so that a game that runs over the turn finds its way.
-            PublicBanEvents = [.. Enumerable.Range(week, 3).Select(w => Public(w, w == week, options))],
-            T7BanEvents = [.. Enumerable.Range(week, 3).Select(w => EndGame(w, w == week, content))],
+            PublicBanEvents = [.. Enumerable.Range(week, 3).Select(w => Public(server, w, w == week, options))],
+            T7BanEvents = [.. Enumerable.Range(week, 3).Select(w => EndGame(server, w, w == week))],
         };
     }
 
-    private static PublicBanEvent Public(int week, bool decided, GMAVoteOptionData[] options)
+    private static PublicBanEvent Public(GameServer server, int week, bool decided, GMAVoteOptionData[] options)
     {
         var ban = new PublicBanEvent
         {
@@ -34,6 +34,8 @@ public static class GoverningBody
 
         // What holds this week was voted on last week.
         var votes = Votes(week - 1);
+        votes.A += Followers * server.Boards.CountPlayers("GMAOptionA", week - 1);
+        votes.B += Followers * server.Boards.CountPlayers("GMAOptionB", week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
         ban.BannedPublicStratId = options[(week - 1) % options.Length].StratIds[winner];
         ban.BannedPublicStratOptionIndex = winner;
@@ -51,25 +53,36 @@ public static class GoverningBody
     /// <summary>What one player's vote brings with it.</summary>
     public static int VoteWeight => Followers;
 
-    private static T7BanEvent EndGame(int week, bool decided, CareerContent content)
+    private static T7BanEvent EndGame(GameServer server, int week, bool decided)
     {
         var luck = new Dice("picks", week);
-        var strategies = content.Cards.Strategies.Where(card => !card.Removed).ToList();
+        var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed).ToList();
+        var end = Calendar.Milliseconds(Calendar.WeekStart(week + 1));
+        var picks = Enumerable.Range(1, 2).Select(pick => new GmaBannedT7Strat { BannedStratId = luck.Pick(strategies).ID,
+            PlayerId = ComputerTeams.Id(64, pick) }).Concat(PlayersPicks(server, end));
         return new()
         {
-            BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)),
-            BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
-            BannedT7Strats = decided
-                ? [.. Enumerable.Range(1, 2).Select(pick => new GmaBannedT7Strat { BannedStratId = luck.Pick(strategies).ID,
-                    PlayerId = ComputerTeams.Id(64, pick) })]
-                : [],
+            BanEndTime = end, BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
+            // An empty place is an invitation to pick, but bans nothing once the week has come.
+            BannedT7Strats = [.. picks.Where(pick => !decided || pick.BannedStratId != "")],
         };
     }
+
+    /// <summary>Whoever builds engines of his own has a say. His pick is empty until he makes it.</summary>
+    private static List<GmaBannedT7Strat> PlayersPicks(GameServer server, long end) => server.Database.Query("""
+        SELECT engine.player, picks.value FROM data engine LEFT JOIN data picks ON picks.player = engine.player AND picks.key = 'GMAData'
+        WHERE engine.key = 'CustomEngine' ORDER BY engine.player LIMIT 8
+        """, row =>
+        {
+            var record = row.IsDBNull(1) ? new() : VLTShared.Json.Read<GMAPlayerData>(row.GetString(1));
+            return new GmaBannedT7Strat { PlayerId = row.GetString(0),
+                BannedStratId = record.LastSubmittedT7BanEnd == end ? record.LastSubmittedT7Strat : "" };
+        });
 
     /// <summary>The strategies that a series may not use now.</summary>
     public static HashSet<string> Banned(ServerCall call, int series)
     {
-        var schedule = Schedule(call.Server.TitleData, call.Content, call.Now);
+        var schedule = Schedule(call.Server, call.Now);
         var banned = new HashSet<string>();
         if (series >= 1) banned.Add(schedule.PublicBanEvents[0].BannedPublicStratId);
         if (series >= 6) banned.UnionWith(schedule.T7BanEvents[0].BannedT7Strats.Select(pick => pick.BannedStratId));

@@ -65,6 +65,9 @@ public sealed class TitleData
         return _today.Data;
     }
 
+    /// <summary>Forgets what was made for today, after a player has changed some of it.</summary>
+    public void Refresh() => _today = (int.MinValue, []);
+
     public Dictionary<string, string> Get(IReadOnlyList<string>? keys, DateTime now)
     {
         var all = All(now);
@@ -112,7 +115,7 @@ public sealed class TitleData
             ["ChampionshipsT7Races"] = EndGameRaces(week, day),
             ["TournamentData"] = TournamentClock.At(now),
             ["TournamentStoreData"] = TournamentStores(now),
-            ["GMAData"] = GoverningBody.Schedule(this, content, now),
+            ["GMAData"] = GoverningBody.Schedule(_server, now),
             ["SeasonPassData"] = SeasonPass(day),
         };
 

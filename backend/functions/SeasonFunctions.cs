@@ -183,6 +183,7 @@ public static class GoverningBodyFunctions
         var record = call.Player.Get<GMAPlayerData>("GMAData");
         record.LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
         record.LastSubmittedT7Strat = request.StratId ?? "";
+        call.Server.TitleData.Refresh();
     }
 
     [ServerFunction("GMA_MarkBanTypeObserved")]

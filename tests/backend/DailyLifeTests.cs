@@ -1,3 +1,4 @@
+using Backend;
 using Career;
 
 namespace Tests;
@@ -70,13 +71,50 @@ public class DailyLifeTests
         using var career = new TestCareer();
         for (var day = 0; day < 9; day++)
         {
-            var schedule = VLTShared.Json.Read<GMAData>(career.Ask(new GetTitleDataRequest(["GMAData"])).Data["GMAData"]);
+            var schedule = Schedule(career);
             var now = career.Clock.GetUtcNow().ToUnixTimeMilliseconds();
             Assert.True(schedule.PublicBanEvents[0].BanEndTime > now && schedule.T7BanEvents[0].BanEndTime > now);
             Assert.NotEqual("", schedule.PublicBanEvents[0].BannedPublicStratId);
             career.Clock.Move(TimeSpan.FromDays(1));
         }
     }
+
+    [Fact]
+    public void A_vote_brings_followers_and_can_turn_the_ban()
+    {
+        // A week in which the computer teams' followers are almost at one.
+        var week = Enumerable.Range(Calendar.WeekIndex(TestCareer.Start.UtcDateTime), 50)
+            .First(w => GoverningBody.Votes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.VoteWeight);
+        var (forA, forB) = GoverningBody.Votes(week);
+        using var career = new TestCareer();
+        career.Clock.Hold(Calendar.WeekStart(week).AddDays(3));
+        var loser = forA >= forB ? 1 : 0;
+        career.Call("GMA_CastPublicVote", new RequestCastPublicVote { ChoiceIndex = loser });
+        career.Clock.Move(TimeSpan.FromDays(7));
+
+        Assert.Equal(loser, Schedule(career).PublicBanEvents[0].BannedPublicStratOptionIndex);
+    }
+
+    [Fact]
+    public void A_team_of_the_top_series_picks_a_strategy_that_is_banned_the_week_after()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            call.Player.Set("CustomEngine", new CustomEngine());
+            call.Server.TitleData.Refresh();
+        });
+        var own = Schedule(career).T7BanEvents[1].BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId);
+        Assert.Equal("", own.BannedStratId);
+
+        career.Call("GMA_SubmitStratBan", new RequestSetBannedStrat { StratId = "MC7" });
+        career.Clock.Move(TimeSpan.FromDays(7));
+
+        Assert.Contains(Schedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");
+    }
+
+    private static GMAData Schedule(TestCareer career) =>
+        VLTShared.Json.Read<GMAData>(career.Ask(new GetTitleDataRequest(["GMAData"])).Data["GMAData"]);
 
     [Fact]
     public void Things_are_sold_at_the_price_shown_and_unique_ones_once()
