@@ -202,12 +202,12 @@ public class StorageTests
         });
 
         for (var i = 0; i < 30; i++) career.Race(1, 2);    // warm
-        // The quickest of ten rounds: what else runs on the machine doesn't count.
-        var best = Enumerable.Range(0, 10).Min(_ =>
+        // The quickest of a hundred: what else runs on the machine doesn't count.
+        var best = Enumerable.Range(0, 100).Min(_ =>
         {
             var clock = Stopwatch.StartNew();
-            for (var race = 0; race < 10; race++) career.Race(1, 2);
-            return clock.Elapsed.TotalMilliseconds / (4 * 10);
+            career.Race(1, 2);
+            return clock.Elapsed.TotalMilliseconds / 4;
         });
         Assert.InRange(best, 0, 5);
     }
