@@ -59,7 +59,7 @@ public static class TrophyShapes
         {
             var t = i / 18f;
             var from = Vector2.Lerp(rim - new Vector2(.03f, .1f), low, t);
-            return from + new Vector2(reach * MathF.Pow(MathF.Sin(t * MathF.PI), .7f), .1f * MathF.Sin(t * MathF.PI * 2));
+            return from + new Vector2(reach * MathF.Pow(MathF.Max(0, MathF.Sin(t * MathF.PI)), .7f), .1f * MathF.Sin(t * MathF.PI * 2));
         })];
     }
 

@@ -32,7 +32,6 @@ public class PostRaceMaterialsScreen : UIScreen
     {
         screenName = Texts.Materials;
         navBarSettings = PostRace.Bars(title: true);
-        page.Ui.Put("Rays", out ResultSky _).Fill();
         page.Ui.Box(strip => strip.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
             .Along(CardHeight, 96, 24).With(out materialsCanvasGroup).As(out materialContainer);
         page.Ui.Box(people =>

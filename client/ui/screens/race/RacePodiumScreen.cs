@@ -268,8 +268,8 @@ public class UIRacePodiumDriverEntry : UIElement
         {
             step.Box(name: "Back").Fill().On(Surface.Panel).As(out var back);
             nonPlayerBacking = [back];
-            step.Put("Own", out PlateLook own).Fill().As(out playerSetActive);
-            own.Color = Theme.Bone;
+            step.Put<Graphic>("Own", out var own).Fill().As(out playerSetActive);
+            own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot), Theme.PanelCorner);
             step.Put("Colour", out teamColour).Along(8, 0, 6, 6);
             step.Put("Place", out _place).At(12, 20, 76, 36);
             step.Text(out positionText, "", Cut.LiveL, align: Align.Centre).At(12, 25, 76, 26);
