@@ -29,11 +29,11 @@ public sealed class Soundscape
     private readonly AudioManager _audio;
     private readonly RaceEngines _engines;
     private readonly Dictionary<AudioBehaviour, (float Level, float Target)> _beds = [];
-    private readonly AudioBehaviour[] _names;
+    private readonly AudioBehaviour[] _names, _recordedCars;
     private readonly List<HeardCar> _cars = [];
     private string _screen = "";
     private UIDialogBox? _dialog;
-    private float _announces;
+    private float _announces, _zoom;
     private SessionManager.Flag _flag;
     private int _ownCarsOut;
 
@@ -42,6 +42,7 @@ public sealed class Soundscape
         _audio = audio;
         _engines = new(audio.library);
         _names = [audio.ambienceLocation, audio.ambiencePitlane, audio.ambienceCrowd, audio.rain, audio["FE_Ambience"]];
+        _recordedCars = [audio.ambienceCars, audio.ambienceCarsFormulaE, audio.driveBy, audio.driveByFormulaE];
         foreach (var bed in _names) _beds[bed] = default;
     }
 
@@ -132,7 +133,7 @@ public sealed class Soundscape
         else
         {
             _engines.Stop();
-            (Sound.Distance, _flag, _ownCarsOut) = (0, SessionManager.Flag.None, 0);
+            (Sound.Distance, _zoom, _flag, _ownCarsOut) = (0, 0, SessionManager.Flag.None, 0);
         }
     }
 
@@ -146,9 +147,11 @@ public sealed class Soundscape
 
     private void HearRace(SessionManager session, float seconds)
     {
-        var zoom = SessionHUD.GetNormalizedSliderValue();
-        var volume = float.Lerp(1, 0.2f, zoom);
-        Sound.Distance = zoom;
+        // The ear travels with the camera, which takes its time too.
+        _zoom += (SessionHUD.GetNormalizedSliderValue() - _zoom) * Math.Min(1, seconds * 3);
+        var volume = float.Lerp(1, 0.2f, _zoom);
+        Sound.Distance = _zoom;
+        foreach (var cars in _recordedCars) cars.ChangeVolume(volume);
         Want(_audio.ambienceLocation, 1);
         Want(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
 

@@ -14,6 +14,7 @@ public sealed class CommentaryManager
 
     private const float playerStandingsMessageInterval = 3;
     private const int playerDriverCount = 2;
+    private const float LeadHolds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
     {
@@ -50,6 +51,7 @@ public sealed class CommentaryManager
     private SessionManager.Flag mCurrentFlag;
     private int mCurrentLap;
     private Driver? mFirstPlaceDriver;
+    private float mLeadHeld;
     private bool mHasExecutedCommentary;
 
     /// <summary>Each race is told from its beginning.</summary>
@@ -62,7 +64,7 @@ public sealed class CommentaryManager
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver) = (SessionManager.Flag.None, 0, null);
+        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mLeadHeld) = (SessionManager.Flag.None, 0, null, 0);
     }
 
     public void OnUpdate()
@@ -112,11 +114,20 @@ public sealed class CommentaryManager
         if (outOfFuel && session.GetLapsRemaining() > 1) Announce(Source.DriverOutOfFuel, vehicle);
     }
 
+    /// <summary>Two who change places at every corner are one fight, not ten new leaders: a lead has to hold.</summary>
     private void WatchLeader(SessionManager session)
     {
-        if (session.GetLeader() is not { } leader || leader.driver == mFirstPlaceDriver) return;
-        if (mFirstPlaceDriver != null) Announce(Source.New1stPlaceDriver, leader, session.standings.ElementAtOrDefault(1));
-        mFirstPlaceDriver = leader.driver;
+        if (session.GetLeader() is not { } leader || leader.driver == mFirstPlaceDriver)
+        {
+            mLeadHeld = 0;
+            return;
+        }
+        if (mFirstPlaceDriver != null)
+        {
+            if ((mLeadHeld += Clock.Delta) < LeadHolds) return;
+            Announce(Source.New1stPlaceDriver, leader, session.standings.ElementAtOrDefault(1));
+        }
+        (mFirstPlaceDriver, mLeadHeld) = (leader.driver, 0);
     }
 
     private void WatchOwnCar(RacingVehicle vehicle, int car)
