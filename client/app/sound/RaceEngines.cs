@@ -63,7 +63,7 @@ public sealed class RaceEngines
     {
         if (cars.IsEmpty || Volume <= 0)
         {
-            Stop();
+            Stop(seconds);
             return;
         }
         var center = cars[0];
@@ -112,9 +112,17 @@ public sealed class RaceEngines
         if (changed) Sound.Engines = [.. _cars.Values.Select(box => box.Engine)];
     }
 
-    public void Stop()
+    /// <summary>Called in every frame without a race: the engines die away, then they are gone.</summary>
+    public void Stop(float seconds)
     {
         if (_cars.Count == 0) return;
+        var heard = false;
+        foreach (var box in _cars.Values)
+        {
+            heard |= (box.Presence -= seconds / Fade) > -0.5f;
+            box.Engine.Left = box.Engine.Right = 0;
+        }
+        if (heard) return;
         _cars.Clear();
         Sound.Engines = [];
     }

@@ -132,7 +132,7 @@ public sealed class Soundscape
         if (races) HearRace(session, seconds);
         else
         {
-            _engines.Stop();
+            _engines.Stop(seconds);
             (Sound.Distance, _zoom, _flag, _ownCarsOut) = (0, 0, SessionManager.Flag.None, 0);
         }
     }
@@ -170,7 +170,7 @@ public sealed class Soundscape
                 vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
         }
         // Before the start the recording of the grid has the word.
-        _engines.Volume = _audio.CarsAreHeard ? volume : 0;
+        _engines.Volume = _audio.CarsAreHeard && UIManager.instance.currentScreen is not SessionHUD { isPaused: true } ? volume : 0;
         _engines.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_cars), followed,
             camera?.cameraController.GetCamera()?.Node.Transform.Right ?? Vector3.UnitX, seconds);
         Warn(session);

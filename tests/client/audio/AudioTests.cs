@@ -64,4 +64,26 @@ public class AudioTests : TestRun
         Assert.Equal(39, AudioManager.instance.AnimationSounds.Length);
         Assert.Same(AudioManager.instance.confirmationClick, AudioManager.instance.AnimationSounds[30]);
     }
+
+    [Fact]
+    public void The_followed_car_is_loudest_and_none_falls_silent_at_once()
+    {
+        var engines = new RaceEngines(_library);
+        HeardCar[] cars = [.. Enumerable.Range(0, 20).Select(i => new HeardCar(i, new(0, 0, i * 40), new(0, 0, 70), false))];
+        void Drive(int followed, int frames)
+        {
+            for (var i = 0; i < frames; i++) engines.Update(cars, followed, System.Numerics.Vector3.UnitX, 1 / 30f);
+        }
+        Drive(followed: 10, 30);
+        Assert.Equal([8, 9, 10, 11, 12], Sound.Engines.Select(engine => engine.Seed).Order());
+        Assert.Equal(10, Sound.Engines.MaxBy(engine => engine.Left)!.Seed);
+
+        // The camera jumps: those that were heard fade while the others come.
+        Drive(followed: 0, 1);
+        Assert.Equal(10, Sound.Engines.Length);
+        Drive(followed: 0, 30);
+        Assert.Equal([0, 1, 2, 3, 4], Sound.Engines.Select(engine => engine.Seed).Order());
+        for (var i = 0; i < 20; i++) engines.Stop(1 / 30f);
+        Assert.Empty(Sound.Engines);
+    }
 }
