@@ -10,7 +10,8 @@ public sealed class StorageException(string message, int code, Exception? inner 
 }
 
 /// <summary>Something that happened to the storage and that the player must hear of.</summary>
-public sealed record StorageNotice(string Message, string KeptCopy);
+/// <param name="HoursLost">How old the copy is that it goes on from; none when there was no copy.</param>
+public sealed record StorageNotice(string Message, string KeptCopy, int? HoursLost);
 
 /// <summary>
 /// One SQLite file with all accounts of a profile. It belongs to one process at a time, is checked when it opens, and keeps
@@ -134,10 +135,10 @@ public sealed class Database : IDisposable
 
         var backup = Path.Combine(Folder, BackupName);
         if (!File.Exists(backup))
-            return new("The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept.", kept);
-        var age = now - File.GetLastWriteTimeUtc(backup);
+            return new("The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept.", kept, null);
+        var hours = Math.Max(1, (int)(now - File.GetLastWriteTimeUtc(backup)).TotalHours);
         File.Copy(backup, path);
-        return new($"The career file was damaged. It goes on from the copy made {Math.Max(1, (int)age.TotalHours)} hours ago; the damaged file is kept.", kept);
+        return new($"The career file was damaged. It goes on from the copy made {hours} hours ago; the damaged file is kept.", kept, hours);
     }
 
     /// <summary>Once a day, while the file is known to be healthy.</summary>

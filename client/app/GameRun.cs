@@ -32,8 +32,7 @@ public sealed class GameRun : IDisposable
     public GameRun(RunOptions options)
     {
         var profile = options.Profile ?? RunOptions.UsualProfile;
-        if (!OperatingSystem.IsWindows() && !Directory.Exists(profile))
-            Directory.CreateDirectory(profile, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+        MakeFolder(profile);
         var clock = new GameClock();
         if (options.ClockAhead != default) clock.Move(options.ClockAhead);
         World = new World(new WorldOptions
@@ -56,14 +55,27 @@ public sealed class GameRun : IDisposable
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();
         app.Add<App>();
-        if (_backend.Server.Notice is { } notice) UIManager.instance.Run(Tell(notice.Message));
+        if (_backend.Server.Notice is { } notice) UIManager.instance.Run(Tell(notice));
+    }
+
+    private static void MakeFolder(string profile)
+    {
+        if (OperatingSystem.IsWindows() || Directory.Exists(profile)) return;
+        try
+        {
+            Directory.CreateDirectory(profile, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            throw new StorageException($"The folder {profile} can't be made.", BackendErrorCode.StorageFull, error);
+        }
     }
 
     /// <summary>What happened to the storage is told once, when the player has arrived.</summary>
-    private static IEnumerator<Wait> Tell(string message)
+    private static IEnumerator<Wait> Tell(StorageNotice notice)
     {
         yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)));
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, message, Texts.StorageNoticeTitle);
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, StorageWords.Of(notice), Texts.StorageNoticeTitle);
     }
 
     public World World { get; }

@@ -88,7 +88,7 @@ public sealed partial class PlayFabAccountManager
         Preferences.Save();
 
         // What the storage says is for the player: disk full, or damaged with a copy kept.
-        var text = error.Code is BackendErrorCode.StorageDamaged or BackendErrorCode.StorageFull ? error.Message : Localisation.Localise(Texts.LoginFailed);
+        var text = StorageWords.Of(error.Code) ?? Localisation.Localise(Texts.LoginFailed);
         UIManager.instance.TryShowDialogWhenReady(() => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
             .Show(text, false, ReturnToLogin, ""), null, 60);
     }

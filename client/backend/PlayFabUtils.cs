@@ -191,7 +191,7 @@ public static class PlayFabUtils
             if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {
-                if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(text, true, null, "");
+                if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageWords.Of(error.Code) ?? text, true, null, "");
             }
             Debug.LogWarning($"Playfab Error:\n{text}");
         }

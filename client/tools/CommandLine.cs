@@ -124,7 +124,14 @@ public static class CommandLine
             window.Run();
             return 0;
         }
-        catch (Exception known) when (known is NoDisplayException or Backend.StorageException or InvalidDataException)
+        catch (Backend.StorageException problem)
+        {
+            // Whoever started it by its icon sees no console.
+            Console.Error.WriteLine(problem.Message);
+            ProblemRun.Show(problem);
+            return 3;
+        }
+        catch (Exception known) when (known is NoDisplayException or InvalidDataException or DirectoryNotFoundException)
         {
             Console.Error.WriteLine(known.Message);
             return 3;

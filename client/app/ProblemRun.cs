@@ -1,0 +1,65 @@
+using Backend;
+using Career;
+using VLTShared;
+
+/// <summary>What the storage has to say, in the player's language.</summary>
+public static class StorageWords
+{
+    /// <summary>None for what has nothing to do with it.</summary>
+    public static string? Of(int code) => code switch
+    {
+        BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
+        BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
+        _ => null,
+    };
+
+    public static string OfStart(StorageException problem) =>
+        problem.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : Of(problem.Code) ?? problem.Message;
+
+    public static string Of(StorageNotice notice)
+    {
+        StringVariableParser.intValue1 = notice.HoursLost ?? 0;
+        return Localisation.Localise(notice.HoursLost == null ? Texts.StorageAnew : Texts.StorageRestored);
+    }
+}
+
+/// <summary>A window that only says why there is no game in it.</summary>
+public sealed class ProblemRun : IDisposable
+{
+    public readonly World World = new(new WorldOptions { ContentFolder = ContentFolder.Root });
+
+    public ProblemRun(StorageException problem)
+    {
+        Services.Current = new Services();
+        Localisation.Start();
+        new AtlasManager().OnStart();
+        var manager = UIManager.Create();
+        manager.Load();
+        manager.LoadScreenSet(UIScreenSet.Type.Boot);
+        manager.Run(Tell(StorageWords.OfStart(problem)));
+    }
+
+    private static IEnumerator<Wait> Tell(string text)
+    {
+        var manager = UIManager.instance;
+        yield return Wait.Until(() => manager.isReady && manager.IsScreenSetLoaded(UIScreenSet.Type.Boot, false));
+        manager.ChangeScreen(UIScreenType.LegalScreen);
+        manager.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, World.Current.Quit, Texts.Quit, text, Texts.CannotStart);
+    }
+
+    public static void Show(StorageException problem)
+    {
+        try
+        {
+            using var run = new ProblemRun(problem);
+            using var window = GameWindow.Open(run.World, "Undercut");
+            window.Run();
+        }
+        catch (NoDisplayException)
+        {
+            // The console has it.
+        }
+    }
+
+    public void Dispose() => World.Dispose();
+}
