@@ -201,7 +201,11 @@ public sealed class App : Component
     }
 
     /// <summary>The bundles are there: what needs no game can load.</summary>
-    public void OnPlayFabSync() => playerProfileManager.OnStart();
+    public void OnPlayFabSync()
+    {
+        playerProfileManager.OnStart();
+        carRenderManager.PrepareShapes();
+    }
 
     /// <summary>The home screen stands; only the first time counts.</summary>
     public void OnStartupComplete()

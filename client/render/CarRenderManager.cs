@@ -50,6 +50,7 @@ public sealed class CarRenderManager
             return;
         }
         LoadData();
+        PrepareShapes();
         mIsWaitingToShow = false;
         if (!Scenes.IsRegistered(FRONTEND_CAR_SCENE)) Scenes.Register(FRONTEND_CAR_SCENE, _ => new Node("FrontendCar").Add<FrontendCarDisplay>());
         var loading = Scenes.Load(FRONTEND_CAR_SCENE);
@@ -57,10 +58,27 @@ public sealed class CarRenderManager
 
         IEnumerator<Wait> Wait()
         {
-            while (!loading.Done) yield return Engine.Wait.Frame;
+            while (!loading.Done || mShapes is { IsCompleted: false }) yield return Engine.Wait.Frame;
             OnSceneLoaded();
             onComplete?.Invoke();
         }
+    }
+
+    private Task? mShapes;
+
+    /// <summary>
+    /// The player's car takes a second to shape: other cores do it while the start goes on, so that no frame has to wait.
+    /// </summary>
+    public void PrepareShapes()
+    {
+        LoadData();
+        if (mShapes != null || mBalanceAndLiveryData == null || !World.Current.HasWindow) return;
+        var body = GetBody(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)));
+        mShapes = Task.Run(() => Parallel.For(0, 3, level =>
+        {
+            CarShapes.Body(body, level);
+            foreach (var front in (bool[])[true, false]) CarShapes.Wheel(body, front, FrontendCustomizedCar.ShownTyres, level);
+        }));
     }
 
     private void OnSceneLoaded()

@@ -6,6 +6,7 @@ using SkiaSharp;
 public sealed class FrontendCustomizedCar : Component
 {
     public const int LargeSheet = 2048;
+    public static readonly SKColor ShownTyres = new(200, 204, 212);
 
     private readonly Dictionary<string, CarFigure> mBodies = [];
     private CarFigure? mSelected;
@@ -24,7 +25,7 @@ public sealed class FrontendCustomizedCar : Component
         if (!mBodies.TryGetValue(body, out var figure))
         {
             mBodies[body] = figure = new CarFigure(Node, body);
-            figure.SetTyres(new SKColor(200, 204, 212));
+            figure.SetTyres(ShownTyres);
             figure.Roll(0, 0);
         }
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
