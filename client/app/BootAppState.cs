@@ -188,7 +188,7 @@ public sealed class BootAppState : AppState
                 App.instance.notifications.Initialize();
                 App.instance.pushNotifications.Initialize();
                 if (Game.instance.player.loginData.data is { } login)
-                    PostRaceRewards.OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
+                    PostRaceRewards.OnLogin((RaceResultState)login.State, login.HasImprovedParts);
                 return PlayfabState.None;
 
             case PlayfabState.ResourcesLoaded:
@@ -280,7 +280,7 @@ public sealed class BootAppState : AppState
         MultiplayerReconnect.ReconnectStatus.None => () =>
         {
             var game = Game.instance;
-            if (game.player.loginData.data is { HasRaceFees: true })
+            if (game.player.loginData.data is { HasRaceFees: true } && !PostRaceRewards.WasCutOff)
                 game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
             SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
         },

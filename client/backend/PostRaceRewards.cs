@@ -9,25 +9,33 @@ public static class PostRaceRewards
     public enum State { None, GettingResultState, ProcessingResults, Finished }
 
     public const string PostRace_LocalSimPlayerResult = "PostRace_LocalSimPlayerResult_2024.1.0", PostRace_GetResultState = "PostRace_GetResultState_2024.1.0",
-        PostRace_ProcessResults = "PostRace_ProcessResults_2024.1.0", PostRace_SinglePlayerResult = "PostRace_SinglePlayerResult_2024.1.0";
+        PostRace_ProcessResults = "PostRace_ProcessResults_2024.1.0", PostRace_SinglePlayerResult = "PostRace_SinglePlayerResult_2024.1.0",
+        PostRace_DoPostRaceStatsAndRewards = "PostRace_DoPostRaceStatsAndRewards_2024.1.0", PostRace_ProcessDrivers = "PostRace_ProcessDrivers_2024.1.0",
+        PostRace_DoPostRaceTicks = "PostRace_DoPostRaceTicks_2024.1.0", PostRace_SetResultStateToProcessed = "PostRace_SetResultStateToProcessed_2024.1.0";
 
     private const int MostTries = 30, Championship = 1, WithFriends = 3, Event = 4, Tournament = 6;
+
+    /// <summary>A call that has no answer after so many seconds will get none.</summary>
+    private const float Patience = 60;
 
     /// <summary>Belongs to one game: a new one knows nothing of what the last one waited for.</summary>
     internal sealed class Flow(Game game)
     {
         public readonly Game Game = game;
-        public State State;
-        public RewardsResult? Reward;
-        public List<PostRaceDriverResult> Drivers = [];
+        public State mState;
+        public RewardsResult? mPostRaceReward;
+        public List<PostRaceDriverResult> mDriverData = [];
+
+        /// <summary>The last run of the game ended before its race had reached the backend.</summary>
+        public bool WasCutOff;
     }
 
     private static Flow Current => Services.Current.PostRace is { } flow && flow.Game == Game.instance ? flow : Services.Current.PostRace = new(Game.instance);
 
-    public static State mState => Current.State;
-    public static RewardsResult? GetPostRaceRewards() => Current.Reward;
-    public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.Drivers;
-    public static bool HasMaterialRewards() => Current.Reward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
+    public static State mState => Current.mState;
+    public static RewardsResult? GetPostRaceRewards() => Current.mPostRaceReward;
+    public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.mDriverData;
+    public static bool HasMaterialRewards() => Current.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
 
@@ -35,9 +43,33 @@ public static class PostRaceRewards
 
     // ---- Up ----
 
-    /// <summary>The result of a race that ran on this machine.</summary>
-    public static void SendLocalSimRaceResults() => PlayFabUtils.ExecuteCloudScript(PostRace_LocalSimPlayerResult,
-        new RequestPostRaceResults { message = PlayFabUtils.ToJSON(Game.instance.localSimManager.localSimulation.BuildRaceResults()) }, null, PlayFabUtils.OnErrorCallback);
+    /// <summary>The result of a race that ran on this machine. It is kept until the backend has it.</summary>
+    public static void SendLocalSimRaceResults()
+    {
+        Preferences.SetText(PreferenceKeys.UnsentRaceResult, PlayFabUtils.ToJSON(Game.instance.localSimManager.localSimulation.BuildRaceResults()));
+        Preferences.Save();
+        SendUnsentResult();
+    }
+
+    private static bool SendUnsentResult()
+    {
+        if (Preferences.GetText(PreferenceKeys.UnsentRaceResult) is not { Length: > 0 } message) return false;
+        PlayFabUtils.ExecuteCloudScript(PostRace_LocalSimPlayerResult, new RequestPostRaceResults { message = message }, _ =>
+        {
+            Preferences.Delete(PreferenceKeys.UnsentRaceResult);
+            Preferences.Save();
+        }, PlayFabUtils.OnErrorCallback);
+        return true;
+    }
+
+    /// <summary>Called at the start, before anybody offers the fee back: a race that was driven to its end counts.</summary>
+    public static void OnLogin(RaceResultState state, bool hasImprovedParts)
+    {
+        if (Current.WasCutOff = SendUnsentResult()) GetPostRaceResultState();
+        else OnGetPostRaceResultStateCallback(state, hasImprovedParts);
+    }
+
+    public static bool WasCutOff => Current.WasCutOff;
 
     /// <summary>The scripted first race counts with what its script says and the places that came of it.</summary>
     public static void SendTutorialSimRaceResults()
@@ -60,49 +92,96 @@ public static class PostRaceRewards
 
     public static void TryAndProcessRaceResults()
     {
-        Current.State = State.GettingResultState;
+        Current.mState = State.None;
+        GetPostRaceResultState();
+    }
+
+    private static void GetPostRaceResultState()
+    {
         var flow = Current;
+        flow.mState = State.GettingResultState;
         PlayFabUtils.ExecuteCloudScript(PostRace_GetResultState, reply =>
         {
             if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceResultState>(reply, out var result)) OnGetPostRaceResultStateCallback((RaceResultState)result.State, result.HasImprovedParts);
-            else flow.State = State.None;
-        }, _ => flow.State = State.None);    // one try that came to nothing; the wait asks again
+            else flow.mState = State.None;
+        }, _ => flow.mState = State.None);    // one try that came to nothing; the wait asks again
     }
 
     /// <summary>Also called at the start: a race may have ended after the game was closed.</summary>
     public static void OnGetPostRaceResultStateCallback(RaceResultState state, bool hasImprovedParts)
     {
         if (!Game.IsActive()) return;
-        if (state == RaceResultState.Waiting) Current.State = State.None;
+        if (state == RaceResultState.Waiting) Current.mState = State.None;
         else if (state == RaceResultState.HasResult)
         {
-            Current.State = State.ProcessingResults;
+            Current.mState = State.ProcessingResults;
             GetPostRaceStatsAndRewards();
         }
-        else if (IsRacing) Current.State = State.Finished;
+        else if (IsRacing) Current.mState = State.Finished;
         else if (!hasImprovedParts) Notify(PopupNotificationQueue.NotificationType.WornParts);
     }
 
     public static void GetPostRaceStatsAndRewards()
     {
-        if (!Game.IsActive()) return;
-        var flow = Current;
-        flow.Reward = null;
-        PlayFabUtils.ExecuteCloudScript(PostRace_ProcessResults, reply =>
+        if (!Game.IsActive() || Game.instance.titleDataManager == null) return;
+        Current.mPostRaceReward = null;
+        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessAtOnce(Current);
+        else ProcessRewardsFirst(Current);
+    }
+
+    private static void Ask(Flow flow, string function, Action<FunctionReply> then) => PlayFabUtils.ExecuteCloudScript(function, then, error =>
+    {
+        flow.mState = State.None;
+        PlayFabUtils.OnErrorCallback(error);
+    }, priority: PlayFabUtils.Priority.High);
+
+    private static void ProcessAtOnce(Flow flow) => Ask(flow, PostRace_ProcessResults, reply =>
+    {
+        if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceProcessingResult>(reply, out var result))
         {
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceProcessingResult>(reply, out var result))
+            (flow.mPostRaceReward, flow.mDriverData) = (result.RewardsResult, result.DriverResults);
+            flow.Game.player.playerChampionshipData.raceIndex = result.RewardsResult.RaceIndex;
+            ApplyTicks(result.TicksResult);
+            if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
+        }
+        flow.mState = State.Finished;
+    });
+
+    // The same in four calls, each after the answer to the last one.
+
+    private static void ProcessRewardsFirst(Flow flow) => Ask(flow, PostRace_DoPostRaceStatsAndRewards, reply =>
+    {
+        if (PlayFabUtils.TryDeserializeCloudScriptResult<RewardsResult>(reply, out var rewards))
+        {
+            flow.mPostRaceReward = rewards;
+            flow.Game.player.playerChampionshipData.raceIndex = rewards.RaceIndex;
+        }
+        Ask(flow, PostRace_ProcessDrivers, drivers =>
+        {
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<PostRaceDriverResult>>(drivers, out var results)) flow.mDriverData = results;
+            Ask(flow, PostRace_DoPostRaceTicks, ticks =>
             {
-                (flow.Reward, flow.Drivers) = (result.RewardsResult, result.DriverResults);
-                Game.instance.player.playerChampionshipData.raceIndex = result.RewardsResult.RaceIndex;
-                ApplyTicks(result.TicksResult);
-                if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-            }
-            flow.State = State.Finished;
-        }, error =>
+                flow.Game.partsManager.ProcessPartsReply(ticks);
+                if (PlayFabUtils.TryDeserializeCloudScriptResult<PostRaceTicksResult>(ticks, out var result)) ApplyTicks(result);
+                Finish(flow);
+            });
+        });
+    });
+
+    private static void Finish(Flow flow)
+    {
+        flow.mState = State.Finished;
+        Ask(flow, PostRace_SetResultStateToProcessed, _ => { });
+        if (flow.mPostRaceReward is not { } reward) return;
+        var notification = PopupNotificationQueue.NotificationType.RaceResults;
+        if (reward.DQ)
         {
-            flow.State = State.None;
-            PlayFabUtils.OnErrorCallback(error);
-        }, priority: PlayFabUtils.Priority.High);
+            // Whoever is disqualified gets what there is at once, and has nothing to look at.
+            if (reward.Rewards != null) flow.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
+            if (UIManager.InstanceExists) UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
+            (flow.mPostRaceReward, notification) = (null, PopupNotificationQueue.NotificationType.WornParts);
+        }
+        if (!IsRacing) Notify(notification);
     }
 
     /// <summary>What a race costs everybody: contracts run on, parts wear, people calm down.</summary>
@@ -116,27 +195,29 @@ public static class PostRaceRewards
         if (ticks.headquarters != null) game.headquarters.Setup(ticks.headquarters);
     }
 
-    /// <summary>Asks again and again until the result is there; after half a minute it gives up.</summary>
+    /// <summary>Asks again and again until the result is there; after half a minute, or without any answer, it gives up.</summary>
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
-        if (Current.State == State.Finished) onRetrieved();
+        if (Current.mState == State.Finished) onRetrieved();
         else App.instance.Run(WaitForResults(Current, onRetrieved, onFail));
     }
 
     private static IEnumerator<Wait> WaitForResults(Flow flow, Action onRetrieved, Action onFail)
     {
-        for (var tries = 0; ;)
+        for (var (totalCalls, silence) = (0, 0f); ;)
         {
             if (!Game.IsActive() || Game.instance != flow.Game) yield break;
-            if (flow.State == State.Finished)
+            if (flow.mState == State.Finished)
             {
                 onRetrieved();
                 yield break;
             }
-            if (flow.State != State.None) yield return Wait.Frame;
-            else if (tries++ < MostTries)
+            if (flow.mState != State.None && (silence += Clock.RealDelta) < Patience) yield return Wait.Frame;
+            else if (flow.mState == State.None && totalCalls++ < MostTries)
             {
+                silence = 0;
                 yield return Wait.Seconds(1);
+                SendUnsentResult();
                 TryAndProcessRaceResults();
             }
             else
@@ -151,7 +232,7 @@ public static class PostRaceRewards
 
     public static void ProcessRewards()
     {
-        if (Current.Reward is not { } reward) return;
+        if (Current.mPostRaceReward is not { } reward) return;
         var game = Game.instance;
         game.userDataManager.sponsorData.raceComplete = true;
         if (reward.GM != WithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
@@ -164,7 +245,7 @@ public static class PostRaceRewards
             game.userDataManager.SetRankDealEndTime(reward.RD, true);
         }
         if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
-        foreach (var result in Current.Drivers) game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
+        foreach (var result in Current.mDriverData) game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
         if (reward.GM != Event) Count(reward);
 
         if (reward.GM == Championship)
@@ -179,7 +260,7 @@ public static class PostRaceRewards
         if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
         game.player.team.RefreshTraits();
-        (Current.Reward, Current.Drivers) = (null, []);
+        (Current.mPostRaceReward, Current.mDriverData) = (null, []);
     }
 
     private static void Count(RewardsResult reward)

@@ -55,14 +55,14 @@ public static class SampleFinish
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
         Services.Current.PostRace = new(game)
         {
-            State = PostRaceRewards.State.Finished,
-            Reward = new()
+            mState = PostRaceRewards.State.Finished,
+            mPostRaceReward = new()
             {
                 D1P = first, D2P = second, Pos = first - 1, GM = (int)VLTShared.GameModes.Championship, Pts = points, RaceIndex = 3,
                 TotalPoints = place.GetTotalChampionshipPoints(place.currentChampionship!) + points,
                 Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money }, DC = award,
             },
-            Drivers = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) => new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP + 240 - car * 60, Traits = driver.state.TemporaryTraits })],
+            mDriverData = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) => new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP + 240 - car * 60, Traits = driver.state.TemporaryTraits })],
         };
     }
 }

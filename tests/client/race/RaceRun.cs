@@ -83,6 +83,16 @@ public sealed class RaceRun : IDisposable
         return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState);
     }, 60_000);
 
+    /// <summary>Presses the way on until another page stands.</summary>
+    public T Continue<T>() where T : UIScreen
+    {
+        Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
+        UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
+        Assert.True(_run.Until(typeof(T).Name), Where);
+        Assert.Empty(_errors);
+        return (T)UIManager.instance.currentScreen!;
+    }
+
     public void Home()
     {
         Game.stateManager.OnContinueButton();

@@ -1,0 +1,79 @@
+using System.Globalization;
+using Career;
+using Engine;
+
+namespace Tests;
+
+public class AfterRaceTests
+{
+    [Fact]
+    public void The_pages_after_a_race_add_up_to_what_the_player_gets()
+    {
+        using var run = new RaceRun();
+        run.CareerRace();
+        var (money, contract) = (Money, RaceRun.Game.player.team.driver1!.contractRaceCount);
+        run.ToPodium();
+        var podium = run.Continue<RacePodiumScreen>();
+        Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
+        Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
+
+        var rewards = run.Continue<PostRaceRewardsScreen>();
+        run.Until(() => PostRaceRewards.GetPostRaceRewards()!.RewardsDelta.MN is { } won && Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == won);
+        var ledger = rewards.prizeMoneyWidget;
+        var total = Amount(ledger.totalEarningsLabel);
+        Assert.Equal(total, Amount(ledger.racePositionRewardLabel) + Amount(ledger.bonusRewardLabel) + Amount(ledger.payDriverLabel));
+
+        // The first press shows what is still to come, the second goes on.
+        var materials = run.Continue<PostRaceMaterialsScreen>();
+        UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
+        run.Until(() => materials.materialsCanvasGroup.Interactable, 100);
+        var results = run.Continue<PostRaceSessionScreen>();
+        run.Until(() => results.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Any());
+        var rows = results.Node.Below<UITyreHistoryEntry>(alsoInactive: false).ToList();
+        Assert.Equal(20, rows.Count);
+        foreach (var (row, car) in rows.Zip(RaceRun.Session.standings))
+            Assert.Equal(RaceRun.Truth.vehicleManager.GetVehicle(car.id)!.timer.lap, row.Node.Below<UITyreHistoryStrategyEntry>(alsoInactive: false).Sum(stint => int.Parse(stint.laps.Text)));
+
+        run.Continue<HomeScreen>();
+        Assert.Equal(money + total, Money);
+        Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
+    }
+
+    [Fact]
+    public void A_race_that_the_backend_did_not_hear_of_counts_after_the_next_start()
+    {
+        using var run = new RaceRun();
+        run.CareerRace();
+        run.Until(() => RaceRun.View.Lap == RaceRun.View.LapCount);
+        var (money, backend) = (Money, Services.Current.Backend!);
+        Services.Current.Backend = new Deaf(backend);
+        run.ToPodium();
+        run.Restart();
+
+        run.Until(() => PostRaceRewards.GetPostRaceRewards() != null);
+        var reward = PostRaceRewards.GetPostRaceRewards()!;
+        Assert.Equal(1, reward.GM);
+        Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+        PostRaceRewards.ProcessRewards();
+        Assert.Equal(money + reward.RewardsDelta.MN, Money);
+
+        run.Restart();
+        run.Until(() => Money == money + reward.RewardsDelta.MN);
+        Assert.Null(PostRaceRewards.GetPostRaceRewards());
+    }
+
+    private static int Money => RaceRun.Game.financeManager.Get(CurrencyType.Money);
+
+    /// <summary>In thousands, as the wallet counts.</summary>
+    private static int Amount(Label label) =>
+        int.TryParse(label.VisibleText.Trim(' ', '+', '-', '\uFFFC'), NumberStyles.AllowThousands, CultureInfo.InvariantCulture, out var amount) ? amount / UIConstants.MONEY_MULTIPLIER : 0;
+
+    /// <summary>Everything that is said to it gets lost.</summary>
+    private sealed class Deaf(IGameBackend backend) : IGameBackend
+    {
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class { }
+        public void Update() => backend.Update();
+        public void ForgetSession() { }
+        public void Dispose() => backend.Dispose();
+    }
+}
