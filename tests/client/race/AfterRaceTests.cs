@@ -13,7 +13,7 @@ public class AfterRaceTests
         run.CareerRace();
         var (money, contract) = (Money, RaceRun.Game.player.team.driver1!.contractRaceCount);
         run.ToPodium();
-        var podium = run.Continue<RacePodiumScreen>();
+        var podium = run.At<RacePodiumScreen>();
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
         Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
 

@@ -88,6 +88,11 @@ public sealed class RaceRun : IDisposable
     {
         Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
+        return At<T>();
+    }
+
+    public T At<T>() where T : UIScreen
+    {
         Assert.True(_run.Until(typeof(T).Name), Where);
         Assert.Empty(_errors);
         return (T)UIManager.instance.currentScreen!;
