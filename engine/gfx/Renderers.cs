@@ -82,6 +82,7 @@ public sealed class InstancedRenderer : Component
     /// <summary>Each is left out while it stands between a camera and what that looks at.</summary>
     public bool GivesWay { get; set; }
 
+    protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
     protected internal override void OnActivate() => World.Current.Stage.Instanced.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Instanced.Remove(this);
 }
@@ -118,6 +119,7 @@ public sealed class SpotRenderer : Component
 
     public void Add(Vector3 position, float size, Vector4 color) => List.Add(new() { Position = position, Size = size, Color = color });
 
+    protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
     protected internal override void OnActivate() => World.Current.Stage.Spots.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Spots.Remove(this);
 }

@@ -500,6 +500,12 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         }
     }
 
+    internal static void Free(ref uint buffer, ref int size)
+    {
+        if (buffer != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadVertexBuffer(buffer);
+        (buffer, size) = (0, 0);
+    }
+
     /// <summary>By order, then material, then near to far; blended things come last, far to near.</summary>
     private ulong Key(Material material, float distance)
     {

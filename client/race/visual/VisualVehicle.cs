@@ -27,6 +27,7 @@ public sealed class VisualVehicle : Component
     /// <summary>From 0 to 1 while the icon fades.</summary>
     public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - Math.Clamp(mFade / iconFadeInterval, 0, 1), _ => 0 };
     public float shownSpeed { get; private set; }
+    public bool hasHeadlamps => mFigure != null && RaceEffects.HasHeadlamps(mFigure.Body);
     public bool IsCarVisible() => mShowCarModel;
     public bool IsRendered() => true;
     public bool IsSeen => mShowCarModel && mFigure != null && Node.Active;

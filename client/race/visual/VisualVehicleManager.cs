@@ -62,7 +62,7 @@ public sealed class VisualVehicleManager
             var car = mVisualVehicles[i];
             car.OnUpdate();
             car.MoveAside(mAside[i]);
-            if (car.IsSeen) mEffects.Cars.Add((car.Node.Transform, car.shownSpeed, car.DistanceFromRoad()));
+            if (car.IsSeen) mEffects.Cars.Add((car.Node.Transform, car.shownSpeed, car.DistanceFromRoad(), car.hasHeadlamps));
         }
     }
 

@@ -325,7 +325,7 @@ public sealed partial class CircuitModel
             var place = new Instance(Matrix4x4.CreateScale(1, height, 1) * Matrix4x4.CreateRotationY(turn) * Matrix4x4.CreateTranslation(at.X, HeightAt(at) - 0.4f, at.Y), tint);
             (tall > 0.8f ? towers : tall > 0.35f ? blocks : houses).Add(place);
         }
-        var windows = Pictured(TrackSigns.PaintWindows(_scenery.Seed), 6);
+        var windows = Pictured(TrackSigns.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");
         if (houses.Count > 0) Many("Houses", houses, House(11, 6, 8, 1, true), windows, false, true);
         if (blocks.Count > 0) Many("Blocks", blocks, House(26, 17, 18, 2, false), windows, true, true);
         if (towers.Count > 0) Many("Towers", towers, House(21, 58, 21, 6, false), windows, true, true);

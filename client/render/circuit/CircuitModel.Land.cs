@@ -115,13 +115,24 @@ public sealed partial class CircuitModel
         var paved = _scenery.RunOff != Scenery.RunOffKind.Gravel;
         var pits = Venue.Pits;
         var town = _scenery.Kind is Scenery.Setting.City or Scenery.Setting.Harbour or Scenery.Setting.Airfield;
-        Parallel.For(0, size, y =>
+        // In squares: which pieces of the track can be the nearest is the same for all of a square.
+        const int square = 32;
+        var scale = area / size;
+        var half = square * scale * 0.7072f;
+        Parallel.For(0, size / square * (size / square), number =>
         {
-            for (var x = 0; x < size; x++)
+            var (left, top) = (number % (size / square) * square, number / (size / square) * square);
+            var middle = corner + new Vector2(left + square / 2, top + square / 2) * scale;
+            var near = Track.Near(middle, 60 + half, half * 2);
+            var (w00, w10, w01, w11) = (Waves(middle - new Vector2(half), 90), Waves(middle + new Vector2(half, -half), 90), Waves(middle + new Vector2(-half, half), 90), Waves(middle + new Vector2(half), 90));
+            for (var pixelInSquare = 0; pixelInSquare < square * square; pixelInSquare++)
             {
-                var at = corner + new Vector2(x + 0.5f, y + 0.5f) * (area / size);
-                var distance = Track.Distance(at, out var i);
-                var (gravel, asphalt, light, shade) = (-8f, -8f, 0.25f + 0.5f * Waves(at, 90), 1f);
+                var (x, y) = (left + pixelInSquare % square, top + pixelInSquare / square);
+                var at = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
+                var (distance, i) = Track.Nearest(at, near);
+                var on2 = (at - middle) / (2 * half) + new Vector2(0.5f);
+                var waves = float.Lerp(float.Lerp(w00, w10, on2.X), float.Lerp(w01, w11, on2.X), on2.Y);
+                var (gravel, asphalt, light, shade) = (-8f, -8f, 0.25f + 0.5f * waves, 1f);
                 if (i >= 0 && distance < 60)
                 {
                     var right = Vector2.Dot(at - Track.Middle[i], Track.Right[i]);

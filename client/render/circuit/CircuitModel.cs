@@ -45,8 +45,15 @@ public sealed partial class CircuitModel
         model.BuildTown();
         model.BuildGround();
         model.BuildTrees();
-        if (model._lamps.Count > 0) root.Add<CircuitLamps>().Places = [.. model._lamps];
+        if (model._lamps.Count > 0) model.LightLamps();
         return model;
+    }
+
+    private void LightLamps()
+    {
+        var lamps = Root.Add<CircuitLamps>();
+        lamps.Places = [.. _lamps];
+        lamps.Pools = [.. _lamps.Select(lamp => Track.Distance(new(lamp.X, lamp.Z), out var nearest) < 100 ? Track.At(nearest, 0, 0.06f) : lamp with { Y = 0.06f })];
     }
 
     /// <summary>Builds the garages anew, in the order of their teams.</summary>
@@ -208,7 +215,10 @@ public sealed class CircuitResources : Component
 public sealed class CircuitLamps : Component
 {
     public Vector3[] Places { get; set; } = [];
-    private SpotRenderer? _glow;
+
+    /// <summary>Where they light the road.</summary>
+    public Vector3[] Pools { get; set; } = [];
+    private SpotRenderer? _glow, _pools;
     private float _shown = -1;
 
     protected override void OnFrame()
@@ -219,8 +229,12 @@ public sealed class CircuitLamps : Component
         _glow ??= new Node("Glow", Node).Add<SpotRenderer>();
         _glow.Glows = true;
         _glow.Clear();
+        _pools ??= new Node("Pools", Node).Add<SpotRenderer>();
+        (_pools.Glows, _pools.Flat) = (true, true);
+        _pools.Clear();
         if (lamps < 0.5f) return;
         foreach (var place in Places) _glow.Add(place, 7, new(1, 0.96f, 0.86f, 0.8f * lamps));
+        foreach (var place in Pools) _pools.Add(place, 46, new(1, 0.95f, 0.84f, 0.13f * lamps));
     }
 }
 

@@ -173,6 +173,32 @@ public sealed class TrackProfile
         return nearest < 0 ? 1000 : MathF.Sqrt(best);
     }
 
+    /// <summary>The pieces that can be the nearest to anything within a distance of a place; none if all are farther off than a limit.</summary>
+    public int[] Near(Vector2 place, float limit, float spread)
+    {
+        var least = float.MaxValue;
+        for (var i = 0; i < Count; i++) least = Math.Min(least, Vector2.DistanceSquared(place, Middle[i]));
+        least = MathF.Sqrt(least);
+        if (least > limit) return [];
+        var reach = (least + spread) * (least + spread);
+        var near = new List<int>();
+        for (var i = 0; i < Count; i++)
+            if (Vector2.DistanceSquared(place, Middle[i]) <= reach) near.Add(i);
+        return [.. near];
+    }
+
+    /// <summary>Among some pieces.</summary>
+    public (float Distance, int Index) Nearest(Vector2 place, int[] among)
+    {
+        var (best, index) = (float.MaxValue, -1);
+        foreach (var i in among)
+        {
+            var distance = Vector2.DistanceSquared(place, Middle[i]);
+            if (distance < best) (best, index) = (distance, i);
+        }
+        return (index < 0 ? 1000 : MathF.Sqrt(best), index);
+    }
+
     /// <summary>The same for any distance, but rough.</summary>
     public float FarDistance(Vector2 place)
     {

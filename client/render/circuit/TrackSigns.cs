@@ -81,7 +81,7 @@ public static class TrackSigns
             for (var x = 0; x < 8; x++)
             {
                 var shade = (byte)(70 + random.Next(50));
-                paint.Color = new SKColor((byte)(shade * 0.72f), (byte)(shade * 0.86f), shade);
+                paint.Color = random.NextSingle() < 0.36f ? new SKColor(158, 134, 92) : new SKColor((byte)(shade * 0.72f), (byte)(shade * 0.86f), shade);
                 canvas.DrawRect(x * 64 + 10, y * 64 + 12, 44, 38, paint);
                 paint.Color = new SKColor(205, 203, 200);
                 canvas.DrawRect(x * 64 + 10, y * 64 + 50, 44, 4, paint);

@@ -8,8 +8,11 @@ public sealed class RaceEffects : Component
     private SpotRenderer _spray = null!, _glows = null!, _pools = null!;
 
     /// <summary>Cars that are shown, with their speed in metres a second and their distance from the middle of the road.</summary>
-    public List<(Transform Place, float Speed, float Aside)> Cars { get; } = [];
+    public List<(Transform Place, float Speed, float Aside, bool Headlamps)> Cars { get; } = [];
     public Camera? Camera { get; set; }
+
+    /// <summary>Open cars race by floodlight and carry only the lamp at the back.</summary>
+    public static bool HasHeadlamps(string body) => body is "Endurance" or "GT" or "Stock";
 
     protected override void OnCreate()
     {
@@ -26,21 +29,21 @@ public sealed class RaceEffects : Component
         _pools.Clear();
         var air = Scenes.Active.Atmosphere;
         var eye = Camera.IsAlive() ? Camera.Node.Transform.Position : default;
-        foreach (var (place, speed, aside) in Cars)
+        foreach (var (place, speed, aside, headlamps) in Cars)
         {
             var (at, back) = (place.Position, -place.Forward);
             var distance = Vector3.Distance(at, eye);
             if (distance > Reach) continue;
-            if (air.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 130 ? 5 : 2, new(0.55f, 0.6f, 0.65f, 0.3f * Math.Min(1, speed / 45) * air.Wetness), 1);
+            if (air.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 130 ? 7 : 3, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * air.Wetness), 1.15f);
             else if (MathF.Abs(aside) > 9.5f && speed > 8) Trail(at, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
             if (air.Lamps < 0.5f) continue;
             var right = place.Right;
             foreach (var side in new[] { -0.68f, 0.68f })
             {
-                _glows.Add(at - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * air.Lamps));
-                _glows.Add(at + back * 2.45f + right * side + new Vector3(0, 0.55f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps));
+                if (headlamps) _glows.Add(at - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * air.Lamps));
+                if (headlamps || side > 0) _glows.Add(at + back * 2.45f + right * (headlamps ? side : 0) + new Vector3(0, headlamps ? 0.55f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps));
             }
-            _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps));
+            if (headlamps) _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps));
         }
 
         void Trail(Vector3 from, Vector3 back, int puffs, Vector4 colour, float size)

@@ -92,7 +92,7 @@ public sealed class RaceStage : Component
             GameUtility.SetActive(_places[i], !car.IsOut);
             var nearest = 0;
             var aside = Circuit.Track.Distance(new(at.X, at.Z), out nearest);
-            _effects.Cars.Add((_places[i].Transform, delta > 0 ? way.Length() / delta : car.Speed, car.IsInPitLane ? 0 : aside));
+            _effects.Cars.Add((_places[i].Transform, delta > 0 ? way.Length() / delta : car.Speed, car.IsInPitLane ? 0 : aside, RaceEffects.HasHeadlamps(Cars[i].Body)));
         }
     }
 

@@ -1,6 +1,7 @@
 // Buildings, boards, trees, people: light per vertex, shadow per pixel.
 // _Color tints. TEXTURED: _MainTex over the vertex colour. CUTOUT: pixels below half opacity are holes.
 // BLENDED: the texture's and the colour's opacity count. LIT_FROM_INSIDE: the texture glows with the lamps.
+// LIT_WINDOWS: only what is warm in it does.
 // SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
 #include common
 #ifdef TEXTURED
@@ -68,6 +69,9 @@ void main()
 #endif
 #ifdef LIT_FROM_INSIDE
     c = max(c, vec3(lamps * 1.6));
+#endif
+#ifdef LIT_WINDOWS
+    c = max(c, vec3(lamps * 6.5 * clamp((t.r - t.b) * 7.0 - 0.7, 0.0, 1.0)));
 #endif
     c *= t.rgb * t.rgb;
 #endif
