@@ -52,12 +52,12 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>Pays for the next race of the career and goes there.</summary>
-    public void CareerRace()
+    public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship)
     {
         var paid = false;
-        MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
+        MultiplayerClient.instance.data.SetGameMode(mode);
         Game.player.playerChampionshipData.raceIndex = 0;
-        Game.raceQueueManager.PayForRace(VLTShared.GameModes.Championship, () => paid = true);
+        Game.raceQueueManager.PayForRace(mode, () => paid = true);
         Until(() => paid);
         Game.raceQueueManager.GoToRace();
         foreach (var screen in new[] { "CircuitOverviewScreen", "TyreSelectScreen" })
@@ -72,6 +72,25 @@ public sealed class RaceRun : IDisposable
     {
         Assert.True(_run.World.Until(holds, frames), Where);
         Assert.Empty(_errors);
+    }
+
+    /// <summary>Clicks a button once it can be clicked.</summary>
+    public void Press(Button button)
+    {
+        Until(() => _run.World.CanClick(button.Node));
+        _run.World.Click(button.Node);
+    }
+
+    /// <summary>Presses continue once a second until the game has come there.</summary>
+    public void PressOn(Func<bool> there)
+    {
+        var bars = UIManager.instance.navigationBars;
+        Until(() =>
+        {
+            if (there()) return true;
+            if (Clock.Frame % 30 == 0 && !UIManager.instance.isChangingScreen) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
+            return false;
+        });
     }
 
     public void Frame() => _run.World.Frames(1);

@@ -1,0 +1,66 @@
+using Backend;
+using Career;
+using Engine;
+using GameModes = VLTShared.GameModes;
+
+namespace Tests.CareerPages;
+
+/// <summary>Races of the career to their end, and what they lead to.</summary>
+public class LadderTests
+{
+    private static UIManager UI => UIManager.instance;
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+
+    /// <summary>Changes the account in the backend and in the game alike.</summary>
+    private static void Arrange(Action<ServerCall> change)
+    {
+        var server = ((EmbeddedBackend)Services.Current.Backend!).Server;
+        server.Database.Transaction(() =>
+        {
+            var player = server.Find(MultiplayerClient.instance.data.mPlayfabPlayerID);
+            change(new(server, player));
+            player.Save();
+            return true;
+        });
+    }
+
+    [Fact]
+    public void Enough_points_lead_through_the_medal_into_the_next_championship_and_home()
+    {
+        using var run = new RaceRun();
+        var championship = Place.currentChampionship!;
+        Arrange(call => call.Place.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1);
+        Place.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1;
+        run.CareerRace();
+        run.ToPodium();
+        run.PressOn(() => UI.currentScreen is ChampionshipPromotionScreen);
+        Assert.True(Place.wasPromoted);
+
+        run.Until(() => ((ChampionshipPromotionScreen)UI.currentScreen!).onButton.Interactable);
+        run.Press(((ChampionshipPromotionScreen)UI.currentScreen!).onButton);
+        run.Until(() => UI.currentScreen is SeriesSelectScreen && !UI.isChangingScreen);
+        SeriesItemButton? next = null;
+        run.Until(() => (next = UI.currentScreen!.Node.Below<SeriesItemButton>(alsoInactive: false).FirstOrDefault(item => item.joinButton.Node.Active)) != null);
+        run.Press(next!.joinButton);
+        run.Press(UI.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()!.continueButton!);
+        run.Until(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
+        run.PressOn(() => UI.currentScreen is LeagueIntroScreen);
+        run.Until(() => UI.currentScreen is HomeScreen && !UI.isChangingScreen);
+        Assert.False(Place.wasPromoted);
+        Assert.Equal(championship.Class - 1, Place.currentChampionship!.Class);
+    }
+
+    [Fact]
+    public void An_exhibition_race_pays_its_own_prizes_and_no_points()
+    {
+        using var run = new RaceRun();
+        Arrange(call => (call.Place.Series, call.Place.HasJoinedSeries) = (call.Place.Series, true));
+        var points = Place.GetTotalChampionshipPoints(Place.currentChampionship!);
+        run.CareerRace(GameModes.Exhibition);
+        var money = Game.instance.financeManager.money;
+        run.ToPodium();
+        run.PressOn(() => UI.currentScreen is HomeScreen && !UI.isChangingScreen);
+        Assert.True(Game.instance.financeManager.money > money);
+        Assert.Equal(points, Place.GetTotalChampionshipPoints(Place.currentChampionship!));
+    }
+}
