@@ -84,6 +84,70 @@ public class CareerPageTests : InterfaceTest
     public void A_card_opens_at_the_place_after_the_last_one_where_it_is_shut(int series, int place, int opensIn, int opensAt) =>
         Assert.Equal((opensIn, opensAt), UIDriver.FirstPlaceOpen(series, place));
 
+    [Fact]
+    public void What_stands_in_the_way_of_a_race_is_settled_one_after_the_other()
+    {
+        var (game, home) = (Game.instance, Open<HomeScreen>());
+        var (driver, strategy) = (Team.driver1!, Team.GetCar(0).strategy);
+        var (races, skill) = (driver.contractRaceCount, driver.state.Stats[0]);
+        driver.SetContractRaceCount(0);
+        driver.state.Stats[0] = 200;
+        Team.GetCar(0).SetStrategy(game.inventoryManager.GetStrategyCard(game.gmaManager.PublicBannedStrat));
+
+        Assert.Contains(Localisation.Localise(Texts.YourDrivers), Stopped());
+        driver.SetContractRaceCount(races);
+        Assert.Contains(Localisation.Localise(Texts.BannedStrategyTitle), Stopped());
+        Team.GetCar(0).SetStrategy(strategy);
+        Assert.Contains(Localisation.Localise(Texts.RetrainNeeded), Stopped());
+        driver.state.Stats[0] = skill;
+        home.careerRace.OnRaceButton();
+        Assert.True(Until(() => Manager.currentScreen is CalendarScreen));
+
+        string[] Stopped()
+        {
+            home.careerRace.OnRaceButton();
+            Seconds(.5f);
+            string[] said = [.. Dialogs.openDialogs.Last().Node.Below<Label>(alsoInactive: false).Select(label => label.Text)];
+            Dialogs.HideAll(false);
+            Assert.Same(home, Manager.currentScreen);
+            return said;
+        }
+    }
+
+    [Fact]
+    public void Who_cannot_pay_the_fee_is_told_and_not_queued()
+    {
+        var calendar = Open<CalendarScreen>();
+        Game.instance.financeManager.SetMoney(1, false);
+        calendar.races[0].enterRaceButton!.OnButton();
+        Seconds(1);
+        Assert.IsType<MoneyDialogBox>(Dialogs.openDialogs.Single());
+        Assert.False(Game.instance.raceQueueManager.isInQueue);
+    }
+
+    [Fact]
+    public void Leaving_the_queue_gives_the_fee_back_once()
+    {
+        var (queue, calendar) = (Game.instance.raceQueueManager, Open<CalendarScreen>());
+        var money = Game.instance.financeManager.money;
+        calendar.races[0].OnEnterRace();
+        Assert.True(Until(() => queue.isInQueue));
+        Assert.True(Game.instance.financeManager.money < money);
+        calendar.OnCancelRaceButton();
+        Seconds(.5f);
+        ((GenericConfirmationDialogBox)Dialogs.openDialogs.Last()).OnContinueButton();
+        Assert.True(Until(() => Game.instance.financeManager.money == money));
+        queue.GetRaceRefund();
+        Seconds(1);
+        Assert.Equal(money, Game.instance.financeManager.money);
+    }
+
+    private T Open<T>() where T : UIScreen
+    {
+        Go(Enum.Parse<UIScreenType>(typeof(T).Name));
+        return (T)Manager.currentScreen!;
+    }
+
     private static DriverInventoryItem Free()
     {
         var drivers = new List<DriverInventoryItem>();
