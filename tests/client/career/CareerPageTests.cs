@@ -87,6 +87,7 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void What_stands_in_the_way_of_a_race_is_settled_one_after_the_other()
     {
+        Open<RaceEventsScreen>();
         var (game, home) = (Game.instance, Open<HomeScreen>());
         var (driver, strategy) = (Team.driver1!, Team.GetCar(0).strategy);
         var (races, skill) = (driver.contractRaceCount, driver.state.Stats[0]);

@@ -190,7 +190,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
             place.Words(out details);
         }).Along(23, 15, 24, 24);
         ui.Title(out trackName).Along(40, 42, 24, 24).Shrinks(24);
-        ui.Put("Circuit", out circuit).Fill(80, 88, 80, 140).Drops();
+        ui.Put("Circuit", out circuit).Fill(60, 86, 60, 146);
         circuit.Next = true;
         ui.Small(out startsIn, Texts.StartsIn).Foot(24, 127, 140, 18);
         ui.Clock(out raceCountdown).Foot(24, 88, 200, 40);
