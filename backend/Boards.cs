@@ -70,7 +70,7 @@ public sealed class Boards(GameServer server)
         var (a, b) = GoverningBody.Votes(version);
         // The computer teams' followers vote evenly through the week.
         var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
-        return (int)((board == "GMAOptionA" ? a : b) * gone) + GoverningBody.VoteWeight * CountPlayers(board, version);
+        return (int)((board == "GMAOptionA" ? a : b) * gone) + GoverningBody.Followers * CountPlayers(board, version);
     }
 
     public int CountPlayers(string board, int version) => Players(board, version).Count;

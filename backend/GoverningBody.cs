@@ -8,22 +8,25 @@ namespace Backend;
 /// </summary>
 public static class GoverningBody
 {
-    private const int ComputerVotes = 200, Followers = 30;
+    private const int ComputerVotes = 200;
+
+    /// <summary>What one player's vote brings with it.</summary>
+    public const int Followers = 30;
 
     public static GMAData Schedule(GameServer server, DateTime now)
     {
         var week = Calendar.WeekIndex(now);
-        var options = server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList");
         return new()
         {
             // The current and the next two weeks, so that a game that runs over the turn finds its way.
-            PublicBanEvents = [.. Enumerable.Range(week, 3).Select(w => Public(server, w, w == week, options))],
+            PublicBanEvents = [.. Enumerable.Range(week, 3).Select(w => Public(server, w, w == week))],
             T7BanEvents = [.. Enumerable.Range(week, 3).Select(w => EndGame(server, w, w == week))],
         };
     }
 
-    private static PublicBanEvent Public(GameServer server, int week, bool decided, GMAVoteOptionData[] options)
+    private static PublicBanEvent Public(GameServer server, int week, bool decided)
     {
+        var options = server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList");
         var ban = new PublicBanEvent
         {
             BanEndTime = Calendar.Milliseconds(Calendar.WeekStart(week + 1)),
@@ -49,9 +52,6 @@ public static class GoverningBody
         var a = (int)Math.Round(ComputerVotes * (0.35 + 0.3 * new Dice("vote", week).Next()));
         return (a, ComputerVotes - a);
     }
-
-    /// <summary>What one player's vote brings with it.</summary>
-    public static int VoteWeight => Followers;
 
     private static T7BanEvent EndGame(GameServer server, int week, bool decided)
     {
@@ -82,10 +82,9 @@ public static class GoverningBody
     /// <summary>The strategies that a series may not use now.</summary>
     public static HashSet<string> Banned(ServerCall call, int series)
     {
-        var schedule = Schedule(call.Server, call.Now);
         var banned = new HashSet<string>();
-        if (series >= 1) banned.Add(schedule.PublicBanEvents[0].BannedPublicStratId);
-        if (series >= 6) banned.UnionWith(schedule.T7BanEvents[0].BannedT7Strats.Select(pick => pick.BannedStratId));
+        if (series >= 1) banned.Add(Public(call.Server, call.Week, true).BannedPublicStratId);
+        if (series >= 6) banned.UnionWith(EndGame(call.Server, call.Week, true).BannedT7Strats.Select(pick => pick.BannedStratId));
         return banned;
     }
 }

@@ -84,7 +84,7 @@ public class DailyLifeTests
     {
         // A week in which the computer teams' followers are almost at one.
         var week = Enumerable.Range(Calendar.WeekIndex(TestCareer.Start.UtcDateTime), 50)
-            .First(w => GoverningBody.Votes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.VoteWeight);
+            .First(w => GoverningBody.Votes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.Followers);
         var (forA, forB) = GoverningBody.Votes(week);
         using var career = new TestCareer();
         career.Clock.Hold(Calendar.WeekStart(week).AddDays(3));
