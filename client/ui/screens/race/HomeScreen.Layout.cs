@@ -29,17 +29,14 @@ public partial class HomeScreen
         page.Tiles(tiles =>
         {
             tiles.Add(out driversTile).Wide(244).Grow(1.2f);
-            driverPortraits = new Portrait[2];
-            var people = new Ui(driversTile.picture);
-            for (var i = 0; i < 2; i++)
-            {
-                people.Put("Driver", out driverPortraits[i]).Foot(3 + i * 94, 14, 146, 146);
-                driverPortraits[i].Crop = Crop.Bust;
-            }
+            drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
+            drivers.Lay(driversTile);
             tiles.Add(out carTile).Grow();
             new Ui(carTile.picture).Put("Car", out carTilePicture).Fill(8, 14, 8, 58);
             tiles.Add(out factoryTile).Grow();
             tiles.Add(out scoutingTile).Grow();
+            scouting = scoutingTile.Node.Add<UIHomeScreenScouting>();
+            scouting.Lay(scoutingTile);
             tiles.Add(out sponsorsTile).Grow();
         });
     });

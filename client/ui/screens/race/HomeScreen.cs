@@ -20,7 +20,8 @@ public partial class HomeScreen : UIScreen
     public Node[] TournamentRacesResults, TournamentRacesResultsCountdown;
     public UIHomeScreenSeasonPassWidget SeasonPassWidget;
     public Tile driversTile, carTile, factoryTile, scoutingTile, sponsorsTile;
-    public Portrait[] driverPortraits;
+    public UIHomeScreenDrivers drivers;
+    public UIHomeScreenScouting scouting;
     public CarPicture carPicture, carTilePicture;
     private Label _allEvents = null!, _career = null!, _leaderboard = null!;
 
@@ -196,17 +197,11 @@ public partial class HomeScreen : UIScreen
         factoryTile.SetActive(UIScenes.HasClass(UIScreenType.HQScreen));
         sponsorsTile.SetActive(UIScenes.HasClass(UIScreenType.SponsorsScreen));
         var team = Live.player.team;
-        var (first, second) = (team.driver1, team.driver2);
-        StringVariableParser.intValue2 = second?.contractRaceCount ?? 0;
-        StringVariableParser.intValue1 = first?.contractRaceCount ?? 0;
-        var (over, ready) = UIHomeScreenDrivers.State();
-        driversTile.Setup("", default, Texts.Drivers, Localisation.Localise(over ? Texts.ContractsOver : Texts.HomeContracts), over || ready ? 1 : 0);
-        for (var i = 0; i < 2; i++)
-            if (team.GetCar(i).driver is { } driver) driverPortraits[i].Look = DriverFaces.Of(driver).Portrait;
-
+        drivers.Refresh();
         carTile.Setup("", default, Texts.Car, Words(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2));
         factoryTile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, Words(Texts.HomeStaffFree, Math.Max(0, Live.headquarters.GetAvalibleStaff())));
-        scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, Words(Texts.HomeOpenToTalks, Live.inventoryManager.GetAllValidUnhiredDriversCount()));
+        scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, "");
+        scouting.Refresh();
         var opens = Live.titleDataManager.balanceDataTable.sponsorsUnlockTier;
         sponsorsTile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, Place.currentSeriesID < opens ? Words(Texts.HomeOpensInTier, opens + 1) : "");
     }

@@ -109,8 +109,8 @@ public class DriverDetailsScreen : UIScreen
                 own.Space(4);
                 own.Add(out contractDetails).Grow(3);
                 own.Add(out driver.promisedBestCar).Tall(34);
-                own.Name(out driver.wontSignDetailsText, "", Ink.Bad).As(out var refusal);
-                driver.wontSignObjects = [refusal];
+                own.Name(out driver.wontSignDetailsText, "", Ink.Bad).As(out driver.wontSignObject);
+                own.Words(Texts.OutOfContract).As(out driver.wontSignExpiredObject);
             }, 0).Grow().As(out yourDriverPanel);
             upper.Column(approach =>
             {

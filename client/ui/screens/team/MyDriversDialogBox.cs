@@ -88,19 +88,3 @@ public class MyDriversDialogBox : UIDialogBox
         Hide();
     }
 }
-
-/// <summary>How the two drivers stand, for the way to them on the home screen.</summary>
-public static class UIHomeScreenDrivers
-{
-    public static (bool OutOfContract, bool CanUpgrade) State()
-    {
-        var (over, ready) = (false, false);
-        for (var i = 0; i < Team.CAR_COUNT; i++)
-        {
-            if (Game.instance.player.team.GetCar(i).driver is not { } driver) continue;
-            over |= driver.contractRunOut;
-            ready |= !driver.isAtMaxLevel && driver.XP >= driver.xpRequiredToLevelUp;
-        }
-        return (over, ready);
-    }
-}

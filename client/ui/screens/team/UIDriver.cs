@@ -21,8 +21,8 @@ public class UIDriver : Component
     public UIEditDeckDriverStatBar[] driverStats = [];
     public Bar[] xpSlider = [];
     public Segments contractSlider;
-    public Node unlocksAtClassObject, contractObject, traitObjects, temporaryTraitContainer, respecContainer, freeRespecObject;
-    public Node[] levelUpObjects = [], maxLevelObjects = [], outOfContractObjects = [], renewObjects = [], renegotiateObjects = [], wontSignObjects = [];
+    public Node unlocksAtClassObject, contractObject, traitObjects, temporaryTraitContainer, respecContainer, freeRespecObject, wontSignObject, wontSignExpiredObject;
+    public Node[] levelUpObjects = [], maxLevelObjects = [], outOfContractObjects = [], renewObjects = [], renegotiateObjects = [];
     public Button levelUpButton, respecButton;
     public Button[] renegotiateButton = [];
     public UIPurchaseButton renewButton;
@@ -129,7 +129,8 @@ public class UIDriver : Component
         var place = Game.instance.player.playerChampionshipData;
         var refuses = car != null && driver.WillDriverNotSign(place.currentSeriesID, (int)place.highestClass);
         var over = car != null && !refuses && left < 1;
-        GameUtility.SetActive(wontSignObjects, refuses);
+        GameUtility.SetActive(wontSignObject, refuses);
+        GameUtility.SetActive(wontSignExpiredObject, refuses && left < 1);
         if (refuses) wontSignDetailsText?.Say(driver.data.Removed ? Texts.DriverRetiresAfterContract : Texts.DriverWantsHigherClass);
         GameUtility.SetActive(outOfContractObjects, over);
         GameUtility.SetActive(renewObjects, over && driver.willRenewContract);
@@ -170,10 +171,10 @@ public class UIDriver : Component
         GameUtility.SetOptionalTextIntValue(currentXP, 0);
         GameUtility.SetOptionalTextIntValue(targetXP, Title.GetXPRequiredToLevelUp(0, balance_data.GetOverallStat()));
         foreach (var bar in xpSlider) bar.Value = 0;
-        foreach (var objects in new[] { maxLevelObjects, levelUpObjects, wontSignObjects, renewObjects, renegotiateObjects, outOfContractObjects })
+        foreach (var objects in new[] { maxLevelObjects, levelUpObjects, renewObjects, renegotiateObjects, outOfContractObjects })
             GameUtility.SetActive(objects, false);
+        foreach (var one in new[] { wontSignObject, wontSignExpiredObject, respecContainer }) GameUtility.SetActive(one, false);
         GameUtility.SetActive(promisedBestCar, false);
-        GameUtility.SetActive(respecContainer, false);
         if (balance_data.GetPermanentTrait() is { } trait) permanentTrait?.Setup(trait, 1, -1);
     }
 

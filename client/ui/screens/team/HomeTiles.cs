@@ -1,0 +1,63 @@
+/// <summary>The two drivers on the home screen, and whether one of them needs the player.</summary>
+public class UIHomeScreenDrivers : Component
+{
+    public const int NUM_DRIVERS = 2;
+
+    public Tile tile;
+    public UIDriver[] drivers = [];
+    private (bool OutOfContract, bool CanUpgrade) _shown;
+
+    public void Lay(Tile on)
+    {
+        tile = on;
+        drivers = new UIDriver[NUM_DRIVERS];
+        for (var i = 0; i < NUM_DRIVERS; i++)
+        {
+            new Ui(on.picture).Put("Driver", out Portrait portrait).Foot(3 + i * 94, 14, 146, 146);
+            portrait.Crop = Crop.Bust;
+            drivers[i] = portrait.Node.Add<UIDriver>();
+            drivers[i].portrait = portrait;
+        }
+    }
+
+    public void Refresh()
+    {
+        _shown = State();
+        var team = Game.instance.player.team;
+        for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
+        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0);
+        tile.Setup("", default, Texts.Drivers, Localisation.Localise(_shown.OutOfContract ? Texts.ContractsOver : Texts.HomeContracts), _shown is (false, false) ? 0 : 1);
+    }
+
+    /// <summary>Contracts are renewed in dialogs over the home screen, too.</summary>
+    protected override void OnFrame()
+    {
+        if (Game.IsActiveAndComplete() && State() != _shown) Refresh();
+    }
+
+    public static (bool OutOfContract, bool CanUpgrade) State()
+    {
+        var (over, ready) = (false, false);
+        for (var i = 0; i < NUM_DRIVERS; i++)
+        {
+            if (Game.instance.player.team.GetCar(i).driver is not { } driver) continue;
+            over |= driver.contractRunOut;
+            ready |= !driver.isAtMaxLevel && driver.XP >= driver.xpRequiredToLevelUp;
+        }
+        return (over, ready);
+    }
+}
+
+/// <summary>How many drivers would talk to the team.</summary>
+public class UIHomeScreenScouting : Component
+{
+    public Label interestedDriversCountLabel;
+
+    public void Lay(Tile on) => interestedDriversCountLabel = on.text;
+
+    public void Refresh()
+    {
+        StringVariableParser.intValue1 = Game.instance.inventoryManager.GetAllValidUnhiredDriversCount();
+        interestedDriversCountLabel.Text = Localisation.Localise(Texts.HomeOpenToTalks);
+    }
+}
