@@ -155,7 +155,13 @@ public sealed partial class World : IDisposable
 
     public void Frames(int count, float seconds = 1 / 30f)
     {
-        for (var i = 0; i < count; i++) Frame(seconds);
+        for (var i = 0; i < count; i++)
+        {
+            Frame(seconds);
+
+            // No window draws in between, so that controls would stand still half-way.
+            if (!Headless) Canvases.AdvanceLooks(seconds);
+        }
     }
 
     /// <summary>Lets frames pass until something holds.</summary>

@@ -209,6 +209,7 @@ public class GarageScreen : UIScreen
         else if (action.Length == 0)
             buyButton.Setup(new() { title = Texts.BuyLivery, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens, transactionType = Transaction.Type.Debit },
                 () => liveryStoreWidget.Buy(livery, () => OnLivery(livery)), true);
+        if (buyButton.Node.ActiveSelf) buyButton.title.Say(Texts.Buy);
 
         playerRacePoints.SetActive(state == GarageVehicleWidget.States.Buy);
         StringVariableParser.intValue2 = Game.instance.playerRank.points;

@@ -198,6 +198,7 @@ public partial class HomeScreen : UIScreen
         sponsorsTile.SetActive(UIScenes.HasClass(UIScreenType.SponsorsScreen));
         var team = Live.player.team;
         drivers.Refresh();
+        if (team.GetLiveryData() is { } livery) (carTilePicture.Livery, carTilePicture.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
         carTile.Setup("", default, Texts.Car, Words(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2));
         factoryTile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, Words(Texts.HomeStaffFree, Math.Max(0, Live.headquarters.GetAvalibleStaff())));
         scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, "");

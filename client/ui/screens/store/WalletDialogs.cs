@@ -25,7 +25,7 @@ public class StoreScreenCurrencyItem : UIElement
         value.Text = money ? $"{UIConstants.CASH_ICON} {(item.bundle!.MN ?? 0) * 1000L:N0}" : $"{UIConstants.TOKEN_ICON} {item.bundle?.PT}";
         title.Say(item.CVN_ID);
         purchaseButton.Setup(item, buy);
-        purchaseButton.title.Text = "";
+        purchaseButton.title.SetActive(false);
     }
 }
 
