@@ -8,6 +8,7 @@ public sealed class RunningEngine(EngineSound sound, int seed)
 {
     private readonly EngineVoice _voice = new(sound, (uint)seed + 1);
     private float _left, _right;
+    private int _clock;
     private StateFilter _air;
 
     public int Seed => seed;
@@ -18,6 +19,9 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     /// <summary>1 is full throttle, 0 lifted.</summary>
     public volatile float Load;
 
+    /// <summary>The ignition is cut fourteen times a second to hold a speed.</summary>
+    public volatile bool Limits;
+
     public volatile float Left, Right;
 
     /// <summary>What the air leaves of it: nothing above this frequency.</summary>
@@ -26,7 +30,8 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     internal void Mix(Span<float> bus, int frames)
     {
         _voice.Rev = Rev;
-        _voice.Load = Load;
+        _clock += frames;
+        _voice.Load = Limits ? _clock / (SoundClip.Rate / 28) % 2 : Load;
         _air.Set(Cut, 0.707f);
         // The game says thirty times a second how loud it is; heard is one motion.
         var share = Math.Min(1, frames / (0.03f * SoundClip.Rate)) / frames;

@@ -50,12 +50,14 @@ public sealed class RaceEngines
             if (Gear < gears && gain > 0 && speed > 0.98f * Reach(Gear) && Shifted > 0.3f) (Gear, Shifted, Lift) = (Gear + 1, 0, 0.05f);
             else if (Gear > 1 && speed < 0.88f * Reach(Gear - 1) && Shifted > 0.18f) (Gear, Shifted, Blip) = (Gear - 1, 0, 0.08f);
 
-            var load = limiter ? (int)(now * 28) % 2 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0
+            // In its box it idles; the limiter of the pit lane chops the power on the way there.
+            var stands = speed < 2;
+            Engine.Limits = limiter && !stands;
+            Engine.Load = stands ? 0 : Lift > 0 ? 0 : Blip > 0 ? 0.8f : gain > 1 ? 1 : gain < -3 ? 0
                 // Nobody holds the pedal still through a corner.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var rev = Math.Min(1.02f, speed / Reach(Gear));
-            Engine.Load = load;
-            Engine.Rev = Gear == 1 && load > 0.5f ? Math.Max(rev, 0.62f) : rev;
+            Engine.Rev = Gear == 1 && !stands && !limiter && Engine.Load > 0.5f ? Math.Max(rev, 0.62f) : rev;
         }
     }
 
