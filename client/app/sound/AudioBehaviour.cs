@@ -26,9 +26,9 @@ public sealed class AudioBehaviour
         var recipe = library.Recipe(name);
         (_library, _name) = (library, name);
         audioType = name == "music" ? AudioType.Music : AudioType.Sfx;
-        loop = recipe?.Loop ?? false;
+        loop = recipe?.Loop ?? name == "music";
         _ducks = recipe?.Ducks ?? false;
-        _bed = (loop && name != "moneyGain") || name.StartsWith("driveBy");
+        _bed = (loop && name is not ("moneyGain" or "music")) || name.StartsWith("driveBy");
         ResetAvailableClipIDs();
     }
 
@@ -62,6 +62,9 @@ public sealed class AudioBehaviour
     }
 
     private SoundClip? _clip;
+
+    /// <summary>Of the take that was played last, in seconds.</summary>
+    public float clipLength => _clip?.Seconds ?? 0;
 
     /// <summary>Every take comes once before any comes again.</summary>
     public int GetClipID()

@@ -13,9 +13,12 @@ public sealed class AudioManager : Component
         Screen_TransitionWipe, FindingPlayers, Rival_Reveal, Qualifying_Animation, Purchase_Complete, PostRace_Results, Engine_Upgrade,
     }
 
+    private const float MusicFade = 0.5f;
+
     private readonly Dictionary<string, AudioBehaviour> mAudioBehaviours = [];
     private readonly Soundscape _scape;
     private bool _changingMusic;
+    private float _musicTime;
 
     public AudioManager()
     {
@@ -91,8 +94,14 @@ public sealed class AudioManager : Component
         var seconds = Clock.SmoothDelta;
         foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
         _scape.Update(seconds);
-        if (!_changingMusic || music.isPlaying) return;
-        _changingMusic = false;
+        if (_changingMusic && !music.isPlaying) PlayNextPiece();
+        // Pieces run round without a seam; each is heard twice before another comes.
+        else if (!_changingMusic && music.isPlaying && (_musicTime += seconds) > 2 * music.clipLength - MusicFade) PlayNextMusicTrack();
+    }
+
+    private void PlayNextPiece()
+    {
+        (_changingMusic, _musicTime) = (false, 0);
         music.Play();
     }
 
@@ -129,6 +138,7 @@ public sealed class AudioManager : Component
     public void StartMusic()
     {
         if (music.isPlaying) return;
+        _musicTime = 0;
         music.Play(1, 0);
         music.CountAsPlayed(1);
     }
@@ -138,10 +148,10 @@ public sealed class AudioManager : Component
     {
         if (!music.isPlaying)
         {
-            music.Play();
+            PlayNextPiece();
             return;
         }
-        music.FadeOut(0.5f);
+        music.FadeOut(MusicFade);
         _changingMusic = true;
     }
 
