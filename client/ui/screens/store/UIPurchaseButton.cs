@@ -174,7 +174,7 @@ public class UIPurchaseButton : UIElement
         else if (!mCanAffordTokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens, OnButton);
         else if (!mCanAffordTournamentTokens) Notice(Texts.NotEnoughTournamentTokens);
         else if (!mCanAffordInstantResearchTokens) Notice(Texts.NotEnoughMaterials);
-        else if (!mCanAffordStaff) Notice(Texts.NotEnoughStaffInfo);
+        else if (!mCanAffordStaff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
         else if (!mCanAffordEventCurrency) Notice(Texts.NotEnoughEventCurrency);
         else if (!mCanAffordDevelopmentItems)
         {
