@@ -209,7 +209,9 @@ public static class RacePictures
     }
 
     /// <summary>Drives behind a car round a whole lap and prints how long frames took.</summary>
-    public static int Bench()
+    public static int Bench() => Math.Max(BenchStage(), BenchGame()) < 33.3 ? 0 : 1;
+
+    private static double BenchStage()
     {
         using var world = Start();
         using var window = GameWindow.Open(world, "Undercut", hidden: true);
@@ -239,7 +241,44 @@ public static class RacePictures
             stage.Node.Destroy();
             window.Step(1 / 30f);
         }
-        return worst < 33.3 ? 0 : 1;
+        return worst;
+    }
+
+    /// <summary>The same in the whole game, with and without what lies over the race.</summary>
+    private static double BenchGame()
+    {
+        const int each = 150;
+        var profile = Directory.CreateTempSubdirectory("undercut");
+        List<double> frames = [], show = [];
+        var processor = new double[2];
+        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1 }))
+        using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
+        {
+            run.RaceAtOnce(QuickRace.At("7", 6, QuickRaceWeather.Rain));
+            var (watch, process, raced) = (new Stopwatch(), Process.GetCurrentProcess(), -60);
+            for (var frame = 0; frame < 6000 && raced < 4 * each; frame++)
+            {
+                // In turns, so that both see the same race and the same load.
+                var bare = raced / 50 % 2 == 1;
+                if (raced >= 0 && raced % 50 == 0)
+                    foreach (var canvas in UIManager.instance.currentScreen!.Node.Below<Canvas>()) canvas.Enabled = !bare;
+                process.Refresh();
+                var before = process.TotalProcessorTime;
+                watch.Restart();
+                window.Step(1 / 30f);
+                if (!Game.IsActive() || !Game.instance.sessionManager.isSessionActive || raced++ < 0) continue;
+                process.Refresh();
+                processor[bare ? 1 : 0] += (process.TotalProcessorTime - before).TotalMilliseconds / (2 * each);
+                if (bare) continue;
+                frames.Add(watch.Elapsed.TotalMilliseconds);
+                show.Add(window.InterfaceTime);
+            }
+        }
+        profile.Delete(recursive: true);
+        frames.Sort();
+        show.Sort();
+        Console.WriteLine($"whole game: frame {frames[frames.Count / 2]:0.0} ms, 95 of 100 below {frames[frames.Count * 95 / 100]:0.0} ms, interface {show[show.Count / 2]:0.0} ms; {processor[0]:0.0} ms of all cores, {processor[1]:0.0} without the interface");
+        return frames[frames.Count * 95 / 100];
     }
 
     private static void Follow(RaceStage stage, int frame)

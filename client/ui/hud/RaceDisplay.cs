@@ -23,6 +23,9 @@ public static class RaceDisplay
     /// <summary>Newcomers read levels in words where others read figures.</summary>
     public static bool SpeaksPlainly => Shown == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
+    /// <summary>Cars that run on a battery.</summary>
+    public static bool IsElectric => Shown == null && Game.IsActive() && Game.instance.sessionManager.mEventDetails?.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE) == true;
+
     private static readonly string[] Levels = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
 
     public static string LevelKey(int level) => Levels[Math.Clamp(level, 0, Levels.Length - 1)];

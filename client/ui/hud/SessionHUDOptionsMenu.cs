@@ -4,7 +4,9 @@ public class SessionHUDOptionsMenu : UIElement
     public Button closeButton, resumeButton, forfeitRaceButton, confirmForfeitButton, cancelForfeitButton;
     public Toggle musicToggle, sfxToggle, vibrationToggle;
     public Node regularOptions, forfeitOptions;
-    public Label entryFeeLabel;
+    public Label entryFeeLabel, tokenFeeLabel;
+    public Node tokenFeeObject;
+    private Node _feeContainer = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -29,15 +31,19 @@ public class SessionHUDOptionsMenu : UIElement
         ui.Column(leave =>
         {
             leave.Title(Texts.RetireBothTitle).Tall(48);
-            leave.Body(Texts.FeeIsLost).Tall(48);
-            leave.Fact(out entryFeeLabel, Texts.StopTimeLost, "cash");
+            leave.Column(fees =>
+            {
+                fees.Body(Texts.FeeIsLost).Tall(48);
+                fees.Fact(out entryFeeLabel, Texts.StopTimeLost, "cash");
+                fees.Fact(out tokenFeeLabel, Texts.StopTimeLost, "token").As(out tokenFeeObject);
+            }, 8).As(out _feeContainer);
             leave.Space();
             leave.Row(buttons =>
             {
                 buttons.Button(out cancelForfeitButton, Texts.KeepRacing).Grow();
                 buttons.Danger(out confirmForfeitButton, Texts.Retire).Grow();
             }, 16).Tall(48);
-        }, 12).Pad(24).On(Surface.Dialog).Middle(440, 288).As(out forfeitOptions).Hidden();
+        }, 12).Pad(24).On(Surface.Dialog).Middle(440, 316).As(out forfeitOptions).Hidden();
     }
 
     private static void Switch(Ui menu, out Toggle toggle, string name, string icon)
@@ -57,25 +63,38 @@ public class SessionHUDOptionsMenu : UIElement
         musicToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.musicPreference, 1) == 1);
         sfxToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.sfxPreference, 1) == 1);
         vibrationToggle.SetQuietly(Preferences.GetInt(PreferencesScreen.vibrationPreference, 2) != 0);
-        musicToggle.Changed.Add(on => Keep(PreferencesScreen.musicPreference, on ? 1 : 0));
-        sfxToggle.Changed.Add(on => Keep(PreferencesScreen.sfxPreference, on ? 1 : 0));
-        vibrationToggle.Changed.Add(on => Keep(PreferencesScreen.vibrationPreference, on ? 2 : 0));
+        musicToggle.Changed.Add(OnMusicToggleValueChanged);
+        sfxToggle.Changed.Add(OnSFXToggleValueChanged);
+        vibrationToggle.Changed.Add(OnVibrationToggleValueChanged);
         closeButton.Clicked.Add(Hide);
         resumeButton.Clicked.Add(Hide);
-        forfeitRaceButton.Clicked.Add(() => ShowPage(leaving: true));
-        cancelForfeitButton.Clicked.Add(() => ShowPage(leaving: false));
+        forfeitRaceButton.Clicked.Add(OnForfeitRaceButton);
+        cancelForfeitButton.Clicked.Add(HideForfeitMenu);
         confirmForfeitButton.Clicked.Add(ConfirmForfeitRaceButton);
     }
+
+    private void OnMusicToggleValueChanged(bool on)
+    {
+        Keep(PreferencesScreen.musicPreference, on ? 1 : 0);
+        if (HasSound) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
+    }
+
+    private void OnSFXToggleValueChanged(bool on)
+    {
+        Keep(PreferencesScreen.sfxPreference, on ? 1 : 0);
+        if (!HasSound) return;
+        AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
+        if (on) AudioManager.instance.PlayCarsAmbience();
+    }
+
+    private void OnVibrationToggleValueChanged(bool on) => Keep(PreferencesScreen.vibrationPreference, on ? 2 : 0);
+
+    private static bool HasSound => RaceDisplay.Shown == null && App.IsActive();
 
     private static void Keep(string preference, int value)
     {
         Preferences.SetInt(preference, value);
         Preferences.Save();
-        if (RaceDisplay.Shown != null || !App.IsActive()) return;
-        if (preference == PreferencesScreen.musicPreference) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
-        if (preference != PreferencesScreen.sfxPreference) return;
-        AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
-        if (value == 1) AudioManager.instance.PlayCarsAmbience();
     }
 
     private static bool CanForfeit => RaceDisplay.Shown == null && Game.IsActive()
@@ -84,19 +103,37 @@ public class SessionHUDOptionsMenu : UIElement
     public void Show()
     {
         SetActive(true);
-        ShowPage(leaving: false);
+        HideForfeitMenu();
         forfeitRaceButton.SetActive(CanForfeit);
-        var fee = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.player.playerChampionshipData.currentChampionship?.RaceEntryFee ?? 0 : 0;
-        GameUtility.SetOptionalTextCurrency(entryFeeLabel, fee);
+        ShowFees();
         UIGame.Current.PlaySound("screenTransition");
+    }
+
+    /// <summary>Races without a fee can't cost it.</summary>
+    private void ShowFees()
+    {
+        var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.player.playerChampionshipData.currentChampionship : null;
+        _feeContainer.SetActive(paid != null);
+        forfeitOptions.Rect.Height = paid == null ? 180 : 316;
+        tokenFeeObject.SetActive(paid is { RaceEntryFeeTokens: >= 1 });
+        GameUtility.SetOptionalTextCurrency(entryFeeLabel, paid?.RaceEntryFee ?? 0);
+        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, paid?.RaceEntryFeeTokens ?? 0, UIConstants.TOKEN_ICON);
     }
 
     public void Hide() => SetActive(false);
 
-    private void ShowPage(bool leaving)
+    public void OnForfeitRaceButton() => ShowForfeitMenu();
+
+    public void ShowForfeitMenu()
     {
-        regularOptions.SetActive(!leaving);
-        forfeitOptions.SetActive(leaving);
+        regularOptions.SetActive(false);
+        forfeitOptions.SetActive(true);
+    }
+
+    public void HideForfeitMenu()
+    {
+        regularOptions.SetActive(true);
+        forfeitOptions.SetActive(false);
     }
 
     public void OnUpdate()
@@ -105,14 +142,14 @@ public class SessionHUDOptionsMenu : UIElement
         forfeitRaceButton.SetActive(CanForfeit);
         if (RaceDisplay.IsTutorial || !Input.UseBack()) return;
         if (regularOptions.ActiveSelf) Hide();
-        else ShowPage(leaving: false);
+        else HideForfeitMenu();
     }
 
     /// <summary>Asked again: the last lap may have begun meanwhile.</summary>
     private void ConfirmForfeitRaceButton()
     {
         var leaves = CanForfeit;
-        ShowPage(leaving: false);
+        HideForfeitMenu();
         Hide();
         if (!leaves) return;
         if (Game.instance.localSimManager.quickRace == null) ForfeitRace.OnForfeitRace();

@@ -24,6 +24,7 @@ public class UISessionDriverWidget : UIElement
     public UISessionTyreInfoWidget sessionTyreInfo;
     public UISessionFuelInfoWidget sessionFuelInfo;
     public UISessionBatteryInfoWidget sessionBatteryInfoFE;
+    public UISessionLapTimeInfoWidget lapTimeInfo;
     public UISessionReliabilityInfoWidget reliabilityInfo;
     public UISessionERSWidget ersWidget;
     public UISessionAttackModeWidget attackModeWidget;
@@ -44,8 +45,8 @@ public class UISessionDriverWidget : UIElement
 
     private SessionHUD _hud = null!;
     private int selectedDriverID, mPosition = -1;
-    private float mTimeUntilNextRefresh, mShowDilemmaCooldown, mDilemmaCooldown;
-    private bool mCanShowTyreConditionDilemma = true, mIsGoingToPit, _wasPenalised;
+    private float mTimeUntilNextRefresh, mShowDilemmaCooldown, mDilemmaCooldown, _width;
+    private bool mCanShowTyreConditionDilemma = true, mIsGoingToPit, _wasPenalised, _isNarrow;
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
@@ -85,6 +86,7 @@ public class UISessionDriverWidget : UIElement
             info.Add(out sessionTyreInfo).At(0, 0, 98, 52);
             info.Add(out sessionFuelInfo).At(103, 0, 62, 52);
             info.Add(out sessionBatteryInfoFE).At(103, 0, 62, 52).Hidden();
+            info.Add(out lapTimeInfo).At(172, 0, 60, 52);
         }).Fill(108, 48, 234, 14).As(out tyreFuelContainer);
         ui.Box(reason => reason.Heading(out outOfRaceReasonLabel).Fill().Shrinks(14)).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
 
@@ -172,33 +174,43 @@ public class UISessionDriverWidget : UIElement
         driverNameLabel.Text = car.LastName;
         driverOverallRatingLabel.Text = car.Orders is { Rating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
-        foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, reliabilityInfo, ersWidget }) widget.Setup(car);
+        foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, lapTimeInfo, reliabilityInfo, ersWidget }) widget.Setup(car);
         activeTraits.Setup(car);
         penaltyMessage.Setup(car, this);
         driverActions.SetVehicle(car);
         pitProgressPanel.Setup(car, _hud.driverPanelManager);
         attackModeWidget.SetActive(false);
-        Arrange();
+        _width = 0;
         OnUpdate();
     }
 
     /// <summary>A fourth order takes room from the other three and from the read-outs.</summary>
     private void Arrange()
     {
-        var four = ersWidget.isActive;
+        _width = Node.Rect.Width;
+        var electric = RaceDisplay.IsElectric;
+        sessionFuelInfo.SetVisibility(!electric);
+        sessionBatteryInfoFE.SetVisibility(electric);
+
+        // In a wide window there is room for everything, and for more.
+        const float roomy = 560;
+        lapTimeInfo.SetVisibility(_width >= roomy + (ersWidget.isActive ? 72 : 0));
+        var four = ersWidget.isActive && _width < roomy + 30;
         var (order, gap) = four ? (52f, 6f) : (64f, 8f);
-        var right = (order + gap) * (four ? 4 : 3) + 16;
+        var right = (order + gap) * (ersWidget.isActive ? 4 : 3) + 16;
         _head.Rect.Fill(108, 8, right, 82);
         tyreFuelContainer.Rect.Fill(108, 48, right, 14);
         foreach (var child in modesContainer.Children) child.Rect.Width = order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.ShowSign(!four);
+        _isNarrow = four;
         sessionFuelInfo.Node.Rect.TopLeft(four ? 98 : 103, 0, 62, 52);
     }
 
     public void OnUpdate()
     {
         if (vehicle is not { } car || RaceDisplay.Race is not { } race) return;
+        if (Node.Rect.Width != _width) Arrange();
         if (car.Position != mPosition)
         {
             mPosition = car.Position;
@@ -228,12 +240,13 @@ public class UISessionDriverWidget : UIElement
         sessionTyreInfo.UpdateWidget();
         sessionFuelInfo.UpdateWidget();
         sessionBatteryInfoFE.UpdateWidget();
+        lapTimeInfo.UpdateWidget();
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
-        goingToPit.SetActive(car.IsGoingToPit && ersWidget.isActive);
-        if (car.IsGoingToPit) gapLabel.Say(ersWidget.isActive ? "" : Texts.OnTheWayIn);
+        goingToPit.SetActive(car.IsGoingToPit && _isNarrow);
+        if (car.IsGoingToPit) gapLabel.Say(_isNarrow ? "" : Texts.OnTheWayIn);
         else if (car.Position == 1) gapLabel.Say(Texts.Leader);
-        else if (ersWidget.isActive) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
+        else if (_isNarrow) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
         else gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
     }
 

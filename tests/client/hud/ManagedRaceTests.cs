@@ -37,4 +37,21 @@ public sealed class ManagedRaceTests
         Assert.All(stops, count => Assert.True(count >= 2));
         Assert.Subset(seen, new HashSet<string> { "Coming in", "Change tyres", "Last lap", "Finish", "1 lap left" });
     }
+
+    [Fact]
+    public void A_race_of_the_career_can_be_left_and_the_next_one_raced()
+    {
+        using var run = new RaceRun(seed: 4);
+        run.CareerRace();
+        run.Until(() => RaceRun.View.Lap == 2);
+        Display.MenuOptionsButton.Click();
+        var (lap, place) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place);
+        for (var i = 0; i < 60; i++) run.Frame();
+        Assert.Equal((lap, place), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place));
+
+        Display.optionsMenu.forfeitRaceButton.Click();
+        Display.optionsMenu.confirmForfeitButton.Click();
+        run.Until(() => UIManager.instance.currentScreenName == nameof(HomeScreen));
+        run.CareerRace();
+    }
 }

@@ -136,22 +136,27 @@ public abstract class UISessionInfoAvoidance : UIElement
     public void AvoidAnyOverlapping()
     {
         if (!isShowing) return;
-        AvoidOverlapping();
+        if (!AvoidOverlapping())
+        {
+            Hide();
+            return;
+        }
         _offset = float.Lerp(_offset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.SmoothDelta));
         var place = At(_offset);
         if (widget.IsCovered(place)) Hide();
         else Place(place, Anchor.Y);
     }
 
-    /// <summary>When there is no free place it stays where it was.</summary>
-    public void AvoidOverlapping()
+    /// <returns>False where there is no free place: one name on top of another can't be read.</returns>
+    public bool AvoidOverlapping()
     {
         for (var step = 0; step < Candidates; step++)
         {
             if (OverlapsAnyInfo(At(step * checkInterval))) continue;
             mTargetAnchorPosition = step * checkInterval;
-            return;
+            return true;
         }
+        return false;
     }
 
     public bool OverlapsAnyInfo(SKRect place)

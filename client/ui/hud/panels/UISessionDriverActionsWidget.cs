@@ -77,3 +77,57 @@ public class UISessionDriverActionsWidget : UIElement
         if (mVehicle is { IsPenalised: false }) mVehicle.Orders?.CancelPit();
     }
 }
+
+/// <summary>What a car can be told from the pit wall, as toggles of which one is on.</summary>
+public class UIVehicleOrdersWidget : UIElement
+{
+    public enum DriverActions { Pit, Cancel, BringIn, SendOut, None }
+
+    private static readonly (DriverActions Action, string Text, string Icon)[] Orders =
+    [
+        (DriverActions.Pit, Texts.Pit, "pit"), (DriverActions.Cancel, Texts.CancelStop, "close"), (DriverActions.BringIn, Texts.CallIn, "garage"),
+        (DriverActions.SendOut, Texts.OnTrack, "forward"), (DriverActions.None, Texts.DriveThrough, "minus"),
+    ];
+
+    /// <summary>By action.</summary>
+    public Toggle[] driverActions = new Toggle[Orders.Length];
+    private DriverActions mActionChosen = DriverActions.None;
+    private bool mCheckForAllTogglesUnselected;
+
+    public DriverActions actionChosen => mActionChosen;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        foreach (var (action, text, icon) in Orders)
+        {
+            row.Choice(out driverActions[(int)action], ChoiceFace.Form.Row, face =>
+            {
+                face.Icon(icon, 20).Middle(20, 20, 0, -12);
+                face.Text(out _, text, Cut.NameS, align: Align.Centre).AlongFoot(18, 8, 4, 4).Shrinks(10);
+            }).Grow();
+        }
+        row.Node.Add<ToggleGroup>().AllowOff = true;
+        Ui.JoinGroup(row.Node);
+    }, 8, stretch: true).Fill();
+
+    protected override void OnCreate()
+    {
+        foreach (var (action, _, _) in Orders) driverActions[(int)action].Changed.Add(on => OnToggleValueChanged(on, action));
+    }
+
+    public void OnToggleValueChanged(bool on, DriverActions action)
+    {
+        mCheckForAllTogglesUnselected = !on;
+        if (on) mActionChosen = action;
+    }
+
+    /// <summary>With nothing chosen, that is the choice.</summary>
+    protected override void OnFrame()
+    {
+        if (!mCheckForAllTogglesUnselected) return;
+        mCheckForAllTogglesUnselected = false;
+        if (!Array.Exists(driverActions, toggle => toggle.On)) driverActions[(int)DriverActions.None].On = true;
+    }
+
+    public bool IsOrderAvailable(DriverActions action) => driverActions[(int)action].Node.Active;
+}

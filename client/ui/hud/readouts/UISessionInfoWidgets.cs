@@ -145,6 +145,28 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
         lapDelta < -.3f ? UIConstants.batteryChargeLow : lapDelta > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
 }
 
+/// <summary>Seconds to the cars before and behind.</summary>
+public class UISessionLapTimeInfoWidget : UISessionInfoWidget
+{
+    public Label firstTimeLabel, secondTimeLabel;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Icon("up", 12, Ink.Faint).At(0, 8, 12, 12);
+        ui.Text(out firstTimeLabel, "", Cut.LiveS).At(16, 5, 46, 18);
+        ui.Icon("down", 12, Ink.Faint).At(0, 29, 12, 12);
+        ui.Text(out secondTimeLabel, "", Cut.LiveS, Ink.Soft).At(16, 26, 46, 18);
+    }
+
+    protected override void UpdateWidgetImpl() => UpdateRaceTimings(mVehicle!);
+
+    private void UpdateRaceTimings(ICarView car)
+    {
+        firstTimeLabel.Text = car.Position == 1 ? "-" : RaceDisplay.Decimal(car.GapToAhead, "0.0");
+        secondTimeLabel.Text = car.GapToBehind == 0 ? "-" : RaceDisplay.Decimal(car.GapToBehind, "0.0");
+    }
+}
+
 /// <summary>How whole the car is, and how much of that its engine mode asks for.</summary>
 public class UISessionReliabilityInfoWidget : UISessionInfoWidget
 {

@@ -8,13 +8,19 @@ internal static class WeatherGraph
 {
     public const int SectorsPerLap = 12;
 
-    /// <summary>The tyre that a level of water asks for.</summary>
-    public static SKColor ColourOf(float water)
+    public static SKColor ColourOf(float water) => BestTread(water) switch
     {
-        var tyres = VLTShared.DesignData.instance.tyreData;
-        return water > tyres.lightTreadSurfaceWaterRangeCurvePoint4 ? UIColors.instance.forecastWetTreadColor
-            : water > tyres.slickTreadSurfaceWaterRangeCurvePoint4 ? UIColors.instance.forecastInterTreadColor : UIColors.instance.forecastSlickTreadColor;
-    }
+        Tread.LightTread => UIColors.instance.forecastInterTreadColor,
+        Tread.HeavyTread => UIColors.instance.forecastWetTreadColor,
+        _ => UIColors.instance.forecastSlickTreadColor,
+    };
+
+    /// <summary>The tread that loses least on so much water.</summary>
+    public static Tread BestTread(float water) => Cheapest(NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Soft, water),
+        NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Intermediate, water), NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Wet, water));
+
+    private static Tread Cheapest(float slick, float light, float heavy) =>
+        light < slick && light < heavy ? Tread.LightTread : heavy < slick && heavy < light ? Tread.HeavyTread : Tread.Slick;
 
     /// <summary>The tread that loses least over the next laps.</summary>
     public static Tread BestTread(IRaceView race, int laps)
@@ -29,7 +35,7 @@ internal static class WeatherGraph
             costs[1] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Intermediate, water);
             costs[2] += NewWeatherForecastWidget.GetCompoundTimeCost(Compound.Wet, water);
         }
-        return costs[1] < costs[0] && costs[1] < costs[2] ? Tread.LightTread : costs[2] < costs[0] && costs[2] < costs[1] ? Tread.HeavyTread : Tread.Slick;
+        return Cheapest(costs[0], costs[1], costs[2]);
     }
 
     /// <summary>Each tread's colour as far as the water suits it.</summary>
@@ -170,8 +176,7 @@ public class NewWeatherForecastWidget : UIElement
         for (var i = 0; i < mLapTyreData.Length; i++)
         {
             var water = race.GetTrackWaterAt(i / (float)Math.Max(1, race.LapCount - 1));
-            var (slick, light, heavy) = (GetCompoundTimeCost(Compound.Soft, water), GetCompoundTimeCost(Compound.Intermediate, water), GetCompoundTimeCost(Compound.Wet, water));
-            mLapTyreData[i] = new(slick > light && light < heavy ? Tread.LightTread : slick > heavy && light > heavy ? Tread.HeavyTread : Tread.Slick, water);
+            mLapTyreData[i] = new(WeatherGraph.BestTread(water), water);
         }
     }
 
@@ -185,10 +190,12 @@ public class NewWeatherForecastWidget : UIElement
     private void SetRecommendedTyre(IRaceView race)
     {
         waterOnTrack.Text = $"{(int)(race.TrackWater * 100)}%";
-        var (slick, light, heavy) = (Suits(Tread.Slick), Suits(Tread.LightTread), Suits(Tread.HeavyTread));
-        tyres[0].SetTyre(slick > light ? race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer[0] ?? Compound.Soft : light > heavy ? Compound.Intermediate : Compound.Wet);
-
-        float Suits(Tread tread) => TyrePerformanceUtility.GetPerformanceForSurfaceWater(tread, race.TrackWater);
+        tyres[0].SetTyre(WeatherGraph.BestTread(race.TrackWater) switch
+        {
+            Tread.LightTread => Compound.Intermediate,
+            Tread.HeavyTread => Compound.Wet,
+            _ => race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer[0] ?? Compound.Soft,
+        });
     }
 
     private void Show(bool show)
@@ -270,6 +277,7 @@ public class NewWeatherForecastWidget : UIElement
 public class WeatherForecastDialogBox : UIDialogBox
 {
     public NewWeatherForecastWidget weatherForecast;
+    public MiniWeatherForecastWidget nextLaps;
     public Button closeButton;
 
     /// <summary>By tread.</summary>
@@ -280,7 +288,7 @@ public class WeatherForecastDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
         (hideScreenCanvases, disableSessionCamera) = (false, false);
-        dialog.Panel.Node.Rect.Centre(640, 316);
+        dialog.Panel.Node.Rect.Centre(640, 412);
         var panel = dialog.Panel;
         panel.Title(Texts.WaterOnTrack).At(24, 20, 440, 44);
         panel.IconButton(out closeButton, "close").Right(16, 16, 48, 48);
@@ -288,6 +296,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         panel.Add(out weatherForecast).Along(110, 104, 24, 24);
         weatherForecast.AlwaysOpen = true;
         weatherForecast.needleOffset = 200;
+        panel.Add(out nextLaps).Along(92, 186, 24, 24);
         panel.Row(row =>
         {
             for (var i = 0; i < 3; i++) Tread(row, i);
@@ -320,7 +329,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         data.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
         _trend.Text = $"{(int)(race.TrackWater * 100)}%  {Localisation.Localise(WeatherLapData.NameOf(data.waterLevelChange))}";
         var design = VLTShared.DesignData.instance.tyreData;
-        var best = (int)WeatherGraph.BestTread(race, 1);
+        var best = (int)WeatherGraph.BestTread(race.TrackWater);
         (float From, float To)[] ranges =
         [
             (design.slickTreadSurfaceWaterRangeCurvePoint1, design.slickTreadSurfaceWaterRangeCurvePoint4),

@@ -1,0 +1,209 @@
+using System.Numerics;
+using VLTShared;
+
+/// <summary>Held for a moment it opens a ring of options round it; the pointer highlights the nearest, and letting go chooses it.</summary>
+public class UIRadialButton : UIElement
+{
+    public enum Mode { SelectObjectByDistance, SelectObjectByRect }
+
+    public Mode mode;
+    public float holdTime = .25f, minDistanceFromCenter = 30, maxDistanceFromCenter = 60;
+    public Button button;
+    private UIRadialPanel? mTargetPanel;
+    private UIRadialSubButton[] mTargetSelectables = [];
+    private UIRadialSubButton? mCurrentTargetSelectable;
+    private float mHoldTime;
+    private bool mActive;
+
+    protected override void Layout(Ui ui) => ui.IconButton(out button, "cog").Fill();
+
+    /// <summary>The ring; all options on it belong to this button.</summary>
+    public UIRadialPanel? targetPanel
+    {
+        get => mTargetPanel;
+        set
+        {
+            mTargetPanel = value;
+            mTargetSelectables = value == null ? [] : [.. value.Node.Below<UIRadialSubButton>()];
+            foreach (var option in mTargetSelectables) option.OnAwake();
+            value?.OnAwake();
+            mHoldTime = holdTime;
+        }
+    }
+
+    public void OnPointerDown() => mActive = true;
+
+    protected override void OnFrame()
+    {
+        if (mTargetPanel == null) return;
+        if (button.Look.Pressed) OnPointerDown();
+        if (!mActive) return;
+        if ((mHoldTime -= Clock.RealDelta) <= 0 && !mTargetPanel.isActive) mTargetPanel.SetActive(true);
+        Highlight(GetSelectableAtMousePosition());
+        if (!Input.Down) OnPointerUp();
+    }
+
+    private void Highlight(UIRadialSubButton? option)
+    {
+        if (option == mCurrentTargetSelectable) return;
+        mCurrentTargetSelectable?.OnButtonDeselected();
+        option?.OnButtonSelected();
+        mCurrentTargetSelectable = option;
+    }
+
+    /// <summary>A short press chooses too, when the pointer has come as far as an option.</summary>
+    public void OnPointerUp()
+    {
+        (mActive, mHoldTime) = (false, holdTime);
+        mTargetPanel?.SetActive(false);
+        mCurrentTargetSelectable?.OnButtonClick();
+        mCurrentTargetSelectable = null;
+    }
+
+    public UIRadialSubButton? GetSelectableAtMousePosition()
+    {
+        if (mode == Mode.SelectObjectByRect) return Array.Find(mTargetSelectables, option => option.Node.Active && option.Node.Rect.Contains(Input.Pointer));
+        if (mTargetPanel?.Node.Rect is not { } rect) return null;
+        return Nearest(rect.ToLocal(Input.Pointer) - rect.Size / 2);
+    }
+
+    /// <param name="from">From the middle of the ring.</param>
+    public UIRadialSubButton? Nearest(Vector2 from)
+    {
+        if (mTargetPanel == null || from.Length() < minDistanceFromCenter || from.Length() > maxDistanceFromCenter) return null;
+        var middle = mTargetPanel.Node.Rect.Size / 2;
+        return mTargetSelectables.Where(option => option.Node.Active).MinBy(option =>
+        {
+            var place = option.Node.Rect.PlaceInParent;
+            return Vector2.Distance(from, new Vector2(place.MidX, place.MidY) - middle);
+        });
+    }
+}
+
+/// <summary>The ring itself: there but unseen until it is opened.</summary>
+public class UIRadialPanel : UIElement
+{
+    private bool mIsActive;
+
+    public bool isActive => mIsActive;
+
+    public virtual void OnAwake() => base.SetActive(false);
+
+    public new virtual void SetActive(bool value)
+    {
+        if (value == mIsActive) return;
+        mIsActive = value;
+        base.SetActive(value);
+    }
+}
+
+public class UIRadialSubButton : UIElement
+{
+    public Icon icon;
+    private Graphic _disc = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(40, 40);
+        ui.Put("Disc", out _disc).Fill();
+        _disc.Painter = (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, _disc.Color);
+        _disc.Color = Theme.Ink4;
+        ui.Icon(out icon, "neutral", 22).Middle(22, 22);
+    }
+
+    public virtual void OnAwake() { }
+
+    public virtual void OnButtonSelected()
+    {
+        Vibration.Play(.3f, .02f);
+        (_disc.Color, icon.Color) = (Theme.Bone, Theme.OnBone);
+    }
+
+    public virtual void OnButtonDeselected() => (_disc.Color, icon.Color) = (Theme.Ink4, Theme.Bone);
+    public virtual void OnButtonClick() => OnButtonDeselected();
+}
+
+/// <summary>Orders by category, each with a ring of its own. It names what the pointer is on.</summary>
+public class UISessionHUDOrdersPanel : UIRadialPanel
+{
+    public enum Mode { None, Engine, DrivingStyle, TeamOrders }
+
+    private static readonly string[] TitleKeys = [Texts.OrdersNone, Texts.OrdersEngine, Texts.OrdersDrivingStyle, Texts.OrdersTeam];
+
+    public Label[] titles = [];
+    public UIRadialPanel[] panels = [];
+    public UISessionHUDSecondaryRolloverButton[] buttons = [];
+    private Mode mMode;
+
+    public override void SetActive(bool value)
+    {
+        base.SetActive(value);
+        if (!value) return;
+        SetMode(Mode.None, true);
+        foreach (var panel in panels) panel.SetActive(false);
+    }
+
+    public void SetMode(Mode mode, bool activateButtons)
+    {
+        mMode = mode;
+        SetTitle();
+        if (!activateButtons) return;
+        foreach (var button in buttons) button.SetActive(mode == Mode.None || button.mode == mode);
+    }
+
+    private void Say(string key)
+    {
+        foreach (var title in titles) title.Say(key);
+    }
+
+    public void SetTitle() => Say(TitleKeys[(int)mMode]);
+    public void SetEngineMode(EngineMode mode) => Say(SimLocalisation.GetEningeModeID(mode));
+    public void SetDrivingStyle(DrivingStyle style) => Say(SimLocalisation.GetDrivingStyleID(style));
+    public void SetTeamOrder(bool letsTeamMateBy) => Say(letsTeamMateBy ? Texts.TeamOrderLetThrough : Texts.TeamOrderRace);
+    public void OnButtonDeselected() => SetMode(Mode.None, false);
+}
+
+/// <summary>One order of the panel.</summary>
+public class UISessionHUDButton : UIRadialSubButton
+{
+    public UISessionHUDOrdersPanel.Mode mode = UISessionHUDOrdersPanel.Mode.DrivingStyle;
+    public UISessionHUDOrdersPanel ordersPanel = null!;
+    public EngineMode engineMode = EngineMode.Low;
+    public DrivingStyle drivingStyle = DrivingStyle.Attack;
+    public bool letsTeamMateBy = true;
+
+    public override void OnButtonSelected()
+    {
+        base.OnButtonSelected();
+        if (mode == UISessionHUDOrdersPanel.Mode.Engine) ordersPanel.SetEngineMode(engineMode);
+        if (mode == UISessionHUDOrdersPanel.Mode.DrivingStyle) ordersPanel.SetDrivingStyle(drivingStyle);
+        if (mode == UISessionHUDOrdersPanel.Mode.TeamOrders) ordersPanel.SetTeamOrder(letsTeamMateBy);
+    }
+
+    public override void OnButtonDeselected()
+    {
+        base.OnButtonDeselected();
+        ordersPanel.OnButtonDeselected();
+    }
+}
+
+/// <summary>Opens and closes the ring of a category.</summary>
+public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
+{
+    public UISessionHUDOrdersPanel.Mode mode = UISessionHUDOrdersPanel.Mode.DrivingStyle;
+    public UISessionHUDOrdersPanel basePanel = null!;
+    public UIRadialPanel targetPanel = null!;
+
+    public override void OnAwake() => targetPanel.OnAwake();
+
+    public override void OnButtonSelected()
+    {
+        targetPanel.SetActive(!targetPanel.isActive);
+        basePanel.SetMode(targetPanel.isActive ? mode : UISessionHUDOrdersPanel.Mode.None, true);
+    }
+
+    protected override void OnFrame()
+    {
+        if (targetPanel.isActive && !basePanel.isActive) targetPanel.SetActive(false);
+    }
+}

@@ -1,0 +1,39 @@
+using VLTShared;
+
+/// <summary>A stretch on one set of tyres: what was on the car, for how long, and how fast it was.</summary>
+public class UIStintDataEntry : UIElement
+{
+    public UITyreIcon tyreIcon;
+    public Label timeLabel, lapsLabel;
+    public Node fastestStintContainer;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 32;
+        ui.Add(out tyreIcon).At(0, 4, 24, 24);
+        ui.Text(out lapsLabel, "", Cut.NameS, Ink.Soft).AlongLeft(80, 34);
+        ui.Icon(out var fastest, "stopwatch", 14).AlongRight(14, 84).As(out fastestStintContainer);
+        fastest.Color = Theme.Qualities[3].Light;
+        ui.Text(out timeLabel, "", Cut.LiveS, align: Align.End).AlongRight(80);
+    }
+}
+
+/// <summary>The stints that a car has set times in; before the first there are none.</summary>
+public class UIStintDataWidget : UIElement
+{
+    public UIGridList list;
+    public Node noTimeSetContainer;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out list).Fill();
+        ui.Small(Texts.NoTimeYet, Ink.Faint).Along(32).As(out noTimeSetContainer);
+    }
+
+    public void Setup()
+    {
+        SetActive(true);
+        list.HideListItems();
+        noTimeSetContainer.SetActive(true);
+    }
+}

@@ -1,0 +1,61 @@
+using System.Numerics;
+using Engine;
+using Tests.Interface;
+using Change = WeatherLapData.WaterLevelChange;
+
+namespace Tests.Hud;
+
+public sealed class DisplayPartsTests : InterfaceTest
+{
+    private sealed class Ring : UIRadialPanel
+    {
+        public UIRadialSubButton[] Options = [];
+
+        protected override void Layout(Ui ui)
+        {
+            ui.Node.Rect.Size = new(160, 160);
+            Options = ui.Many<UIRadialSubButton>(2);
+            Options[0].Node.Rect.Centre(40, 40, -45);
+            Options[1].Node.Rect.Centre(40, 40, 45);
+        }
+    }
+
+    [Theory]
+    [InlineData(-50, 5, 0)]
+    [InlineData(40, -20, 1)]
+    [InlineData(10, 10, -1)]
+    [InlineData(70, 0, -1)]
+    public void The_nearest_option_of_a_ring_is_meant(float x, float y, int option)
+    {
+        var ring = Put<Ring>();
+        var button = Put<UIRadialButton>();
+        button.targetPanel = ring;
+        ring.SetActive(true);
+        Assert.Equal(option < 0 ? null : ring.Options[option], button.Nearest(new Vector2(x, y)));
+    }
+
+    [Theory]
+    [InlineData(0, .5f, 0, Change.None)]
+    [InlineData(3, .21f, .1f, Change.IncreasingRapidly)]
+    [InlineData(3, .15f, .1f, Change.Increasing)]
+    [InlineData(3, .1f, .12f, Change.Decreasing)]
+    [InlineData(3, .1f, .105f, Change.None)]
+    public void Water_rises_and_falls_in_steps(int lap, float water, float before, Change change)
+    {
+        var data = new WeatherLapData();
+        data.Setup(lap, water, before);
+        Assert.Equal(change, data.waterLevelChange);
+    }
+
+    [Fact]
+    public void A_dry_race_shows_no_forecast_until_a_car_is_on_the_wrong_tyres()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var display = (SessionHUD)Manager.currentScreen!;
+        Run.World.Frames(40);
+        Assert.False(display.newWeatherWidget.Node.ActiveSelf);
+
+        RaceDisplay.Race!.PlayersCars().First().Orders!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
+        Assert.True(Run.World.Until(() => display.newWeatherWidget.driverWarnings[0].Active, 2500));
+    }
+}
