@@ -48,6 +48,7 @@ public sealed class InterfaceRun : IDisposable
         }
         else if (name == "formats") FormatsPage.Open();
         else if (name == "people") PeoplePage.OpenPeople();
+        else if (name == "drivers") PeoplePage.OpenDrivers();
         else if (name == "flags") PeoplePage.OpenFlags();
         else if (Array.IndexOf(Gallery.Names, name) is >= 0 and var page) Gallery.Open(page);
         else if (Array.IndexOf(Frames.Names, name) is >= 0 and var frame) Frames.Open(frame);

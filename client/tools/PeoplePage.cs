@@ -3,7 +3,7 @@ using SkiaSharp;
 
 /// <summary>
 /// Invented people with face, flag and name, and all flags: a look tells whether they differ and fit. Shown by
-/// <c>--shot people</c> and <c>--shot flags</c>.
+/// <c>--shot people</c>, <c>--shot drivers</c> and <c>--shot flags</c>.
 /// </summary>
 public static class PeoplePage
 {
@@ -12,29 +12,44 @@ public static class PeoplePage
     public static void OpenPeople()
     {
         var page = Page();
-        var databases = Services.Current.Database;
         for (var i = 0; i < Columns * Rows; i++)
         {
             var person = NewPeople.Invent();
-            var box = new Node("Person", page);
-            box.Rect.TopLeft(14 + i % Columns * 105, 12 + i / Columns * 141, 97, 133);
-            var ground = box.Add<Image>();
-            ground.Color = Theme.Ink4;
-
-            var face = new Node("Face", box).Add<Portrait>();
-            face.Node.Rect.TopLeft(0, 0, 97, 97);
-            face.Look = PortraitCode.Read(person.PortraitData) with
-            {
-                Primary = new SKColor(0x13, 0x8A, 0x84), Secondary = new SKColor(0xF2, 0xED, 0xE2), Tertiary = new SKColor(0xFF, 0x7A, 0x33),
-            };
-
-            var flag = new Node("Flag", box).Add<FlagSign>();
-            flag.Node.Rect.TopLeft(4, 4, 21, 15);
-            flag.Country = databases.nationalitiesDatabase.GetNationalityByID(person.Nationality)!.GetName().ToString();
-
-            Write(box, 6, 96, 88, $"{person.FirstName}", Theme.Bone2);
-            Write(box, 6, 112, 88, $"{person.LastName}, {person.Age}", Theme.Bone);
+            Show(page, i, Columns, 97, person.PortraitData, Country(person.Nationality), person.FirstName, $"{person.LastName}, {person.Age}");
         }
+    }
+
+    private static string Country(int nationality) =>
+        Services.Current.Database.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
+
+    /// <summary>Everybody who can be signed.</summary>
+    public static void OpenDrivers()
+    {
+        var page = Page();
+        var drivers = new Career.CareerContent().Cards.Drivers;
+        for (var i = 0; i < drivers.Count; i++)
+            Show(page, i, 19, 61, drivers[i].Portrait, Countries.ByIndex(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
+    }
+
+    private static void Show(Node page, int index, int columns, float size, byte[] code, string country, string first, string last)
+    {
+        var box = new Node("Person", page);
+        box.Rect.TopLeft(14 + index % columns * (size + 5), 12 + index / columns * (size + 41), size, size + 36);
+        box.Add<Image>().Color = Theme.Ink4;
+
+        var face = new Node("Face", box).Add<Portrait>();
+        face.Node.Rect.TopLeft(0, 0, size, size);
+        face.Look = PortraitCode.Read(code) with
+        {
+            Primary = new SKColor(0x13, 0x8A, 0x84), Secondary = new SKColor(0xF2, 0xED, 0xE2), Tertiary = new SKColor(0xFF, 0x7A, 0x33),
+        };
+
+        var flag = new Node("Flag", box).Add<FlagSign>();
+        flag.Node.Rect.TopLeft(4, 4, 21, 15);
+        flag.Country = country;
+
+        Write(box, 4, size - 1, size - 6, first, Theme.Bone2);
+        Write(box, 4, size + 15, size - 6, last, Theme.Bone);
     }
 
     public static void OpenFlags()

@@ -69,21 +69,24 @@ public static class Cards
     {
         var luck = new Dice("portrait", name);
         var (heads, hair) = Looks(country);
+        var head = luck.Pick(heads);
+        var colour = luck.Pick(hair);
+        if (head != 1) colour = Math.Min(colour, DarkBrown);    // fair and red hair goes with fair skin
         var beard = female || luck.Chance(60) ? 21 : 22 + luck.Next(8);
-        return [(byte)(female ? 1 : 0), (byte)luck.Pick(heads), (byte)(female ? 10 + luck.Next(11) : luck.Pick(Short)), (byte)beard, (byte)(luck.Chance(8) ? 31 + luck.Next(6) : 30),
-            (byte)luck.Pick(hair), (byte)luck.Next(2), (byte)(1 + luck.Next(9)), (byte)(luck.Chance(25) ? 1 : 0)];
+        return [(byte)(female ? 1 : 0), (byte)head, (byte)(female ? 10 + luck.Next(11) : luck.Pick(Short)), (byte)beard, (byte)(luck.Chance(8) ? 31 + luck.Next(6) : 30),
+            (byte)colour, (byte)luck.Next(2), (byte)(1 + luck.Next(9)), (byte)(!female && luck.Chance(15) ? 1 : 0)];
     }
 
     /// <summary>The heads and hair colours that are common where somebody comes from.</summary>
     private static (int[] Heads, int[] Hair) Looks(string country) => country switch
     {
-        "Japan" or "China" or "SouthKorea" or "HongKong" or "Singapore" => ([7, 7, 8], [Black]),
-        "Thailand" or "Kazakhstan" => ([8, 8, 9], [Black]),
+        "Japan" or "China" or "SouthKorea" or "HongKong" or "Kazakhstan" => ([7], [Black]),
+        "Singapore" or "Thailand" => ([7, 8], [Black]),
         "Nigeria" or "Kenya" or "Ghana" => ([5, 6, 6], [Black]),
         "India" or "Pakistan" => ([47, 48, 48, 49], [Black]),
         "Morocco" or "Algeria" or "Qatar" or "Bahrain" or "UnitedArabEmirates" => ([2, 47, 48], [Black]),
         "Turkey" or "Azerbaijan" => ([1, 2, 47], [Black, DarkBrown]),
-        "Mexico" or "Colombia" or "Peru" or "Venezuela" => ([2, 2, 3], [Black, DarkBrown]),
+        "Mexico" or "Colombia" or "Peru" or "Venezuela" => ([2], [Black, DarkBrown]),
         "Brazil" => ([1, 2, 3, 5], [Black, DarkBrown]),
         "Italy" or "Spain" or "Portugal" or "Greece" or "Argentina" or "Chile" or "Uruguay" or "Bulgaria" or "Romania"
             or "Serbia" or "Croatia" => ([1, 1, 2], [Black, DarkBrown, DarkBrown, Brown]),

@@ -38,7 +38,7 @@ public class UIEngineer : Component
         GameUtility.SetOptionalText(firstName, person.FirstName);
         GameUtility.SetOptionalText(lastName, person.LastName);
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
-        flag?.SetNationality(Countries.ByIndex(person.Nationality));
+        if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         racesRemainingText?.Say("KRD_Frontend_10008590", engineer.contractRaces);
         GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
