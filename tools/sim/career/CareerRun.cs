@@ -124,13 +124,7 @@ public sealed class CareerRun : IDisposable
         if (!place.HasJoinedSeries || place.Promoted) Join(place);
         place = Read<PlayerChampionshipData>("ChampionshipData");
 
-        // Who has spent the last coin waits for the next free reward, as a player would.
-        if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee)
-        {
-            _clock.Move(TimeSpan.FromMinutes(30));
-            Must<RetentionFreeClaimResponse>("Retention_ClaimFreeReward");
-            Pace.TimesBroke++;
-        }
+        if (_balances["MN"] < _content.Championship(place.Championship)!.RaceEntryFee) FindMoney(place.Series);
         Must<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
         var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
         Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
@@ -148,6 +142,22 @@ public sealed class CareerRun : IDisposable
             _luck.Next(1 << 30));
         Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(result) });
         return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+    }
+
+    /// <summary>Who has spent the last coin sells tokens, or waits for the next free reward.</summary>
+    private void FindMoney(int series)
+    {
+        var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
+            .Where(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(series))
+            .MinBy(item => item.Prices["PT"])!;
+        if (_balances["PT"] >= pack.Prices["PT"])
+        {
+            Ask(new PurchaseItemRequest(pack.ItemId, "PT", pack.Prices["PT"]));
+            return;
+        }
+        Pace.TimesBroke++;
+        _clock.Move(TimeSpan.FromMinutes(30));
+        Must<RetentionFreeClaimResponse>("Retention_ClaimFreeReward");
     }
 
     /// <summary>The game drives for everybody; what the player is worth at the pit wall shows in the pace of his cars.</summary>
