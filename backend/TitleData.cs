@@ -19,6 +19,9 @@ public sealed class TitleData
 
     private readonly GameServer _server;
     private readonly string _clientVersion, _shortVersion, _published;
+
+    /// <summary>Keys that were published after the game: they win over what it computes itself.</summary>
+    private readonly HashSet<string> _later = [];
     private readonly Dictionary<string, string> _authored = [];
     private (int Day, Dictionary<string, string> Data) _today = (int.MinValue, []);
 
@@ -31,7 +34,11 @@ public sealed class TitleData
         _published = options.PublishedFolder ?? Path.Combine(content, "published");
         foreach (var folder in new[] { content, _published }.Select(folder => Path.Combine(folder, "titledata"))
             .Where(Directory.Exists))
-            foreach (var file in Directory.EnumerateFiles(folder, "*.json")) Read(file);
+            foreach (var file in Directory.EnumerateFiles(folder, "*.json"))
+            {
+                Read(file);
+                if (folder.StartsWith(_published, StringComparison.Ordinal)) _later.Add(Path.GetFileNameWithoutExtension(file));
+            }
     }
 
     private void Read(string file)
@@ -59,7 +66,8 @@ public sealed class TitleData
         if (_today.Day != day)
         {
             var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
-            foreach (var (key, value) in Moving(now)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
+            foreach (var (key, value) in Moving(now))
+                if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
             _today = (day, data);
         }
         return _today.Data;

@@ -45,7 +45,7 @@ public sealed class GameRun : IDisposable
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         Services.Current.Backend = _backend = new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
         {
-            Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.Log(text),
+            Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
             PublishedFolder = options.Published,
         });
 

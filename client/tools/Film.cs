@@ -112,8 +112,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     {
         if (what.StartsWith('"')) return Texts(Unquote(what)).Select(label => (Node?)(label.Node.GetAbove<Control>()?.Node ?? label.Node)).FirstOrDefault();
         var manager = UIManager.instance;
-        var bars = manager.navigationBars;
-        foreach (var place in new Component?[] { manager.dialogBoxManager.openDialogs.LastOrDefault(), manager.currentScreen, bars.GetTopBar(bars.GetActiveTopBar()) })
+        var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
+        foreach (var place in new Component?[] { manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
             if (place != null && Field(place, what) is { } found) return found;
         return null;
     }

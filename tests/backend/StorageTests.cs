@@ -100,6 +100,30 @@ public class StorageTests
     }
 
     [Fact]
+    public void A_machine_that_thinks_it_is_1970_can_play()
+    {
+        using var career = new TestCareer();
+        career.Clock.Move(new DateTime(1970, 1, 1, 0, 5, 0, DateTimeKind.Utc) - career.Clock.UtcNow);
+        career.Restart();
+        career.Race(1, 2);
+    }
+
+    [Fact]
+    public void An_account_is_gone_when_the_time_to_reconsider_is_over()
+    {
+        using var career = new TestCareer();
+        var id = career.Login.PlayerId;
+        career.Call("GDPR_DeleteAccount");
+        career.Clock.Move(TimeSpan.FromDays(29));
+        career.Restart();
+        Assert.Equal(id, career.Login.PlayerId);
+        career.Clock.Move(TimeSpan.FromDays(2));
+        career.Restart();
+        Assert.True(career.Login.NewlyCreated);
+        Assert.Equal(0, career.Server.Database.Query("SELECT count(*) FROM data WHERE player = $1", row => row.GetInt32(0), id)[0]);
+    }
+
+    [Fact]
     public void A_call_that_breaks_keeps_nothing_and_hides_its_trace()
     {
         using var career = new TestCareer();

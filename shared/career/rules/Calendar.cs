@@ -5,8 +5,11 @@ public static class Calendar
 {
     public const int DailyTickHour = 2, DevelopmentTickHour = 14;
 
-    /// <summary>A Monday's tick; days and weeks are counted from here.</summary>
-    private static readonly DateTime FirstTick = new(2024, 1, 1, DailyTickHour, 0, 0, DateTimeKind.Utc);
+    /// <summary>
+    /// A Monday's tick; days and weeks are counted from here. Machines whose clock has lost its way begin in 1970: even
+    /// there no count is below nothing.
+    /// </summary>
+    private static readonly DateTime FirstTick = new(1968, 1, 1, DailyTickHour, 0, 0, DateTimeKind.Utc);
 
     /// <summary>How many ticks have passed: what "today" means for shops, deals and calendars.</summary>
     public static int DayIndex(DateTime now) => (int)Math.Floor((now - FirstTick).TotalDays);
