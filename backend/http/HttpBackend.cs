@@ -11,8 +11,12 @@ public sealed class HttpBackend(string address) : IGameBackend
 {
     private readonly HttpClient _client = new() { BaseAddress = new(address), Timeout = TimeSpan.FromSeconds(20) };
     private readonly ConcurrentQueue<Action> _answers = [];
+    private volatile bool _reachable = true;
+    private long _asked;
     private string? _ticket;
     private int _generation;
+
+    public bool IsReachable => _reachable;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class =>
@@ -31,6 +35,7 @@ public sealed class HttpBackend(string address) : IGameBackend
             };
             if (ticket != null) message.Headers.Add("Session", ticket);
             using var response = await _client.SendAsync(message).ConfigureAwait(false);
+            _reachable = true;
             var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
             if (response.StatusCode == HttpStatusCode.OK)
             {
@@ -48,6 +53,7 @@ public sealed class HttpBackend(string address) : IGameBackend
         }
         catch (Exception error) when (error is HttpRequestException or TaskCanceledException or System.Text.Json.JsonException or IOException)
         {
+            _reachable = false;
             Fail(new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer.", Endpoint = name });
         }
 
@@ -62,6 +68,12 @@ public sealed class HttpBackend(string address) : IGameBackend
 
     public void Update()
     {
+        // While the player waits for the connection, nobody else asks.
+        if (!_reachable && Environment.TickCount64 - _asked > 1000)
+        {
+            _asked = Environment.TickCount64;
+            Send(new GetServerTimeRequest(), _ => { }, _ => { });
+        }
         for (var count = _answers.Count; count > 0 && _answers.TryDequeue(out var answer); count--) answer();
     }
 

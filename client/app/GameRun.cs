@@ -19,6 +19,9 @@ public sealed record RunOptions
     /// <summary>What came out after the game: see <see cref="BackendOptions.PublishedFolder"/>.</summary>
     public string? Published { get; init; }
 
+    /// <summary>Address of a backend that several games on this machine share; none is the game's own.</summary>
+    public string? Backend { get; init; }
+
     public static string UsualProfile => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "undercut");
 }
@@ -26,7 +29,7 @@ public sealed record RunOptions
 /// <summary>The whole game, with its own backend in the same process. It needs no window.</summary>
 public sealed class GameRun : IDisposable
 {
-    private readonly EmbeddedBackend _backend;
+    private readonly IGameBackend _backend;
 
     /// <exception cref="StorageException">The profile is in use or can't be written; the message is for the player.</exception>
     public GameRun(RunOptions options)
@@ -43,7 +46,7 @@ public sealed class GameRun : IDisposable
         Services.Current = new Services(clock, options.Seed);
         Localisation.Start();
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
-        Services.Current.Backend = _backend = new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
+        Services.Current.Backend = _backend = options.Backend is { } address ? new HttpBackend(address) : new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
         {
             Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
             PublishedFolder = options.Published,
@@ -55,7 +58,7 @@ public sealed class GameRun : IDisposable
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();
         app.Add<App>();
-        if (_backend.Server.Notice is { } notice) UIManager.instance.Run(Tell(notice));
+        if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(notice));
     }
 
     private static void MakeFolder(string profile)

@@ -14,6 +14,7 @@ public static class CommandLine
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
         --trace-boot               tells what each part of the start waits for
+        --serve PORT               only the backend, for several games on this machine; they come with --backend http://127.0.0.1:PORT
         --published DIR            bundles and configuration that came out after the game (tools/bundles)
         """;
 
@@ -23,6 +24,7 @@ public static class CommandLine
         var ahead = TimeSpan.Zero;
         var (published, heard) = ((string?)null, (string?)null);
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
+        var backend = (string?)null;
         var command = new List<string>();
         for (var i = 0; i < args.Length; i++)
         {
@@ -33,6 +35,7 @@ public static class CommandLine
                 case "--seed": seed = int.Parse(args[++i]); break;
                 case "--profile": profile = args[++i]; break;
                 case "--clock": ahead = ReadTime(args[++i]); break;
+                case "--backend": backend = args[++i]; break;
                 case "--trace-boot": BootTrace.Enabled = true; break;
                 case "--published": published = Path.GetFullPath(args[++i]); break;
                 case "--listen": heard = Path.GetFullPath(args[++i]); break;
@@ -43,7 +46,7 @@ public static class CommandLine
             }
         }
         InterfaceRun Start() => new(width, height, language, seed ?? 1, profile);
-        GameRun StartGame() => new(new() { Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead, Published = published });
+        GameRun StartGame() => new(new() { Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead, Published = published, Backend = backend });
 
         switch (command)
         {
@@ -106,6 +109,8 @@ public static class CommandLine
                     failures.ForEach(Console.Error.WriteLine);
                     return failures.Count == 0 ? 0 : 1;
                 }
+            case ["--serve", var port]:
+                return Serve(int.Parse(port), Path.Combine(profile ?? RunOptions.UsualProfile, "career"));
             case ["--help"]:
                 Console.WriteLine($"{Help}\n{RacePictures.Help}");
                 return 0;
@@ -114,6 +119,24 @@ public static class CommandLine
                 return 2;
         }
     }
+    private static int Serve(int port, string folder)
+    {
+        using var world = new World(new WorldOptions { ContentFolder = VLTShared.ContentFolder.Root });
+        using var ended = new ManualResetEventSlim();
+        void End(System.Runtime.InteropServices.PosixSignalContext signal)
+        {
+            signal.Cancel = true;
+            ended.Set();
+        }
+        using var interrupt = System.Runtime.InteropServices.PosixSignalRegistration.Create(System.Runtime.InteropServices.PosixSignal.SIGINT, End);
+        using var terminate = System.Runtime.InteropServices.PosixSignalRegistration.Create(System.Runtime.InteropServices.PosixSignal.SIGTERM, End);
+        using var server = new Backend.GameServer(new(folder) { ClientVersion = VersionUtility.GetVersion(), Log = Console.Error.WriteLine });
+        using var service = new Backend.BackendService(server, port);
+        Console.WriteLine($"Serving at {service.Address}");
+        ended.Wait();
+        return 0;
+    }
+
     private static int WithWindow<TRun>(Func<TRun> start, Func<TRun, World> world, Action<TRun> begin) where TRun : IDisposable
     {
         try

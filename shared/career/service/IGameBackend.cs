@@ -15,6 +15,9 @@ public interface IGameBackend : IDisposable
 
     /// <summary>Ends the session and drops requests that still wait; the next one must be a login.</summary>
     void ForgetSession();
+
+    /// <summary>False while nothing answers; it comes back by itself.</summary>
+    bool IsReachable => true;
 }
 
 /// <summary>Something that can be asked of the backend, and the type of the answer.</summary>

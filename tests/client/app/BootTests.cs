@@ -137,6 +137,37 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void A_backend_that_stops_in_mid_call_is_waited_for()
+    {
+        var free = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
+        free.Start();
+        var port = ((System.Net.IPEndPoint)free.LocalEndpoint).Port;
+        free.Stop();
+        using var server = new Backend.GameServer(new(Path.Combine(_profile, "shared")));
+        var service = new Backend.BackendService(server, port);
+        using var game = new StartedGame(_profile, new() { Backend = $"http://127.0.0.1:{port}/" });
+        Pass(() => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+
+        service.Dispose();
+        var answered = false;
+        PlayFabUtils.ExecuteCloudScript("Championship_HasRaceFeesToRefund_2024.1.0", _ => answered = true);
+        var notice = UIManager.instance.dialogBoxManager.GetDialog<NoInternetConnectionDialogBox>()!;
+        Pass(notice.IsActive);
+        Assert.False(answered);
+
+        using var back = new Backend.BackendService(server, port);
+        Pass(() => answered && !notice.IsActive());
+
+        // The answers come in their own time, whatever the frames do.
+        void Pass(Func<bool> holds)
+        {
+            var patience = System.Diagnostics.Stopwatch.StartNew();
+            while (!holds() && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
+            Assert.True(holds(), StartedGame.Screen);
+        }
+    }
+
+    [Fact]
     public void An_error_shows_one_dialog_whose_only_way_on_is_out()
     {
         using var game = new StartedGame(_profile).AtHome();

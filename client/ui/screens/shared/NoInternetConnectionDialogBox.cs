@@ -24,5 +24,9 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
 public sealed partial class Services
 {
-    public bool IsOnline { get; set; } = true;
+    public bool IsOnline
+    {
+        get => field && Backend?.IsReachable != false;
+        set;
+    } = true;
 }
