@@ -3,14 +3,33 @@ using Career;
 /// <summary>Asks the factory for something. Each answer brings it whole.</summary>
 public static class HeadquartersUpgrade
 {
-    public const string Engineer_RenewEngineer = "Engineer_RenewEngineer_2024.1.0";
+    public const string Engineer_RenewEngineer = "Engineer_RenewEngineer_2024.1.0", HQ_UpgradeHQLevel = "HQ_UpgradeHQLevel_2024.1.0", HQ_RushHQ = "HQ_RushHQ_2024.1.0",
+        HQ_UpgradeStaffLevel = "HQ_UpgradeStaffLevel_2024.1.0", HQ_CheckForHQUpdate = "HQ_CheckForHQUpdate_2024.1.0",
+        Projects_StartProject = "Projects_StartProject_2024.1.0", Projects_RushProject = "Projects_RushProject_2024.1.0";
+
+    private const int SecondsBetweenChecks = 3;
+
+    public static void UpgradeHQ(Action? finished) => Ask(HQ_UpgradeHQLevel, new RequestBase(), finished);
+    public static void RushHQ(Action? finished) => Ask(HQ_RushHQ, new RequestRushProject(), finished);
+    public static void UpgradeStaff(int staff_multiplier, Action? finished) => Ask(HQ_UpgradeStaffLevel, new RequestUpgradeStaff { staffMultiplier = staff_multiplier }, finished);
+    public static void StartProject(int project_id, Action? finished) => Ask(Projects_StartProject, new RequestStartProject { ProjectID = project_id }, finished);
+    public static void RushProject(Action? finished) => Ask(Projects_RushProject, new RequestRushProject(), finished);
+
+    /// <summary>Something should be finished: asks the backend, though not in every frame.</summary>
+    public static void OnTimerExpired(Action? finished)
+    {
+        var now = Services.Current.Clock.UtcNow;
+        if (now < Services.Current.NextHeadquartersCheck) return;
+        Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
+        Ask(HQ_CheckForHQUpdate, new RequestCheckForHQUpdate(), finished, blocks: false);
+    }
 
     /// <summary>Without a race engineer's contract nothing can be built.</summary>
     public static void RenewEngineer(Action? finished) => Ask(Engineer_RenewEngineer, new RequestBase(), finished);
 
-    private static void Ask(string function, RequestBase request, Action? finished)
+    private static void Ask(string function, RequestBase request, Action? finished, bool blocks = true)
     {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
+        var waiting = !blocks ? null : UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
         waiting?.Show();
         BackendCalls.Send<HeadquartersResponse>(function, request, result =>
         {
@@ -19,7 +38,17 @@ public static class HeadquartersUpgrade
             if (result.HQData != null) game.headquarters.Setup(result.HQData);
             if (result.MN is { } money) game.financeManager.SetMoney(money);
             if (result.PT is { } tokens) game.financeManager.SetTokens(tokens);
+            if (result.ProjectBuiltData is { } built)
+            {
+                if (built.driver1_traits != null) game.player.team.driver1?.UpdateTemporaryTraits(built.driver1_traits);
+                if (built.driver2_traits != null) game.player.team.driver2?.UpdateTemporaryTraits(built.driver2_traits);
+            }
             finished?.Invoke();
         }, () => waiting?.Hide());
     }
+}
+
+public sealed partial class Services
+{
+    internal DateTime NextHeadquartersCheck { get; set; }
 }

@@ -45,4 +45,37 @@ public sealed class Headquarters
         return StaffRules.GetFree(Career, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
             game.userDataManager.customEngine);
     }
+
+    // ---- Growing ----
+
+    private static long Now => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
+
+    public bool isUpgrading => data?.IsUpgrading == true;
+    public bool isMaxLevel => hqLevel >= Balance.levelData.Length;
+    public bool isMaxStaffLevel => staffLevel >= Balance.staffData.Length;
+
+    public int GetUpgradeCost() => Balance.levelData[hqLevel - 1].UpgradeCost;
+    public int GetRushCost() => RushRules.GetHeadquartersPrice(Career, data?.UpgradeTime ?? 0, Now);
+    public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - Now);
+
+    public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(Balance.levelData[Math.Min(inLevel, Balance.levelData.Length) - 1].MaxStaffLevel);
+    public int GetMaxStaffForCurrentHQLevel() => GetMaxStaffForHQLevel(hqLevel);
+
+    /// <summary>For so many more staff levels; what the player has agreed on with his canteen is taken off.</summary>
+    public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(Balance.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
+
+    // ---- Projects ----
+
+    public ProjectInProgress? projectInProgress => data?.ProjectInProgress;
+    public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projectInProgress?.EndTime ?? 0) - Now);
+    public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projectInProgress?.EndTime ?? 0, Now);
+
+    public Project.State GetState(Project project)
+    {
+        var done = data?.CompletedProjects ?? [];
+        if (hqLevel < project.hqLvl) return Project.State.LockedHQ;
+        if (done.Contains(project.id)) return Project.State.Complete;
+        if (projectInProgress is { } running) return running.ProjectID == project.id ? Project.State.InProgress : Project.State.LockedOtherInProgress;
+        return project.parent >= 0 && !done.Contains(project.parent) ? Project.State.LockedPreqrequisites : Project.State.Idle;
+    }
 }

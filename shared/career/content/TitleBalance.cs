@@ -93,6 +93,8 @@ public class ProjectDataAsset { public List<Project> Projects = []; }
 
 public class Project
 {
+    public enum State { Idle, InProgress, Complete, LockedHQ, LockedPreqrequisites, LockedOtherInProgress, Locked }
+
     public int id;
     public string name = "", desc = "", icon = "";
     public int hqLvl, buildTimeMins, cost, staff, bonus = -1, bonusVal, tweet;

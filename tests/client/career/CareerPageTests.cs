@@ -16,6 +16,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("contract")]
     [InlineData("levelup")]
     [InlineData("workshop")]
+    [InlineData("factory")]
     [InlineData("ladder")]
     [InlineData("calendar")]
     public void A_player_gets_through(string film)
