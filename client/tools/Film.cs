@@ -60,7 +60,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 world.Frames(12);
                 return null;
             case "wait": world.Frames((int)MathF.Ceiling(float.Parse(rest) * 30)); return null;
-            case "until": return world.Until(() => Holds(rest), Patience * 3) ? null : "did not happen";
+            case "until": return Waits(rest) ? null : "did not happen";
             case "expect" when rest == "fits": return ContactSheet.Complaints("").FirstOrDefault();
             case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
             case "shot": return null;
@@ -74,6 +74,16 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }
+    }
+
+    /// <summary>Frames can pass faster than other cores work: what is prepared there gets its time.</summary>
+    private bool Waits(string what)
+    {
+        var watch = System.Diagnostics.Stopwatch.StartNew();
+        do
+            if (world.Until(() => Holds(what), Patience * 3)) return true;
+        while (window != null && watch.Elapsed.TotalSeconds < 30);
+        return false;
     }
 
     private string? Click(string what)

@@ -51,13 +51,16 @@ public class CircuitMap : UIElement
 
     private (float Scale, float X, float Y) Fit(SKRect rect)
     {
-        var scale = Math.Min((rect.Width - 16) / _bounds.Width, (rect.Height - 16) / _bounds.Height);
+        var scale = Math.Min((rect.Width - 28) / _bounds.Width, (rect.Height - 24) / _bounds.Height);
         return (scale, rect.MidX - _bounds.MidX * scale, rect.MidY - _bounds.MidY * scale);
     }
 
     private void PaintTrack(SKCanvas canvas, SKRect rect)
     {
         if (_line == null || _bounds.IsEmpty) return;
+
+        // Crowds and skies are too lively to read a line on.
+        canvas.Fill(rect, Theme.Ink1.Alpha(.55f), Theme.PanelCorner);
         var (scale, x, y) = Fit(rect);
         using var shown = new SKPath(_line);
         shown.Transform(new SKMatrix(scale, 0, x, 0, scale, y, 0, 0, 1));

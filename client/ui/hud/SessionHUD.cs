@@ -69,7 +69,7 @@ public class SessionHUD : UIScreen, IGridLights
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -90).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
-        ui.Add(out gridLights).Middle(430, 120, 116, -120).Hidden();
+        ui.Box(top => top.Add(out gridLights).Middle(330, 84)).Along(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
         driverPanelManager = ui.Node.Add<UIDriverPanelManager>();
         driverPanelManager.sessionHUD = this;

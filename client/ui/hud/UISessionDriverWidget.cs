@@ -244,8 +244,10 @@ public class UISessionDriverWidget : UIElement
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
         goingToPit.SetActive(car.IsGoingToPit && _isNarrow);
-        if (car.IsGoingToPit) gapLabel.Say(_isNarrow ? "" : Texts.OnTheWayIn);
+        if (car.IsInPitLane) gapLabel.Say(Texts.PitLane);
+        else if (car.IsGoingToPit) gapLabel.Say(_isNarrow ? "" : Texts.OnTheWayIn);
         else if (car.Position == 1) gapLabel.Say(Texts.Leader);
+        else if (car.GapToAhead == 0) gapLabel.Text = "";
         else if (_isNarrow) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
         else gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
     }

@@ -53,9 +53,9 @@ public class UISessionGridLights : UIElement
             for (var i = 0; i < lampCount; i++)
             {
                 var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _lit);
-                if (on) canvas.Disc(x, rect.MidY, 36, Theme.Bad.Alpha(.22f));
-                canvas.Disc(x, rect.MidY, 28, on ? Theme.Bad : Theme.Ink0);
-                if (on) canvas.Disc(x - 7, rect.MidY - 8, 8, Theme.Bone.Alpha(.5f));
+                if (on) canvas.Disc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
+                canvas.Disc(x, rect.MidY, 22, on ? Theme.Bad : Theme.Ink0);
+                if (on) canvas.Disc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
             }
         };
     }
