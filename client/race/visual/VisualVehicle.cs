@@ -17,7 +17,8 @@ public sealed class VisualVehicle : Component
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
-    private float mAside;
+    private float mAside, mKept, mFromMiddle;
+    private Vector3 mPlaced;
     private int mVehicleID;
     private Sim.TyreSet.Compound? mCompound;
 
@@ -88,6 +89,7 @@ public sealed class VisualVehicle : Component
             Node.Transform.LocalScale = new(scale);
         }
 
+        KeepOnRoad();
         var (place, forward) = (Node.Transform.Position, Node.Transform.Forward);
         var way = Vector3.Distance(place, mLastPlace);
         // A car that is put somewhere else has not driven there.
@@ -142,9 +144,27 @@ public sealed class VisualVehicle : Component
     }
 
     /// <summary>From the middle of the road, for the dust beside it.</summary>
-    public float DistanceFromRoad()
+    public float DistanceFromRoad() => MathF.Abs(mFromMiddle);
+
+    /// <summary>
+    /// The race measures the room beside the racing line more generously than the road is wide. What goes too far out is
+    /// drawn back to the edge, the more the further.
+    /// </summary>
+    private void KeepOnRoad()
     {
-        if (vehicle.pathController.currentPathType != PathController.PathType.Track) return 0;
-        return Game.instance.sessionManager.circuit?.visual?.Track.Distance(new(Node.Transform.Position.X, Node.Transform.Position.Z), out _) ?? 0;
+        const float free = 4.8f, room = 1.9f, soft = 2.4f, pace = 0.3f;
+        var place = Node.Transform.Position;
+        if (place == mPlaced || Racing == null || Game.instance.sessionManager.circuit?.visual?.Track is not { } track) return;
+        mFromMiddle = 0;
+        var (wanted, right) = (0f, Node.Transform.Right);
+        if (vehicle.pathController.currentPathType == PathController.PathType.Track && track.Distance(new(place.X, place.Z), out var nearest) < 30)
+        {
+            right = new(track.Right[nearest].X, 0, track.Right[nearest].Y);
+            mFromMiddle = Vector2.Dot(new Vector2(place.X, place.Z) - track.Middle[nearest], track.Right[nearest]);
+            var beyond = MathF.Abs(mFromMiddle) - free;
+            if (beyond > 0) wanted = MathF.Sign(mFromMiddle) * (room * (1 - MathF.Exp(-beyond / soft)) - beyond);
+        }
+        mKept += (wanted - mKept) * pace;
+        Node.Transform.Position = mPlaced = place + right * mKept;
     }
 }

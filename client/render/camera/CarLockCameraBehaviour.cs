@@ -154,11 +154,19 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
         mCurrentPitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
-        var (x, z) = MathF.SinCos(mCurrentAngle);
         var target = GetTargetPosition();
-        // Rises over buildings instead of looking at them from inside.
-        var sight = Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit ? circuit.SightOver(target, new(x, z), mCurrentZoom) : 0;
-        mSightPitch += (sight - mSightPitch) * 0.12f;
+        var (x, z) = MathF.SinCos(mCurrentAngle);
+        if (Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
+        {
+            // Goes round and over buildings instead of looking at them from inside.
+            var sight = circuit.SightOver(target, new(x, z), mCurrentZoom);
+            mSightPitch += (Math.Min(sight, 55) - mSightPitch) * 0.12f;
+            if (sight > 0)
+            {
+                mCurrentAngle += MathF.IEEERemainder(circuit.OpenSide(target) - mCurrentAngle, MathF.Tau) * 0.09f;
+                (x, z) = MathF.SinCos(mCurrentAngle);
+            }
+        }
         var (up, along) = MathF.SinCos(Math.Max(mCurrentPitch, mSightPitch) * MathF.PI / 180);
         mCameraPosition = target + new Vector3(x, 0, z) * (mCurrentZoom * along);
         mCameraPosition.Y = mCurrentZoom * up;

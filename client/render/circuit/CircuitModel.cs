@@ -101,6 +101,15 @@ public sealed partial class CircuitModel
         return steepest * 180 / MathF.PI;
     }
 
+    /// <summary>The direction from which nothing hides a car in the pit lane: from across the track, a little from behind.</summary>
+    public float OpenSide(Vector3 place)
+    {
+        Track.Distance(new(place.X, place.Z), out var nearest);
+        if (nearest < 0) return 0;
+        var towards = -Track.Right[nearest] * Venue.Pits.Sign - Track.Forward[nearest] * 0.7f;
+        return MathF.Atan2(towards.X, towards.Y);
+    }
+
     // ---- Tools ----
 
     private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool shadows = false, bool mirrored = false)
