@@ -3,7 +3,9 @@ using Career;
 /// <summary>Asks the factory for something. Each answer brings it whole.</summary>
 public static class HeadquartersUpgrade
 {
-    public const string Engineer_RenewEngineer = "Engineer_RenewEngineer_2024.1.0", HQ_UpgradeHQLevel = "HQ_UpgradeHQLevel_2024.1.0", HQ_RushHQ = "HQ_RushHQ_2024.1.0",
+    public const string Engineer_RenewEngineer = "Engineer_RenewEngineer_2024.1.0", Engineer_HireEngineer = "Engineer_HireEngineer_2024.1.0",
+        Engineer_RejectEngineer = "Engineer_RejectEngineer_2024.1.0", Engineer_FillApplicantSlot = "Engineer_FillApplicantSlot_2024.1.0",
+        HQ_UpgradeHQLevel = "HQ_UpgradeHQLevel_2024.1.0", HQ_RushHQ = "HQ_RushHQ_2024.1.0",
         HQ_UpgradeStaffLevel = "HQ_UpgradeStaffLevel_2024.1.0", HQ_CheckForHQUpdate = "HQ_CheckForHQUpdate_2024.1.0",
         Projects_StartProject = "Projects_StartProject_2024.1.0", Projects_RushProject = "Projects_RushProject_2024.1.0";
 
@@ -15,17 +17,29 @@ public static class HeadquartersUpgrade
     public static void StartProject(int project_id, Action? finished) => Ask(Projects_StartProject, new RequestStartProject { ProjectID = project_id }, finished);
     public static void RushProject(Action? finished) => Ask(Projects_RushProject, new RequestRushProject(), finished);
 
+    public static void HireEngineer(int slot, Action? finished) => Ask(Engineer_HireEngineer, new RequestHireEngineer { ApplicantSlot = slot }, finished);
+    public static void RejectEngineer(int slot, Action? finished) => Ask(Engineer_RejectEngineer, new RequestRejectEngineer { ApplicantSlot = slot }, finished);
+    public static void FillApplicantSlot(int slot, Action? finished) => Ask(Engineer_FillApplicantSlot,
+        new RequestFillApplicantSlot { ApplicantSlot = slot, EngineerCreationData = VLTShared.Json.Write(NewPeople.Invent()) }, finished);
+
     /// <summary>Something should be finished: asks the backend, though not in every frame.</summary>
     public static void OnTimerExpired(Action? finished)
     {
         var now = Services.Current.Clock.UtcNow;
         if (now < Services.Current.NextHeadquartersCheck) return;
         Services.Current.NextHeadquartersCheck = now.AddSeconds(SecondsBetweenChecks);
-        Ask(HQ_CheckForHQUpdate, new RequestCheckForHQUpdate(), finished, blocks: false);
+        Ask(HQ_CheckForHQUpdate, new RequestCheckForHQUpdate { EngineerCreationData = NewApplicants() }, finished, blocks: false);
     }
 
     /// <summary>Without a race engineer's contract nothing can be built.</summary>
     public static void RenewEngineer(Action? finished) => Ask(Engineer_RenewEngineer, new RequestBase(), finished);
+
+    /// <summary>Applicants are invented here, as soon as the backend takes new ones.</summary>
+    private static string NewApplicants()
+    {
+        var factory = Game.instance.headquarters;
+        return factory.GetApplicantsTimeLeft() > TimeSpan.Zero ? "" : VLTShared.Json.Write(Enumerable.Range(0, factory.applicantSlots).Select(_ => NewPeople.Invent()).ToArray());
+    }
 
     private static void Ask(string function, RequestBase request, Action? finished, bool blocks = true)
     {

@@ -64,6 +64,12 @@ public sealed class Headquarters
     /// <summary>For so many more staff levels; what the player has agreed on with his canteen is taken off.</summary>
     public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(Balance.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
 
+    // ---- Applicants for the lead engineer's post ----
+
+    public int applicantSlots => Career.Engineers.applicantCount + bonuses.GetEngineerSlotsBonus();
+    public int applicantCount => data?.Applicants.Count(applicant => applicant != null) ?? 0;
+    public TimeSpan GetApplicantsTimeLeft() => TimeSpan.FromMilliseconds((data?.ApplicantRefreshTime ?? 0) - Now);
+
     // ---- Projects ----
 
     public ProjectInProgress? projectInProgress => data?.ProjectInProgress;

@@ -175,37 +175,7 @@ public class UIBuildPartWidget : Component
         page.Lower(people =>
         {
             leadEngineer = people.Node.Add<UIEngineer>();
-            people.Row(who =>
-            {
-                who.Add(out leadEngineer.portrait).Size(72, 62);
-                who.Column(names =>
-                {
-                    names.Small(Texts.LeadEngineer);
-                    names.Row(name =>
-                    {
-                        name.Words(out leadEngineer.firstName);
-                        name.Name(out leadEngineer.lastName).Grow().Shrinks(14);
-                    }, 6).Tall(22);
-                    names.Row(skills =>
-                    {
-                        leadEngineer.stats = new Label[3];
-                        foreach (var (sign, i) in new[] { ("speed", 0), ("spanner", 1), ("clock", 2) })
-                        {
-                            skills.Icon(sign, 14, Ink.Faint);
-                            skills.Small(out leadEngineer.stats[i], "", Ink.Bone).Wide(26);
-                        }
-                    }, 5).Tall(18);
-                }, 0).Grow();
-                who.Title(out leadEngineer.ovr);
-            }, 14).Tall(62);
-            leadEngineer.firstName.Plain = leadEngineer.lastName.Plain = true;
-            people.Space(6);
-            people.Row(bonus =>
-            {
-                bonus.Icon(out leadEngineer.bonusIcon, "upgrade", 18, Ink.Good);
-                bonus.Words(out leadEngineer.bonusName, "", Ink.Bone).Grow();
-                bonus.Words(out leadEngineer.racesRemainingText);
-            }, 8).Tall(26);
+            leadEngineer.Lay(people, Texts.LeadEngineer);
             people.Space(4);
             people.Segments(out leadEngineer.racesRemaningSlider, 8);
             people.Space();

@@ -7,7 +7,8 @@ public class HQScreen : UIScreen
     public UIHeadquartersLevelWidget levelWidget;
     public UIHeadquartersStaffWidget staffWidget;
     public UIProject[] projects;
-    public Label moreProjects;
+    public Label moreProjects, avalibleEngineers;
+    public Button engineersButton;
     public ScrollView projectsScrollRect;
 
     private static Headquarters Factory => Game.instance.headquarters;
@@ -29,6 +30,7 @@ public class HQScreen : UIScreen
         });
         page.Upper(level => level.Add(out levelWidget).Grow());
         page.Lower(staff => staff.Add(out staffWidget).Grow());
+        page.Second(out engineersButton, Texts.Engineers, "spanner").Label(out avalibleEngineers);
     });
 
     public override void OnStart()
@@ -36,6 +38,7 @@ public class HQScreen : UIScreen
         base.OnStart();
         levelWidget.Changed = staffWidget.Changed = RefreshScreen;
         foreach (var project in projects) project.Changed = RefreshScreen;
+        engineersButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
     public override void OnEnter()
@@ -53,6 +56,7 @@ public class HQScreen : UIScreen
     private void Setup()
     {
         picture.Level = Factory.hqLevel;
+        avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
 
@@ -74,7 +78,7 @@ public class HQScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (levelWidget.upgradeFinished || Factory.projectInProgress != null && Factory.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshScreen);
+        if (levelWidget.upgradeFinished || Factory.GetApplicantsTimeLeft() < TimeSpan.Zero || Factory.projectInProgress != null && Factory.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshScreen);
     }
 }
 

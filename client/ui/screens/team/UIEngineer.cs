@@ -19,6 +19,41 @@ public class UIEngineer : Component
 
     private static Headquarters Factory => Game.instance.headquarters;
 
+    /// <summary>Face, name, skills and rating in one line; what he brings beside them and his contract in the next.</summary>
+    public void Lay(Ui ui, string role)
+    {
+        ui.Row(who =>
+        {
+            who.Add(out portrait).Size(72, 62);
+            who.Column(names =>
+            {
+                names.Small(role);
+                names.Row(name =>
+                {
+                    name.Words(out firstName);
+                    name.Name(out lastName).Grow().Shrinks(14);
+                }, 6).Tall(22);
+                names.Row(skills =>
+                {
+                    stats = new Label[3];
+                    foreach (var (sign, i) in new[] { ("speed", 0), ("spanner", 1), ("clock", 2) })
+                    {
+                        skills.Icon(sign, 14, Ink.Faint);
+                        skills.Small(out stats[i], "", Ink.Bone).Wide(26);
+                    }
+                }, 5).Tall(18);
+            }, 0).Grow();
+            who.Title(out ovr);
+        }, 14).Tall(62);
+        firstName.Plain = lastName.Plain = true;
+        ui.Row(bonus =>
+        {
+            bonus.Icon(out bonusIcon, "upgrade", 18, Ink.Good);
+            bonus.Words(out bonusName, "", Ink.Bone).Grow();
+            bonus.Words(out racesRemainingText);
+        }, 8).Tall(32);
+    }
+
     /// <param name="onRenewed">Runs once, when his new contract is signed. Without it he can't be renewed here.</param>
     public void SetupLeadEngineer(Action? onRenewed = null)
     {
@@ -48,6 +83,7 @@ public class UIEngineer : Component
 
         var bonus = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });
+        if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = bonus?.isNegTrait == true ? ("warning", Theme.Bad) : ("upgrade", Theme.Good);
         GameUtility.SetOptionalTextLocalise(bonusName, bonus?.nameID);
         GameUtility.SetOptionalTextLocalise(bonusDescription, bonus?.description);
     }

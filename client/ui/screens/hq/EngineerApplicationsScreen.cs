@@ -1,0 +1,136 @@
+using Career;
+
+/// <summary>Who would like to be the lead engineer, beside the one who is.</summary>
+public class EngineerApplicationsScreen : UIScreen
+{
+    private const int MostSlots = 6;
+
+    public UIEngineer leadEngineer;
+    public UIEngineerApplicant[] applicants;
+    public UICarStatBar[] skills;
+    public Label refreshCountdown, engineerTotal;
+    private int secondsLeft = -1;
+
+    private static Headquarters Factory => Game.instance.headquarters;
+
+    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    {
+        screenName = Texts.Engineers;
+        navBarSettings = new() { showContinueButton = false };
+        page.Foot = 24;
+        page.First(half => half.Column(own =>
+        {
+            leadEngineer = own.Node.Add<UIEngineer>();
+            leadEngineer.Lay(own, Texts.LeadEngineer);
+            own.Segments(out leadEngineer.racesRemaningSlider, 8);
+            own.Space(4);
+            own.Add(out leadEngineer.renewButton).Tall(48);
+            own.Space(8);
+            skills = own.Many<UICarStatBar>(3);
+            skills[0].Means(Texts.TopSpeed, "speed");
+            skills[1].Means(Texts.Reliability, "spanner");
+            skills[2].Means(Texts.PitStop, "pit");
+            own.Space();
+            own.Body(Texts.EngineerUse);
+        }, 8).Fill(24, 20, 24, 20));
+        page.Second(half => half.Column(list =>
+        {
+            list.Row(head =>
+            {
+                head.Heading(Texts.Applicants).Grow();
+                head.Words(Texts.NewApplicantsIn);
+                head.Name(out refreshCountdown);
+                head.Heading(out engineerTotal);
+            }, 12).Tall(30);
+            list.Scroll(out _, rows => applicants = rows.Many<UIEngineerApplicant>(MostSlots), 0).Grow();
+        }, 8).Fill(24, 20, 24, 16));
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        Setup();
+    }
+
+    private void Setup()
+    {
+        if (!Node.Active) return;
+        leadEngineer.SetupLeadEngineer(Setup);
+        if (Factory.engineer is { } engineer)
+            foreach (var (bar, value) in skills.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) bar.Setup(value, 0, Engineer.MAX_STAT);
+        for (var slot = 0; slot < applicants.Length; slot++)
+        {
+            applicants[slot].SetActive(slot < Factory.applicantSlots);
+            if (slot < Factory.applicantSlots) applicants[slot].Setup(slot, Setup);
+        }
+        engineerTotal.Text = $"{Factory.applicantCount}/{Factory.applicantSlots}";
+        SetupTimer(true);
+    }
+
+    private void SetupTimer(bool force)
+    {
+        var left = Factory.GetApplicantsTimeLeft();
+        if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(Setup);
+        if (!force && (int)left.TotalSeconds == secondsLeft) return;
+        secondsLeft = (int)left.TotalSeconds;
+        refreshCountdown.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        SetupTimer(false);
+    }
+}
+
+/// <summary>One place among the applicants: somebody to hire or to send away, or nobody yet.</summary>
+public class UIEngineerApplicant : UIElement
+{
+    public UIEngineer engineer;
+    public Node filledObject, emptyObject;
+    public UIPurchaseButton hireEngineerButton, fillSlotButton;
+    public Button rejectEngineerButton;
+    private int mSlotIndex;
+    private Action? _changed;
+
+    protected override void Layout(Ui ui)
+    {
+        var rows = ui.Node.Add<VerticalGroup>();
+        (rows.FitHeight, rows.PaddingTop, rows.PaddingBottom) = (true, 10, 10);
+        ui.Column(filled =>
+        {
+            engineer = filled.Node.Add<UIEngineer>();
+            engineer.Lay(filled, "");
+            filled.Row(choice =>
+            {
+                choice.Add(out hireEngineerButton).Grow(2).Tall(44);
+                choice.Button(out rejectEngineerButton, Texts.RejectApplicant).Grow().Tall(44);
+            }, 12).Tall(44);
+        }, 4).Fit().As(out filledObject);
+        ui.Column(empty =>
+        {
+            empty.Body(Texts.NobodyApplies);
+            empty.Add(out fillSlotButton).Tall(44);
+        }, 8).Fit().As(out emptyObject);
+        rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, _changed));
+    }
+
+    public void Setup(int slot, Action changed)
+    {
+        (mSlotIndex, _changed) = (slot, changed);
+        var applicant = Game.instance.headquarters.data?.Applicants.ElementAtOrDefault(slot);
+        filledObject.SetActive(applicant != null);
+        emptyObject.SetActive(applicant == null);
+        if (applicant == null)
+        {
+            fillSlotButton.Setup(new()
+            {
+                title = Texts.FindApplicant, money = Game.instance.titleDataManager.career.Engineers.applicantFillCost, transactionType = Transaction.Type.Debit,
+            }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex, _changed), true);
+            return;
+        }
+        engineer.SetupApplicant(slot);
+        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, money = applicant.signOnFee, transactionType = Transaction.Type.Debit },
+            () => HeadquartersUpgrade.HireEngineer(mSlotIndex, _changed), true);
+    }
+}
