@@ -1,43 +1,160 @@
 using Career;
+using Engine;
+using VLTShared;
+using BoardEntry = Career.LeaderboardEntry;
 
-/// <summary>How an event is raced: rules, fee, circuits, and the teams that it lends.</summary>
-public class EventChampionshipData
-{
-    public int id;
-    public string name = "", carType = "";
-    public GameEnums.PointsDistribution pointDist;
-    public int feeMoney, feeTokens, rewardID, ruleset, waitTime;
-    public string perRacePayment = "";
-    public bool isEventCurrencyPayment, hasTeamSelect;
-    public List<ChampionshipData.CircuitAndLayout> races = [];
-    public int[] teamIds = [];
-
-    public int raceCount => races.Count;
-}
-
-/// <summary>A team that players may pick in an event.</summary>
-public class EventSelectTeamData
-{
-    public int teamID, liveryID;
-    public string teamName = "", descriptionID = "", carType = "";
-    public string[] driversCar1 = [], driversCar2 = [], strategyCar1 = [], strategyCar2 = [];
-}
-
-/// <summary>What players read about an event.</summary>
-public class EventLocalDataEntry { public string eventName = "", description_LocID = ""; }
-
-/// <summary>Races that are held for some days only. None is.</summary>
-[NotYet("Events")]
+/// <summary>
+/// Races that are held for some days only, with rules, circuits and sometimes teams of their own. The schedule comes with
+/// the configuration, the rest from a bundle; the event's board is asked for at most once a minute.
+/// </summary>
 public sealed class EventManager
 {
-    public int selectedRaceIndex { get; set; }
+    public const string EVENT_STAT_NAME = "EventPoints", LOCAL_EVENTS_PREF = "LocalEventRaces";
+    public const double leaderboard_duration_interval_sec = 60;
+
+    private const int BoardLength = 50;
+    private static readonly TimeSpan AfterAnError = TimeSpan.FromMinutes(5);
+
+    private EventData? mEventData;
+    private EventDataAsset mLocalData = new();
+    private DateTime mNextRefreshTime = DateTime.MinValue;
+    private List<BoardEntry> mLeaderboardEntries = [];
+    private BoardEntry? mPlayerLeaderboard;
+    private Action<bool>? mSyncLeaderboardsAction;
+    private int mLeaderboardVersion, mLeaderboardPlayerCount;
+    private double mLastLeaderboardUpdateTime = -1;
+    private int mSelectedRaceIndex, mSelectedTeamID = -1;
+    private bool mUpdating, mSyncingLeaderboards;
+
+    private static DateTime Now => Services.Current.Clock.UtcNow;
+
+    public int selectedRaceIndex { get => mSelectedRaceIndex; set => mSelectedRaceIndex = value; }
 
     /// <summary>Below 0 while none is chosen.</summary>
-    public int selectedTeamID { get; set; } = -1;
+    public int selectedTeamID { get => mSelectedTeamID; set => mSelectedTeamID = value; }
 
-    public bool IsEventRunning() => false;
-    public EventChampionshipData? GetEventChampionshipData() => null;
-    public List<EventSelectTeamData> GetEventTeams() => [];
-    public EventLocalDataEntry? GetEventLocalData() => null;
-    public Circuit? GetCircuit(int raceIndex = 0) => null;
+    public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
+    public BoardEntry? leaderboardPlayer => mPlayerLeaderboard;
+    public int leaderboardVersion => mLeaderboardVersion;
+    public int leaderboardPlayerCount => mLeaderboardPlayerCount;
+    public bool IsUpdating => mUpdating;
+    public bool IsSyncingLeaderboards => mSyncingLeaderboards;
+
+    // ---- The schedule ----
+
+    public void Start() => mLocalData = BalanceDataManager.LoadBalanceData<EventDataAsset>("EventData", AssetBundleNames.EVENT_DATA) ?? new();
+    public void Update() => TryUpdateData(false);
+
+    /// <summary>Once a day, unless somebody wants to know it now.</summary>
+    public void TryUpdateData(bool force)
+    {
+        if (!Game.IsActive() || mUpdating || !force && mNextRefreshTime != DateTime.MinValue && Now < mNextRefreshTime) return;
+        mUpdating = true;
+        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.EVENT_DATA]), reply =>
+        {
+            if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) mEventData = Json.Read<EventData>(text);
+            (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
+        }, error =>
+        {
+            Debug.LogWarning(error.Message);
+            (mNextRefreshTime, mUpdating) = (Now + AfterAnError, false);
+        });
+    }
+
+    public EventData? GetEventData() => mEventData;
+    public bool IsEventRunning() => mEventData?.state == EventData.State.Running;
+
+    /// <summary>The minimum while there is nothing to wait for.</summary>
+    public DateTime GetEventStartTime() => mEventData is { state: not EventData.State.Running } data ? InDays(data.daysUntilStart) : DateTime.MinValue;
+    public DateTime GetEventEndTime() => mEventData is { state: not EventData.State.Finished } data ? InDays(data.daysUntilEnd) : DateTime.MinValue;
+    public TimeSpan GetEventStartTimeSpan() => Until(GetEventStartTime());
+    public TimeSpan GetEventEndTimeSpan() => Until(GetEventEndTime());
+    private static DateTime InDays(int days) => TitleDataManager.GetNextDailyTickTime().AddDays(days - 1);
+    private static TimeSpan Until(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Now;
+
+    // ---- What is raced ----
+
+    public EventChampionshipData? GetEventChampionshipData() => mEventData == null ? null : GetEventChampionshipData(mEventData.data.id);
+    public EventChampionshipData? GetEventChampionshipData(int eventID) => Array.Find(mLocalData.EventsChampionshipData, entry => entry.id == eventID);
+    public EventLocalDataEntry? GetEventLocalData() => mEventData == null ? null : GetEventLocalData(mEventData.data.id);
+    public EventLocalDataEntry? GetEventLocalData(int eventID) => Array.Find(mLocalData.EventsLocalData, entry => entry.eventID == eventID);
+    public EventLocalTeamDataEntry? GetEventLocalTeamData(int teamID) => Array.Find(mLocalData.EventsLocalTeamData, entry => entry.teamID == teamID);
+    public EventSelectTeamData? GetEventTeamData(int teamID) => Array.Find(mLocalData.EventsTeamsData, team => team.teamID == teamID);
+
+    public List<EventSelectTeamData> GetEventTeams() => mEventData == null ? [] : GetEventTeams(mEventData.data.id);
+    public List<EventSelectTeamData> GetEventTeams(int eventID) =>
+        [.. (GetEventChampionshipData(eventID)?.teamIds ?? []).SelectMany(id => mLocalData.EventsTeamsData.Where(team => team.teamID == id))];
+
+    /// <exception cref="NotSupportedException">The event changes its circuits in a way that this version does not know.</exception>
+    public Circuit? GetCircuit()
+    {
+        if (GetEventChampionshipData() is not { } championship) return null;
+        var race = championship.raceRotation switch
+        {
+            EventRaceRotationType.Static => championship.races.FirstOrDefault(),
+            EventRaceRotationType.Daily => championship.races.ElementAtOrDefault(mEventData!.raceIndex),
+            _ => throw new NotSupportedException($"Circuits that change by {championship.raceRotation}"),
+        };
+        return race == null ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
+    }
+
+    // ---- The board ----
+
+    public bool CanUpdateLeaderboards(bool force) =>
+        force || mLastLeaderboardUpdateTime < 0 || Clock.RealTime - mLastLeaderboardUpdateTime >= leaderboard_duration_interval_sec;
+
+    /// <param name="action">Hears whether the board is a new one.</param>
+    public void TryRefreshLeaderboardsAsync(Action<bool>? action, bool force)
+    {
+        if (mSyncingLeaderboards)
+        {
+            Debug.Log("TryRefreshLeaderboardsAsync -> Another Request is Running - Check IsSyncingLeaderboards Beforehand");
+            action?.Invoke(false);
+            return;
+        }
+        (mSyncLeaderboardsAction, mSyncingLeaderboards) = (action, true);
+        if (!CanUpdateLeaderboards(force))
+        {
+            Finish(false);
+            return;
+        }
+        PlayFabUtils.Ask(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: BoardLength), reply =>
+        {
+            (mLeaderboardEntries, mLeaderboardVersion) = (reply.Leaderboard, reply.Version);
+            CountPlayers();
+        }, _ => Finish(false));
+    }
+
+    private void CountPlayers() => PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId), reply =>
+    {
+        mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
+        FindPlayer();
+    }, _ => Finish(false));
+
+    private void FindPlayer() => PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), reply =>
+    {
+        var player = MultiplayerClient.instance.data;
+        mPlayerLeaderboard = reply.Leaderboard is [var own] ? own
+            : new() { PlayerId = player.mPlayfabPlayerID, DisplayName = player.mPlayerName, Position = mLeaderboardPlayerCount };
+        mLastLeaderboardUpdateTime = Clock.RealTime;
+        Finish(true);
+    }, _ => Finish(false));
+
+    private void Finish(bool updated)
+    {
+        var action = mSyncLeaderboardsAction;
+        (mSyncLeaderboardsAction, mSyncingLeaderboards) = (null, false);
+        action?.Invoke(updated);
+    }
+}
+
+/// <summary>What places are worth in an event.</summary>
+public static class EventPoints
+{
+    private const int WholeField = 20;
+
+    /// <param name="position">Counted from 1.</param>
+    public static int GetPointsForPosition(this EventChampionshipData data, int position) => Table(data)?.PointsFor(position) ?? 0;
+    public static int GetLowestPointsPosition(this EventChampionshipData data) => Table(data)?.Points.Count ?? WholeField;
+    private static PointsDistribution? Table(EventChampionshipData data) => Game.instance.seriesManager.GetPointsDistribution(data.pointDist);
 }

@@ -167,6 +167,7 @@ public sealed partial class Game
         sponsorManager.OnAssetBundlesLoaded();
         partsManager.OnAssetBundlesLoaded();
         customEngineManager.LoadColourData();
+        eventManager.Start();
     }
 
     public void OnPreResourcesLoaded() => traitManager.OnResourcesLoaded();
@@ -199,6 +200,7 @@ public sealed partial class Game
         tournamentManager.Update();
         gmaManager.Update();
         dailyLoginManager.Update();
+        eventManager.Update();
     }
 
     public void Destroy()

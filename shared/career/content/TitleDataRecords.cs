@@ -175,9 +175,6 @@ public class SeasonPassReward
     public string overrideLocID = "";
 }
 
-/// <summary>Timed events; none are held, so the state stays at zero.</summary>
-public class EventData { public int state, daysUntilStart, daysUntilEnd, raceIndex; }
-
 /// <summary>The custom data of a store item.</summary>
 public class StoreItemDetails
 {

@@ -4,7 +4,9 @@ using GameModes = VLTShared.GameModes;
 /// <summary>The running event: what it is about, where it races next, and the way in.</summary>
 public class EventsScreen : UIScreen
 {
-    public Label trackName, descriptionLabel, eventName, raceTimer;
+    public Label trackName, descriptionLabel, eventName;
+    public Label[] raceTimers;
+    public UIEventFeatureBoxEntry[] featureBoxes;
     public Flag flag;
     public CircuitSign circuitImage;
     public Node teamContainer, teamSelection, race, entered, disabled;
@@ -33,13 +35,16 @@ public class EventsScreen : UIScreen
         page.Detail(panel => panel.Column(column =>
         {
             column.Body(out descriptionLabel, "", Ink.Bone);
+            featureBoxes = column.Many<UIEventFeatureBoxEntry>(4);
+            for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             column.Space();
             column.Words(Texts.NoEvent).As(out disabled);
             column.Button(out selectTeamButton, Texts.ChooseTeam).Tall(48).As(out teamSelection);
             column.Column(team =>
             {
                 team.Small(Texts.StartsIn);
-                team.Clock(out raceTimer);
+                team.Clock(out var timer);
+                raceTimers = [timer];
                 team.Button(out changeTeamButton, Texts.ChooseTeam).Tall(48);
             }).As(out teamContainer);
         }, 16).Pad(24).Fill());
@@ -52,11 +57,12 @@ public class EventsScreen : UIScreen
     {
         base.OnStart();
         cancelButton.Clicked.Add(OnCancelRaceButton);
-        changeTeamButton.Clicked.Add(SelectTeam);
-        selectTeamButton.Clicked.Add(SelectTeam);
-
-        static void SelectTeam() => UIManager.instance.ChangeScreen(UIScreenType.EventsSelectTeamScreen);
+        changeTeamButton.Clicked.Add(OnChangeTeamButton);
+        selectTeamButton.Clicked.Add(OnSelectTeamButton);
     }
+
+    public static void OnChangeTeamButton() => OnSelectTeamButton();
+    public static void OnSelectTeamButton() => UIManager.instance.ChangeScreen(UIScreenType.EventsSelectTeamScreen);
 
     public override void OnEnter()
     {
@@ -67,19 +73,37 @@ public class EventsScreen : UIScreen
             return;
         }
         (mDisableSeconds, mLastSecond) = (Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, int.MinValue);
-        descriptionLabel.Say(Event.GetEventLocalData()?.description_LocID ?? "");
-        eventName.Say(Event.GetEventLocalData()?.eventName ?? "");
-        trackName.Say(circuit.Name);
-        flag.SetNationality(Countries.ByIndex(circuit.Country));
-        circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+        SetupDetails();
+        SetupRaceDetails(circuit);
         SetupRace();
     }
 
-    private void SetupRace()
+    public void SetupDetails()
+    {
+        var about = Event.GetEventLocalData();
+        descriptionLabel.Say(about?.description_LocID ?? "");
+        eventName.Say(about?.eventName ?? "");
+        foreach (var box in featureBoxes)
+        {
+            var shown = about?.featureBoxIDs.IndexOf(box.featureBoxID) ?? -1;
+            box.SetActive(shown >= 0);
+            if (shown >= 0) box.Setup(about!.features_LocID.ElementAtOrDefault(shown) ?? "");
+        }
+    }
+
+    public void SetupRaceDetails(Circuit circuit)
+    {
+        trackName.Say(circuit.Name);
+        flag.SetNationality(Countries.ByIndex(circuit.Country));
+        circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+    }
+
+    public void SetupRace()
     {
         var data = Event.GetEventChampionshipData();
         var chosen = data is { hasTeamSelect: false } || Event.selectedTeamID >= 0;
         var queued = Queue.isInQueue;
+        if (Event.GetEventData() is { state: EventData.State.Disabled }) data = null;
         disabled.SetActive(data == null);
         teamSelection.SetActive(data != null && !chosen);
         teamContainer.SetActive(data != null && chosen);
@@ -95,7 +119,10 @@ public class EventsScreen : UIScreen
         else if (entered.ActiveSelf) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
     }
 
-    private void OnEnterRace() => Queue.PayForRace(GameModes.Event, OnPaidForRace);
+    public void OnEnterRace()
+    {
+        if (RaceEventsScreen.HasTeam()) Queue.PayForRace(GameModes.Event, OnPaidForRace);
+    }
 
     private void OnPaidForRace()
     {
@@ -113,7 +140,7 @@ public class EventsScreen : UIScreen
         var left = Queue.GetRaceEventCountdownSeconds();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
-        raceTimer.Text = RaceClock.Text(left);
+        GameUtility.SetOptionalText(raceTimers, RaceClock.Text(left));
         raceButton.SetInteractable(left.TotalSeconds > mDisableSeconds);
     }
 
@@ -128,11 +155,14 @@ public class EventsScreen : UIScreen
 /// <summary>Some events lend every player a team: which one?</summary>
 public class EventsSelectTeamScreen : UIScreen
 {
-    public UIEventTeamEntry[] entries;
+    public EventsSelectTeamEntry[] entries;
     public UIDriver[] teamDrivers;
-    public Label teamDescriptionLabel;
-    public Button chooseButton;
+    public UIStrategy[] teamStrategies;
+    public CarPicture teamCar;
+    public Label teamDescriptionLabel, teamLiveryNameLabel;
+    public Button chooseButton, otherDriversButton;
     private EventSelectTeamData? mSelectedTeam;
+    private int _firstDriver;
 
     private static EventManager Event => Game.instance.eventManager;
 
@@ -142,12 +172,14 @@ public class EventsSelectTeamScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Column(list =>
         {
-            entries = list.Many<UIEventTeamEntry>(6);
+            entries = list.Many<EventsSelectTeamEntry>(6);
             list.Node.Add<ToggleGroup>();
             Ui.JoinGroup(list.Node);
         }, 8).Fill(24, 88, 496, 24);
         page.Detail(panel => panel.Column(column =>
         {
+            column.Put("Car", out teamCar).Tall(96);
+            column.Name(out teamLiveryNameLabel);
             column.Body(out teamDescriptionLabel, "", Ink.Bone);
             teamDrivers = new UIDriver[2];
             for (var i = 0; i < 2; i++)
@@ -159,19 +191,34 @@ public class EventsSelectTeamScreen : UIScreen
                     row.Title(out driver.overall);
                     driver.fullName.Plain = true;
                 }, 16).Tall(84);
-        }, 16).Pad(24).Fill());
+            teamStrategies = column.Many<UIStrategy>(2);
+            column.Button(out otherDriversButton, Texts.Drivers).Tall(48);
+        }, 12).Pad(24).Fill());
         page.Main(out chooseButton, Texts.Use, "check");
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        chooseButton.Clicked.Add(() =>
-        {
-            if (mSelectedTeam is not { } team) return;
-            Event.selectedTeamID = team.teamID;
-            UIManager.instance.OnBackButton();
-        });
+        chooseButton.Clicked.Add(() => OnContinueButton());
+        otherDriversButton.Clicked.Add(OnOtherDriversButton);
+    }
+
+    /// <summary>The event's page asks for the team that was picked here.</summary>
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (mSelectedTeam is not { } team) return NavigationButtonEvent.HandledByScreen;
+        Event.selectedTeamID = team.teamID;
+        UIManager.instance.OnBackButton();
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    /// <summary>Shows who else could drive the first car.</summary>
+    public void OnOtherDriversButton()
+    {
+        if (mSelectedTeam is not { driversCar1.Length: > 1 } team) return;
+        _firstDriver = (_firstDriver + 1) % team.driversCar1.Length;
+        teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[_firstDriver]));
     }
 
     public override void OnEnter()
@@ -191,19 +238,26 @@ public class EventsSelectTeamScreen : UIScreen
         DoSelectTeam(teams.FirstOrDefault());
     }
 
+    public void SelecTeam(EventSelectTeamData? team) => DoSelectTeam(team);
+
     public void DoSelectTeam(EventSelectTeamData? team)
     {
-        mSelectedTeam = team;
+        (mSelectedTeam, _firstDriver) = (team, 0);
         chooseButton.Interactable = team != null;
         if (team == null) return;
         teamDescriptionLabel.Say(team.descriptionID);
         teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[0]));
         teamDrivers[1].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar2[0]));
+        otherDriversButton.SetActive(team.driversCar1.Length > 1);
+        teamStrategies[0].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar1));
+        teamStrategies[1].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar2));
+        teamLiveryNameLabel.Say(Event.GetEventLocalTeamData(team.teamID)?.teamName ?? team.teamName);
+        if (CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team.liveryID) is { } livery) teamCar.Livery = CarLooks.Of(livery);
     }
 }
 
 /// <summary>A team of the event in the list.</summary>
-public class UIEventTeamEntry : UIElement
+public class EventsSelectTeamEntry : UIElement
 {
     public Toggle toggle;
     public Label teamName;
@@ -226,4 +280,20 @@ public class UIEventTeamEntry : UIElement
         teamName.Say(team.teamName);
         toggle.SetQuietly(chosen);
     }
+}
+
+/// <summary>One thing that is special about an event.</summary>
+public class UIEventFeatureBoxEntry : UIElement
+{
+    public int featureBoxID = -1;
+    public Label title;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 32;
+        ui.Icon("star", 18, Ink.Soft).At(0, 7, 18, 18);
+        ui.Name(out title).Fill(30);
+    }
+
+    public void Setup(string text) => title.Say(text);
 }

@@ -1,0 +1,182 @@
+/// <summary>Shows of three levels the one that holds.</summary>
+public sealed class LevelHighlight
+{
+    private const float Dim = .2f;
+
+    public CanvasGroup textCanvas = null!;
+    public Node onBackground = null!, offBackground = null!;
+
+    public void SetEnabled(bool on)
+    {
+        textCanvas.Alpha = on ? 1 : Dim;
+        onBackground.SetActive(on);
+        offBackground.SetActive(!on);
+    }
+
+    /// <summary>Low, medium or high; whatever is unknown counts as medium.</summary>
+    public static int GetEnabledIndex(int level) => level switch { 0 or 1 => 0, 3 or 4 => 2, _ => 1 };
+}
+
+/// <summary>What a circuit asks of cars and drivers.</summary>
+public class UICircuitDetailsWidget : UIElement
+{
+    public LevelHighlight[] throttleLevelLowMedHigh, cornersLevelLowMedHigh;
+    public Label cornerCount;
+    public CircuitSign circuitImage;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Circuit", out circuitImage).Fill(0, 0, 0, 84);
+        ui.Column(levels =>
+        {
+            levels.Fact(out cornerCount, Texts.GripInCorners);
+            cornersLevelLowMedHigh = Levels(levels);
+            throttleLevelLowMedHigh = Levels(levels);
+        }, 4).AlongFoot(80);
+    }
+
+    private static LevelHighlight[] Levels(Ui column)
+    {
+        var made = new LevelHighlight[3];
+        column.Row(row =>
+        {
+            for (var i = 0; i < made.Length; i++)
+            {
+                var level = made[i] = new();
+                row.Box(box =>
+                {
+                    box.Box().Fill().On(Surface.Row).As(out level.onBackground);
+                    box.Box().Fill().On(Surface.Well).As(out level.offBackground);
+                    box.Box(words => words.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, Cut.NameS, align: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
+                }).Grow();
+            }
+        }, 4, stretch: true).Tall(24);
+        return made;
+    }
+
+    /// <param name="throttle">0 to 4, like <paramref name="corners"/>.</param>
+    public void SetupForCircuit(Circuit circuit, int throttle = 2, int corners = 2)
+    {
+        if (circuitImage != null) circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+        cornerCount.Text = $"{circuit.NumCorners}";
+        for (var i = 0; i < 3; i++)
+        {
+            throttleLevelLowMedHigh[i].SetEnabled(i == GetEnabledIndex(throttle));
+            cornersLevelLowMedHigh[i].SetEnabled(i == GetEnabledIndex(corners));
+        }
+    }
+
+    public static int GetEnabledIndex(int level) => LevelHighlight.GetEnabledIndex(level);
+}
+
+/// <summary>The place of the race in short.</summary>
+public class UITrackSummaryWidget : UIElement
+{
+    public Flag trackFlag;
+    public Label gpName;
+    public CircuitSign circuitImage;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Flag(out trackFlag, 30).At(0, 0, 30, 21);
+        ui.Heading(out gpName).Along(26, 0, 42);
+        ui.Put("Circuit", out circuitImage).Fill(0, 34, 0, 0);
+    }
+
+    public void Setup()
+    {
+        if (Game.instance.sessionManager.mEventDetails?.circuit is { } entry
+            && Game.instance.circuitManager.GetCircuitByLocationNameLayout(entry.CircuitEnum, entry.Layout) is { } circuit) SetupForCircuit(circuit);
+    }
+
+    public void SetupForCircuit(Circuit circuit)
+    {
+        circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+        trackFlag.SetNationality(Countries.ByIndex(circuit.Country));
+        gpName.Say(circuit.Name);
+    }
+
+    public static int GetEnabledIndex(int level) => LevelHighlight.GetEnabledIndex(level);
+}
+
+/// <summary>The crews prepare the cars, in two steps.</summary>
+public class PreRaceSessionScreen : UIScreen
+{
+    public enum SetupStep { CarSetup, MechanicBonus }
+
+    public UIPreRaceSessionScreenStagedScroll scroll;
+
+    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    {
+        page.Ui.ScrollRow(out var view, steps =>
+        {
+            foreach (var step in Enum.GetNames<SetupStep>()) steps.Box(name: step).Size(600, 400);
+        }).Fill(24, 88, 24, 96);
+        scroll = view.Node.Add<UIPreRaceSessionScreenStagedScroll>();
+        (scroll.scrollRect, scroll.objects) = (view, [.. view.Content.Children]);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        scroll.Reset();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        Bars?.HideProgressError();
+    }
+
+    public override void OnExit()
+    {
+        Bars?.HideProgressError();
+        base.OnExit();
+    }
+
+    public static bool IsFinished() => true;
+}
+
+public class UIPreRaceSessionScreenStagedScroll : UIStagedScrollHorizontal
+{
+    public Node[] objects = [];
+
+    public void SetTarget(PreRaceSessionScreen.SetupStep step) => SetTarget(objects[(int)step]);
+}
+
+/// <summary>Introduces the team that the player measures himself with.</summary>
+public class RivalScreen : UIScreen
+{
+    public UIPlayerProfileWidget rivalWidget;
+    public CarPicture rivalCar;
+
+    private static Team? Rival => Game.instance.teamManager.GetRivalTeam();
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        page.Ui.Add(out rivalWidget).At(24, 24, 700, 56);
+        page.Ui.Put("Car", out rivalCar).Fill(120, 200, 120, 80);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        continueButtonActive = false;
+        if (Rival is { } rival)
+        {
+            rivalWidget.Setup(rival);
+            rivalCar.Livery = TeamSigns.LiveryOf(rival);
+        }
+        CarRenderManager.instance.Enable();
+        AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Rival_Reveal);
+    }
+
+    public override void OnExit()
+    {
+        CarRenderManager.instance.Disable();
+        base.OnExit();
+    }
+
+    public override NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.HandledByScreen;
+}

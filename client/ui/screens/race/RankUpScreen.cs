@@ -1,0 +1,339 @@
+using Career;
+using DriverResult = Career.PostRaceDriverResult;
+
+/// <summary>What a race did for one driver: his place, and the experience that his bar fills with.</summary>
+public class UIRankUpDriver : UIElement
+{
+    public UIDriver driverWidget;
+    public Label driverPositionLabel, level, currentXP, targetXP, xpGainedLabel;
+    public Bar xpSlider;
+    public Node[] levelUpObjects;
+    public Node traitsObject;
+    public UITempTraitModifiedWidget[] traits;
+    private int mXP, mTargetXP;
+    private readonly AnimatedFloat mXPLerp = new();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 130;
+        driverWidget = ui.Node.Add<UIDriver>();
+        ui.Put("Head", out driverWidget.head).AlongLeft(108, 0, 0, 38);
+        ui.Row(row =>
+        {
+            row.Heading(out driverWidget.lastName).Grow();
+            row.Text(out driverPositionLabel, "", Cut.Clock);
+        }).Along(40, 8, 124, 18);
+        driverWidget.lastName.Plain = true;
+        ui.Row(row =>
+        {
+            row.Small(out level).Grow();
+            row.Text(out _, Texts.LevelUp, Cut.NameS, Ink.Good).As(out var ready);
+            row.Text(out xpGainedLabel, "", Cut.NameS);
+            row.Small(out currentXP);
+            row.Small(out targetXP);
+            levelUpObjects = [ready];
+        }).Along(20, 50, 124, 18);
+        ui.Bar(out xpSlider, 7).Along(7, 76, 124, 18);
+        ui.Row(row => traits = row.Many<UITempTraitModifiedWidget>(4)).AlongFoot(32, 0, 124, 18).As(out traitsObject);
+    }
+
+    public void Setup(DriverInventoryItem driver, RewardsResult? inRewards, int inCarID)
+    {
+        driverWidget?.Setup(driver);
+        var rewards = inRewards ?? FromStandings();
+        driverPositionLabel.Text = GameUtility.OrdinalString(inCarID == 0 ? rewards.D1P : rewards.D2P);
+        if (driver.isAtMaxLevel) GameUtility.SetActive(levelUpObjects, false);
+        else
+        {
+            (mXP, mTargetXP) = (driver.XP, driver.xpRequiredToLevelUp);
+            level.Say("KRD_Frontend_10003880", driver.level + 1);
+            targetXP.Text = $"/ {mTargetXP:N0}";
+            ShowXP(mXP);
+        }
+        traitsObject.SetActive(false);
+        if (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId) is { } result) xpGainedLabel.Say("KRD_Frontend_10009410", result.XP - mXP);
+    }
+
+    /// <summary>Before the backend has judged the race the flag decides.</summary>
+    private static RewardsResult FromStandings()
+    {
+        var places = Game.instance.sessionManager.standings.Select((car, i) => (car, Place: i + 1)).Where(entry => entry.car.driver.IsPlayersDriver()).Select(entry => entry.Place).ToArray();
+        return new() { D2P = places.ElementAtOrDefault(0), D1P = places.ElementAtOrDefault(1) };
+    }
+
+    private void ShowXP(float xp)
+    {
+        mXP = (int)MathF.Round(xp);
+        currentXP.Text = $"{mXP:N0}";
+        xpSlider.Value = mTargetXP <= 0 ? 1 : Math.Clamp(xp / mTargetXP, 0, 1);
+        GameUtility.SetActive(levelUpObjects, mXP >= mTargetXP);
+    }
+
+    public void DoXP(int XP, float time)
+    {
+        mXPLerp.SetValue(mXP, XP, AnimatedFloat.Animation.Animate, 0, time, EasingUtility.Easing.Linear);
+        Run(DoXPAnimations());
+    }
+
+    public IEnumerator<Wait> DoXPAnimations()
+    {
+        while (mXPLerp.state == AnimatedFloat.State.Animating)
+        {
+            ShowXP(mXPLerp.value);
+            mXPLerp.Update();
+            yield return Wait.Frame;
+        }
+        ShowXP(mXPLerp.value);
+    }
+
+    public void DoTraits(int[] added, int[] removed)
+    {
+        traitsObject.SetActive(added.Length + removed.Length > 0);
+        for (var i = 0; i < traits.Length; i++)
+        {
+            var gone = i - added.Length;
+            traits[i].SetActive(gone < removed.Length);
+            if (gone < removed.Length) traits[i].Setup(gone < 0 ? added[i] : removed[gone], gone < 0);
+        }
+    }
+}
+
+/// <summary>A whole race in a few steps: places, money, experience, sponsor, points. It goes on by itself.</summary>
+public class RankUpScreen : UIScreen
+{
+    public enum State { Intro, PopIntroParticles, XP, SponsorObjective, ChampionshipPoints, Continue, Count }
+
+    public static readonly float[] StateTimes = [1, 3, 2, 1, 2, 1, 1];
+
+    public UIRankUpDriver[] drivers;
+    public Label driver1Pos, driver2Pos, positionLabel, previousBest, newPoints, championshipPoints, championshipTarget, championshipPointsRequired, sponsorDescription;
+    public UICurrencyPopWidget raceCurrency;
+    public Node beatenPreviousBest, notBeatenPreviousBest, beatRivalContainer, beatRivalObject, beatRivalNoSlotsObject, lostRivalObject, sponsorObject, sponsorComplete,
+        sponsorFailed, noSponsor;
+    public Bar[] championshipPointsSliders;
+    private bool mBeatPreviousBest;
+    private State mCurrentState;
+    private double mNextStateTime;
+    private int mChampionshipPoints, mChampionshipTarget;
+    private readonly AnimatedFloat championshipLerp = new();
+
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        page.Numeral(out positionLabel);
+        page.Drivers(rows => drivers = rows.Many<UIRankUpDriver>(2));
+        page.Ledger(ledger =>
+        {
+            ledger.Fact(out driver1Pos, Texts.Car1);
+            ledger.Fact(out driver2Pos, Texts.Car2);
+            ledger.Add(out raceCurrency);
+            ledger.Fact(out newPoints, Texts.PointsToWin);
+            ledger.Fact(out previousBest, Texts.BestHere);
+            ledger.Icon("up", 18, Ink.Good).As(out beatenPreviousBest);
+            ledger.Icon("down", 18, Ink.Faint).As(out notBeatenPreviousBest);
+            ledger.Row(rival =>
+            {
+                rival.Icon("check", 18, Ink.Good).As(out beatRivalObject);
+                rival.Icon("gift", 18, Ink.Good).As(out beatRivalNoSlotsObject);
+                rival.Icon("close", 18, Ink.Bad).As(out lostRivalObject);
+            }).As(out beatRivalContainer);
+            ledger.Row(sponsor =>
+            {
+                sponsor.Words(out sponsorDescription, Texts.SponsorsTarget).Grow();
+                sponsor.Icon("check", 18, Ink.Good).As(out sponsorComplete);
+                sponsor.Icon("close", 18, Ink.Bad).As(out sponsorFailed);
+            }).As(out sponsorObject);
+            ledger.Space(1).As(out noSponsor);
+        });
+        page.Progress(progress =>
+        {
+            progress.Fact(out championshipPoints, Texts.ChampionshipRaces).Along(26, 16, 24, 24);
+            progress.Fact(out championshipTarget, Texts.PointsToWin).Along(26, 46, 24, 24);
+            progress.Fact(out championshipPointsRequired, Texts.PointsToPromotion).Along(26, 76, 24, 24);
+            progress.Bar(out var bar, 16).AlongFoot(16, 20, 24, 24);
+            championshipPointsSliders = [bar];
+        });
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        ResetAllWidgets();
+    }
+
+    public override void OnEnter()
+    {
+        navBarSettings.showChatWidget = Game.instance.stateManager.currentState?.IsFrontend() == false;
+        base.OnEnter();
+        continueButtonInteractable = false;
+        Setup();
+        mCurrentState = State.Intro;
+        SetStateTimer();
+    }
+
+    public override void OnExit()
+    {
+        ResetAllWidgets();
+        CarRenderManager.instance.Disable();
+        base.OnExit();
+    }
+
+    public void ResetAllWidgets() => GameUtility.SetActive([beatRivalContainer, sponsorObject, noSponsor], false);
+
+    /// <exception cref="InvalidOperationException">The race has not been judged.</exception>
+    public void Setup()
+    {
+        var rewards = PostRaceRewards.GetPostRaceRewards();
+        for (var i = 0; i < drivers.Length; i++)
+            if (Game.instance.player.team.GetCar(i).driver is { } driver) drivers[i].Setup(driver, rewards, i);
+        if (rewards == null) throw new InvalidOperationException("Rewards are null in the rank up screen.");
+
+        (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) = (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P), GameUtility.OrdinalString(rewards.Pos + 1));
+        Game.instance.playerRank.SetHasFinishedRace(true);
+        raceCurrency?.Setup(CurrencyType.Money, rewards.RewardsDelta.MN ?? 0);
+        var best = Place.GetBestResultForCurrentRace();
+        mBeatPreviousBest = best < rewards.Pts;
+        (newPoints.Text, previousBest.Text) = ($"{rewards.Pts}", $"{best}");
+        beatenPreviousBest.SetActive(mBeatPreviousBest);
+        notBeatenPreviousBest.SetActive(!mBeatPreviousBest);
+        var championship = Place.currentChampionship ?? new();
+        (mChampionshipPoints, mChampionshipTarget) = (Place.GetTotalChampionshipPoints(championship), championship.PointsForPromotion);
+        ShowPoints(mChampionshipPoints);
+        championshipLerp.SetValue(mChampionshipPoints, mChampionshipPoints + rewards.Pts, AnimatedFloat.Animation.Animate, 0, 2, EasingUtility.Easing.Linear);
+        SetupBeatRival(rewards);
+    }
+
+    private void ShowPoints(float points)
+    {
+        mChampionshipPoints = (int)MathF.Round(points);
+        (championshipPoints.Text, championshipTarget.Text) = ($"{mChampionshipPoints}", $"{mChampionshipTarget}");
+        championshipPointsRequired.Text = $"{mChampionshipTarget - mChampionshipPoints}";
+        foreach (var slider in championshipPointsSliders) slider.Value = mChampionshipTarget <= 0 ? 1 : Math.Clamp(points / mChampionshipTarget, 0, 1);
+    }
+
+    public void SetupBeatRival(RewardsResult rewards)
+    {
+        beatRivalContainer.SetActive(true);
+        GameUtility.SetActive([beatRivalObject, beatRivalNoSlotsObject], rewards.R);
+        lostRivalObject.SetActive(!rewards.R);
+    }
+
+    // ---- Step by step ----
+
+    public void SetStateTimer() => mNextStateTime = Clock.Time + StateTimes[(int)mCurrentState];
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (mCurrentState != State.Count && Clock.Time >= mNextStateTime) AdvanceState();
+    }
+
+    public void AdvanceState()
+    {
+        mCurrentState++;
+        StartState();
+        SetStateTimer();
+    }
+
+    public void StartState()
+    {
+        switch (mCurrentState)
+        {
+            case State.PopIntroParticles: raceCurrency?.PopParticles(null); break;
+            case State.XP: DoDriverXP(); break;
+            case State.SponsorObjective: sponsorObject.SetActive(true); break;
+            case State.ChampionshipPoints when mBeatPreviousBest: DoChampionshipPoints(); break;
+            case State.ChampionshipPoints or State.Continue: continueButtonInteractable = true; break;
+        }
+    }
+
+    public void DoDriverXP()
+    {
+        var results = PostRaceRewards.GetPostRaceDriverData();
+        for (var i = 0; i < drivers.Length; i++)
+            if (results.Find(result => result.ID == Game.instance.player.team.GetCar(i).driver?.itemId) is { } result) drivers[i].DoXP(result.XP, StateTimes[(int)State.XP] * .9f);
+    }
+
+    public void DoChampionshipPoints() => Run(DoChampionshipPointsAnimations());
+
+    public IEnumerator<Wait> DoChampionshipPointsAnimations()
+    {
+        while (championshipLerp.state == AnimatedFloat.State.Animating)
+        {
+            ShowPoints(championshipLerp.value);
+            championshipLerp.Update();
+            yield return Wait.Frame;
+        }
+        ShowPoints(championshipLerp.value);
+    }
+
+    // ---- On ----
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (!ShowDriverTraits()) ContinueImpl();
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    /// <returns>Whether drivers have something to say first; the last of them leads on.</returns>
+    public bool ShowDriverTraits()
+    {
+        var talkative = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
+        var open = talkative.Count;
+        foreach (DriverResult result in talkative)
+            Game.instance.tweetManager.SendTweet(SourceOf(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
+            {
+                if (--open == 0) ContinueImpl();
+            });
+        return talkative.Count > 0;
+    }
+
+    /// <summary>A trait that makes the car worse is told before all others.</summary>
+    public static SourceEnum.Source SourceOf(int[] added)
+    {
+        const int first = 19, last = 27, worse = 20;
+        int[] designs = [.. added.Select(id => TraitManager.GetDesignStringFromTraitID(id)).Select(name => name.StartsWith("DS") && int.TryParse(name[2..], out var number) ? number : 0)];
+        var told = designs.Contains(worse) ? worse : designs.FirstOrDefault();
+        return told is >= first and <= last ? SourceEnum.Source.TraitHappy + (told - first) : SourceEnum.Source.Count;
+    }
+
+    public void ContinueImpl()
+    {
+        if (Game.instance.stateManager.currentState?.IsFrontend() == false)
+        {
+            UIManager.instance.ChangeScreenFull(UIScreenType.PostRaceSessionScreen, UIManager.ScreenTransition.Fade, .75f);
+            return;
+        }
+        PostRaceRewards.ProcessRewards();
+        UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, .75f);
+    }
+}
+
+/// <summary>A trait that has come or gone.</summary>
+public class UITempTraitModifiedWidget : UIElement
+{
+    public Icon traitIcon;
+    public Node addedObject, removedObject;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(40, 32);
+        ui.Icon(out traitIcon, "", 26).At(0, 3, 26, 26);
+        ui.Icon("up", 14, Ink.Good).Right(0, 0, 14, 14).As(out addedObject);
+        ui.Icon("down", 14, Ink.Bad).Right(0, 0, 14, 14).As(out removedObject);
+    }
+
+    public void Setup(int trait, bool added)
+    {
+        addedObject.SetActive(added);
+        removedObject.SetActive(!added);
+        if (Game.instance.traitManager.GetTrait(trait) is { } known) traitIcon.Name = known.iconName;
+    }
+}
+
+/// <summary>For animations that were once accompanied by particles.</summary>
+public class UIRankUpParticleAnimReceiver : Component
+{
+    public void PlayParticles() { }
+}

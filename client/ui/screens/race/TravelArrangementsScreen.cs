@@ -1,0 +1,325 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>The last stop before a race: the place, both cars, and the fee.</summary>
+public class TravelArrangementsScreen : UIScreen
+{
+    public UIHomeScreenCircuitDetails circuitDetails;
+    public Node exhibitionMode, playWithFriendsMode, eventMode, wmcMode, NotRacedObject, RacedObject;
+    public UITravelArrangementsDriverWidget[] travelArrangementsWidget;
+    public UIMainPurchaseButton raceButton;
+    public Label points;
+    public Label[] maxPoints;
+    public Bar pointsSlider;
+    private GameModes mGameMode;
+
+    private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
+
+    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    {
+        page.Foot = 96;
+        var cars = new UITravelArrangementsDriverWidget[2];
+        page.First(half => half.Add(out cars[0]).Fill(20, 20, 20, 20));
+        page.Second(half => half.Add(out cars[1]).Fill(20, 20, 20, 20));
+        travelArrangementsWidget = cars;
+        page.Ui.Row(race =>
+        {
+            race.Heading(out var name);
+            circuitDetails = race.Node.Add<UIHomeScreenCircuitDetails>();
+            circuitDetails.trackName = name;
+            race.Icon("cash", 22).As(out exhibitionMode);
+            race.Icon("friends", 22).As(out playWithFriendsMode);
+            race.Icon("star", 22).As(out eventMode);
+            race.Icon("podium", 22).As(out wmcMode);
+            race.Words(Texts.PointsToWin).As(out NotRacedObject);
+            race.Name(out points).As(out RacedObject);
+            race.Bar(out pointsSlider).Wide(120);
+            race.Name(out var most);
+            maxPoints = [most];
+        }, 12).Foot(24, 20, 700, 48);
+        page.Ui.Add(out raceButton).FootRight(24, 16, 380, 56);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mGameMode = MultiplayerClient.instance.data.mGameMode;
+        GameUtility.SetActive(circuitDetails.trackName, mGameMode == GameModes.Championship);
+        exhibitionMode.SetActive(mGameMode == GameModes.Exhibition);
+        playWithFriendsMode.SetActive(mGameMode == GameModes.PlayWithFriends);
+        eventMode.SetActive(mGameMode == GameModes.Event);
+        wmcMode.SetActive(mGameMode == GameModes.WMC);
+        if (mGameMode == GameModes.Championship) ShowBestResult();
+        for (var i = 0; i < travelArrangementsWidget.Length; i++)
+        {
+            travelArrangementsWidget[i].Setup(i);
+            if (UIManager.instance.previousScreenName == nameof(CalendarScreen)) travelArrangementsWidget[i].ShowStrategyTab();
+        }
+        SetupRaceButton();
+    }
+
+    private void ShowBestResult()
+    {
+        circuitDetails.Setup(Place.GetCurrentRace());
+        var (most, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(Place.currentChampionship), Place.GetBestResultForCurrentRace());
+        NotRacedObject.SetActive(best == 0);
+        RacedObject.SetActive(best != 0);
+        points.Text = $"{best}";
+        GameUtility.SetOptionalTextIntValue(maxPoints, most);
+        pointsSlider.Value = most == 0 ? 1 : best / (float)most;
+    }
+
+    public void SetupRaceButton()
+    {
+        var cost = mGameMode switch
+        {
+            GameModes.Championship when Place.currentChampionship is { } championship => (championship.RaceEntryFee, championship.RaceEntryFeeTokens),
+            GameModes.Exhibition when Place.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
+            _ => ((int Money, int Tokens)?)null,
+        };
+        if (cost is { } fee) raceButton.Setup(new() { title = Texts.EnterRace, money = fee.Money, tokens = fee.Tokens, transactionType = Transaction.Type.Debit }, Continue, true);
+        raceButton.OverrideShowFinanceDialogBox(false);
+        raceButton.SetInteractable(!Array.Exists(travelArrangementsWidget, car => car.hasContractExpired));
+    }
+
+    public void Continue()
+    {
+        if (Place.currentChampionship?.IsTutorialChampionship() == true)
+        {
+            RaceEventsScreen.StartTutorial();
+            return;
+        }
+        Place.GoRacing();
+        continueButtonInteractable = false;
+        HomeScreen.GoRacing();
+    }
+}
+
+/// <summary>One of the cars that travel: figures, driver, strategy and qualifying behind tabs, and whether its driver may race.</summary>
+public class UITravelArrangementsDriverWidget : UICarStatsWidget
+{
+    public UIStrategy strategy;
+    public UICarStatBar topSpeedQualifying, qualifyingPowerQualifying;
+    public UIEditDeckDriverStatBar driverQualifying;
+    public Node contractContainer, renewContract, renegotiateContract, wontSignContract, carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject;
+    public UIPurchaseButton renewContractButton;
+    public Button changeStrategyButton, renegotiateContractButton, driverDetailsButton, carDetailsButton;
+    public Toggle carStatsToggle, driverStatsToggle, strategyToggle, qualifyingPowerToggle;
+    private int mCarIndex;
+    private bool mHasContractExpired;
+
+    public bool hasContractExpired => mHasContractExpired;
+
+    private DriverInventoryItem? Driver => Game.instance.player.team.GetCar(mCarIndex).driver;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Tabs(tabs =>
+        {
+            tabs.Tab(out carStatsToggle, Texts.Car);
+            tabs.Tab(out driverStatsToggle, Texts.Driver);
+            tabs.Tab(out strategyToggle, Texts.Strategy);
+            tabs.Tab(out qualifyingPowerToggle, Texts.InQualifying);
+        }).Along(40);
+        ui.Box(page => base.Layout(page)).Fill(0, 56, 0, 120).As(out carStatsObject);
+        ui.Box(page =>
+        {
+            page.Add(out driverQualifying).Along(44);
+            page.Button(out driverDetailsButton, Texts.DriverDetails).AlongFoot(48);
+        }).Fill(0, 56, 0, 120).As(out driverStatsObject);
+        ui.Box(page =>
+        {
+            page.Add(out strategy).Along(66);
+            page.Button(out changeStrategyButton, Texts.Change, "swap").AlongFoot(48);
+        }).Fill(0, 56, 0, 120).As(out strategyObject);
+        ui.Column(page =>
+        {
+            page.Add(out topSpeedQualifying);
+            page.Add(out qualifyingPowerQualifying);
+            topSpeedQualifying.Means(Texts.TopSpeed, "speed");
+            qualifyingPowerQualifying.Means(Texts.QualifyingPower, "stopwatch");
+            page.Button(out carDetailsButton, Texts.ViewCars);
+        }).Fill(0, 56, 0, 120).As(out qualifyingPowerObject);
+        ui.Box(contract =>
+        {
+            contract.Add(out renewContractButton).AlongFoot(48).As(out renewContract);
+            contract.Button(out renegotiateContractButton, Texts.ContractTalks).AlongFoot(48).As(out renegotiateContract);
+            contract.Name(Texts.OutOfContract, Ink.Bad).AlongFoot(22).As(out wontSignContract);
+        }).AlongFoot(100).As(out contractContainer);
+    }
+
+    protected override void OnCreate()
+    {
+        changeStrategyButton.Clicked.Wire(() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex));
+        renegotiateContractButton.Clicked.Wire(OnRenegotiateButton);
+        driverDetailsButton.Clicked.Wire(OnDriverDetailsButton);
+        carDetailsButton.Clicked.Wire(OnCarDetailsButton);
+        carStatsToggle.Changed.Wire(OnCarStats);
+        driverStatsToggle.Changed.Wire(OnDriverStats);
+        strategyToggle.Changed.Wire(OnStrategy);
+        qualifyingPowerToggle.Changed.Wire(OnQualifying);
+        OnCarStats(true);
+    }
+
+    public override void Setup(int car_index)
+    {
+        base.Setup(car_index);
+        mCarIndex = car_index;
+        var (team, championship) = (Game.instance.player.team, Game.instance.player.playerChampionshipData.currentChampionship ?? new());
+        if (team.GetCar(car_index).strategy is { } card) strategy.Setup(card);
+        topSpeedQualifying.Setup(team.GetStat(CarStat.Performance, car_index), championship.PerformanceMin, championship.PerformanceMax, true, (int)CarStat.Performance);
+        topSpeedQualifying.SetCarStatModifierActive(car_index);
+        if (Driver is { } driver) driverQualifying.SetupDriverStat(driver.data, DriverBalanceData.DriverStats.Qualifying);
+        qualifyingPowerQualifying.Setup(team.GetQualifyingPower(car_index), 0, 200);
+        UpdateDriverContractStatus();
+    }
+
+    public void UpdateDriverContractStatus()
+    {
+        mHasContractExpired = Driver is null or { contractRaceCount: <= 0 };
+        contractContainer.SetActive(mHasContractExpired);
+        if (!mHasContractExpired || Driver is not { } driver) return;
+        var refuses = driver.data.Removed || driver.patience < 1 || !InventoryManager.IsUnlocked(driver.data);
+        wontSignContract.SetActive(refuses);
+        renewContract.SetActive(!refuses && driver.willRenewContract);
+        renegotiateContract.SetActive(!refuses && !driver.willRenewContract);
+        renewContractButton.Setup(new() { title = "KRD_Frontend_10002647", money = driver.contractRenewalCost, transactionType = Transaction.Type.Debit }, OnRenewContract, false);
+    }
+
+    public void OnRenewContract()
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        DriverContracts.RenewDriverContract(Driver!, OnContractRenewed, TalkingToPlayfabDialogBox.HideModal);
+    }
+
+    public void OnContractRenewed()
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        UpdateDriverContractStatus();
+        (UIManager.instance.currentScreen as TravelArrangementsScreen)?.SetupRaceButton();
+    }
+
+    public void OnRenegotiateButton()
+    {
+        if (Driver is { } driver) ContractNegotiationScreen.OpenWithDriver(driver);
+    }
+
+    public void OnDriverDetailsButton() => DriverDetailsScreen.OpenWithCarIndex(mCarIndex);
+    public static void OnCarDetailsButton() => UIManager.instance.ChangeScreen(UIScreenType.MyTeamScreen);
+
+    public void OnCarStats(bool on) => Show(on, carStatsObject);
+    public void OnDriverStats(bool on) => Show(on, driverStatsObject);
+    public void OnStrategy(bool on) => Show(on, strategyObject);
+    public void OnQualifying(bool on) => Show(on, qualifyingPowerObject);
+
+    private void Show(bool on, Node page)
+    {
+        if (!on) return;
+        foreach (var each in new[] { carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject }) each.SetActive(each == page);
+    }
+
+    public void ShowStrategyTab()
+    {
+        if (strategyToggle.On) OnStrategy(true);
+        else strategyToggle.On = true;
+    }
+}
+
+/// <summary>A card that can be picked; whoever shows it hears so.</summary>
+public class TravelArrangeCardSlot : UIElement
+{
+    public Toggle toggle;
+    private Action<TravelArrangeCardSlot>? mOnSelect;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Choice(out toggle, ChoiceFace.Form.Card, _ => { }).Fill();
+        toggle.Changed.Wire(OnChecked);
+    }
+
+    public void Setup(InventoryItem item, Action<TravelArrangeCardSlot> inOnSelect) => mOnSelect = inOnSelect;
+
+    public void OnChecked(bool enable)
+    {
+        if (enable) mOnSelect?.Invoke(this);
+    }
+}
+
+/// <summary>Shows for a moment what kind of race comes; any key or touch goes on.</summary>
+public class EventIntroScreen : UIScreen
+{
+    private const float FadeTime = .5f;
+
+    public Node careerLogo, WMCLogo, exhibitionLogo, eventLogo, playWithFriendsLogo;
+
+    private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
+
+    protected override void Layout(Ui ui) => ui.Loading(page =>
+    {
+        careerLogo = Logo(page, "trophy");
+        WMCLogo = Logo(page, "podium");
+        exhibitionLogo = Logo(page, "cash");
+        eventLogo = Logo(page, "star");
+        playWithFriendsLogo = Logo(page, "friends");
+    });
+
+    private static Node Logo(LoadingPage page, string sign)
+    {
+        page.Ui.Icon(sign, 112).Middle(112, 112).As(out var logo);
+        return logo;
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        foreach (var (mode, logo) in new[] { (GameModes.Championship, careerLogo), (GameModes.WMC, WMCLogo), (GameModes.Exhibition, exhibitionLogo), (GameModes.Event, eventLogo), (GameModes.PlayWithFriends, playWithFriendsLogo) })
+            logo.SetActive(mode == Mode);
+        CarRenderManager.instance.CleanupTextureCache(null);
+        AudioManager.instance.rewardingJingle.Play();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (Input.Pressed && !UIManager.instance.isChangingScreen) ChangeScreen();
+    }
+
+    public static void ChangeScreen()
+    {
+        if (Mode is GameModes.PlayWithFriends or GameModes.Exhibition or GameModes.Championship) UIManager.instance.GetScreen<RaceEventsScreen>()?.ChangeScreen(Mode);
+    }
+}
+
+/// <summary>A map that travels to the next circuit.</summary>
+public class NextRaceScreen : UIScreen
+{
+    public UIHomeScreenCircuitDetails circuitDetails;
+    [NotBuilt("There is no map of the world.")] public UIMapController? mapController;
+    [NotBuilt("There is no map of the world.")] public Node[]? mapIcons;
+    public Node replayKit;
+    public Button replayKitButton;
+
+    protected override void Layout(Ui ui) => ui.Loading(page =>
+    {
+        circuitDetails = page.Ui.Node.Add<UIHomeScreenCircuitDetails>();
+        page.Ui.Title(out circuitDetails.trackName).At(24, 24, 700, 40);
+        page.Place(place => place.Put("Circuit", out circuitDetails.trackOutline).Fill(60, 40, 60, 20));
+        page.Ui.Button(out replayKitButton, Texts.Continue).FootRight(24, 16, 200, 48).As(out replayKit);
+        replayKitButton.Clicked.Wire(OnReplayKitButton);
+    });
+
+    public override void OnEnter()
+    {
+        if (Game.IsActive() && Game.IsActiveAndComplete() && circuitDetails.circuit is { } circuit)
+        {
+            for (var i = 0; i < (mapIcons?.Length ?? 0); i++) mapIcons![i].SetActive(i == circuit.CircuitEnum);
+            if (mapIcons?.ElementAtOrDefault(circuit.CircuitEnum) is { } icon) mapController?.CenterOnNode(icon, true);
+            AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.NextLocation_Animation);
+        }
+        replayKit.SetActive(false);
+        base.OnEnter();
+    }
+
+    public static void OnReplayKitButton() { }
+}

@@ -1,0 +1,123 @@
+namespace Career;
+
+public enum EventRaceRotationType { Static, Daily }
+public enum EventRewardStructureType { Ladder, Leaderboard, Store }
+public enum EventBracketPercentage { Bottom25, Top75, Top50, Top25, Top10, Top5, Top1, Count }
+public enum EventRewardType { Cash, PaddockTokens, Motto, Banner, Logo, LogoBackground, Livery, Vehicle }
+
+/// <summary>Which event there is, and how far it has come; the title data "EventData".</summary>
+public class EventData
+{
+    public enum State { None, Disabled, Announcement, Running, Finished }
+
+    public State state;
+    public int daysUntilStart, daysUntilEnd, raceIndex;
+    public EventDataEntry data = new();
+    public EventChampionshipData? championshipData;
+}
+
+/// <summary>When an event is held.</summary>
+public class EventDataEntry
+{
+    private const long Day = 86_400_000;
+
+    public int id = -1;
+    public string name = "";
+    public bool enabled, repeatable;
+    public int repeatOrder = -1;
+    public DayOfWeek repeatDayOfWeek = DayOfWeek.Monday;
+    public int durationDays = -1;
+    public bool announce;
+    public long startDateUTCMS = -1;
+
+    /// <returns>-1 while no start is set.</returns>
+    public long GetEndDateUTCMS() => startDateUTCMS < 0 ? -1 : startDateUTCMS + durationDays * Day;
+}
+
+/// <summary>How an event is raced: rules, fee, circuits, and the teams that it lends.</summary>
+public class EventChampionshipData
+{
+    public int id;
+    public string name = "", carType = "";
+    public GameEnums.PointsDistribution pointDist;
+    public int feeMoney, feeTokens;
+    public string perRacePayment = "";
+    public bool isEventCurrencyPayment;
+    public EventRewardStructureType rewardStructure;
+    public int rewardID;
+    public List<ChampionshipData.CircuitAndLayout> races = [];
+    public EventRaceRotationType raceRotation;
+    public int ruleset, waitTime;
+    public bool hasTeamSelect;
+    public int[] teamIds = [];
+    public string[] strategyIds = [];
+
+    public int raceCount => races.Count;
+}
+
+/// <summary>A team that players may pick in an event.</summary>
+public class EventSelectTeamData
+{
+    public int teamID;
+    public string teamName = "", descriptionID = "", carType = "";
+    public int liveryID;
+    public string[] driversCar1 = [], driversCar2 = [];
+    public string strategyCar1 = "", strategyCar2 = "";
+}
+
+/// <summary>What players read about an event.</summary>
+public class EventLocalDataEntry
+{
+    public int eventID = -1;
+    public string eventName = "", logo = "", description_LocID = "";
+    public string[] features_LocID = [];
+    public List<int> featureBoxIDs = [];
+}
+
+public class EventLocalTeamDataEntry { public int teamID = -1; public string teamName = "", logo = ""; }
+
+public class EventRewardItem { public EventRewardType type; public string value = ""; }
+
+public class EventLeaderboardBracket
+{
+    public EventBracketPercentage bracketType;
+    public int money, tokens;
+    public List<EventRewardItem> rewards = [];
+
+    public int GetCosmeticRewardsAmount() => rewards.Count;
+}
+
+public class EventLeaderboardRewardData { public int id; public EventLeaderboardBracket[] brackets = []; }
+
+public class EventLadderLevel { public int pointsRequired; public EventRewardType rewardType; public string value = ""; }
+
+public class EventLadderRewardData
+{
+    public const int MAX_LEVEL = 15;
+
+    public int id;
+    public EventLadderLevel[] levels = [];
+
+    /// <summary>Levels stand from the dearest down.</summary>
+    /// <returns>-1 while none is reached.</returns>
+    public int GetCompletedLevelForPoints(int points)
+    {
+        var reached = Array.FindIndex(levels, level => level.pointsRequired <= points);
+        return reached < 0 ? -1 : reached - 1;
+    }
+}
+
+public class EventStoreReward { public int id; public string storeName = ""; }
+
+/// <summary>All events there have been and will be: the asset "EventData".</summary>
+public class EventDataAsset
+{
+    public EventDataEntry[] EventsData = [];
+    public EventChampionshipData[] EventsChampionshipData = [];
+    public EventSelectTeamData[] EventsTeamsData = [];
+    public EventLeaderboardRewardData[] LeaderboardRewards = [];
+    public EventLadderRewardData[] LadderRewards = [];
+    public EventStoreReward[] StoreRewards = [];
+    public EventLocalDataEntry[] EventsLocalData = [];
+    public EventLocalTeamDataEntry[] EventsLocalTeamData = [];
+}

@@ -1,0 +1,83 @@
+using Career;
+using Engine;
+using Tests.Interface;
+using GameModes = VLTShared.GameModes;
+
+namespace Tests.CareerPages;
+
+/// <summary>What can be entered from home, and what leads there.</summary>
+public class HomeTests : InterfaceTest
+{
+    private const int TournamentTier = 4;
+
+    /// <summary>In this order: career, all events shown and open, tournament shown and open, friends.</summary>
+    [Theory]
+    [InlineData(0, false, GameModes.Championship, false, false, "career events")]
+    [InlineData(2, false, GameModes.Championship, false, false, "career events+ friends")]
+    [InlineData(5, true, GameModes.Exhibition, false, false, "")]
+    [InlineData(5, true, GameModes.PlayWithFriends, false, false, "events friends")]
+    [InlineData(5, false, GameModes.Championship, false, true, "career tournament+ friends")]
+    [InlineData(5, true, GameModes.Exhibition, false, true, "")]
+    [InlineData(5, true, GameModes.Tournament, false, true, "tournament+")]
+    [InlineData(5, false, GameModes.Championship, true, false, "events friends")]
+    public void Entries_follow_tier_queue_and_room(int series, bool queued, GameModes mode, bool lobby, bool tournament, string open)
+    {
+        var rules = new HomeEntries(mode, series, queued, lobby, TournamentTier, tournament, false);
+        var found = string.Join(' ', new[]
+        {
+            rules.CareerOpen ? "career" : "", rules.AllEventsShown ? rules.AllEventsOpen ? "events+" : "events" : "",
+            rules.TournamentShown ? rules.TournamentOpen ? "tournament+" : "tournament" : "", rules.FriendsOpen ? "friends" : "",
+        }.Where(word => word.Length > 0));
+        Assert.Equal(open, found);
+    }
+
+    [Fact]
+    public void A_driver_without_a_contract_keeps_his_car_at_home()
+    {
+        var car = Put<UITravelArrangementsDriverWidget>();
+        car.Setup(0);
+        Assert.False(car.hasContractExpired);
+        Game.instance.player.team.driver1!.SetContractRaceCount(0);
+        car.UpdateDriverContractStatus();
+        Assert.True(car.hasContractExpired);
+        Assert.Single(new[] { car.renewContract, car.renegotiateContract, car.wontSignContract }, node => node.ActiveSelf);
+    }
+
+    [Theory]
+    [InlineData(new[] { 22, 20 }, SourceEnum.Source.TraitWorseCar)]
+    [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
+    [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
+    public void The_worst_news_of_a_driver_comes_first(int[] designs, SourceEnum.Source told) =>
+        Assert.Equal(told, RankUpScreen.SourceOf([.. designs.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+
+    [Fact]
+    public void Events_end_with_their_last_day_and_are_asked_for_once_a_day()
+    {
+        Assert.Equal(172_800_000, new EventDataEntry { startDateUTCMS = 0, durationDays = 2 }.GetEndDateUTCMS());
+        Assert.Equal(-1, new EventDataEntry { durationDays = 2 }.GetEndDateUTCMS());
+        var events = Game.instance.eventManager;
+        events.TryUpdateData(true);
+        Assert.True(Until(() => events.GetEventData() != null));
+        events.TryUpdateData(false);
+        Assert.False(events.IsUpdating);
+
+        bool? first = null, second = null;
+        events.TryRefreshLeaderboardsAsync(updated => first = updated, false);
+        events.TryRefreshLeaderboardsAsync(updated => second = updated, false);
+        Assert.False(second);
+        Assert.True(Until(() => first == true));
+        events.TryRefreshLeaderboardsAsync(updated => first = updated, false);
+        Assert.False(first);
+    }
+
+    [Fact]
+    public void A_banned_strategy_is_the_weeks_public_one_from_the_second_tier_on()
+    {
+        var (bans, place) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
+        Assert.Equal(GmaManager.BanType.Public, bans.GetBannedStrategyType(bans.PublicBannedStrat));
+        Assert.DoesNotContain(bans.GetAvailableUnbannedStrats(), card => card.ID == bans.PublicBannedStrat);
+        place.Series = 0;
+        bans.CalculateCombinedBannedStrats();
+        Assert.False(bans.AreStratagiesBanned());
+    }
+}
