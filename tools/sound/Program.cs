@@ -40,7 +40,9 @@ int Render(string folder, string part)
 
     var watch = Stopwatch.StartNew();
     var studio = new SoundStudio(recipes);
-    var wanted = studio.Everything().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal)).ToList();
+    // The game is starting meanwhile: what it begins with comes first.
+    var wanted = studio.Everything().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
+        .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
 
     // Short ones side by side; music uses all cores for itself, and more memory than two pieces at once should.
     var music = studio.Pieces.SelectMany(piece => new[] { piece.Name, piece.Name + "-quiet" }).ToHashSet();

@@ -19,6 +19,7 @@ public sealed class AudioManager : Component
     private readonly Soundscape _scape;
     private bool _changingMusic;
     private float _musicTime;
+    private int? _awaitedMusic;
 
     public AudioManager()
     {
@@ -94,15 +95,24 @@ public sealed class AudioManager : Component
         var seconds = Clock.SmoothDelta;
         foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
         _scape.Update(seconds);
-        if (_changingMusic && !music.isPlaying) PlayNextPiece();
+        if (_awaitedMusic is { } piece && (_musicTime += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(piece);
+        else if (_changingMusic && !music.isPlaying) PlayNextPiece();
         // Pieces run round without a seam; each is heard twice before another comes.
         else if (!_changingMusic && music.isPlaying && (_musicTime += seconds) > 2 * music.clipLength - MusicFade) PlayNextMusicTrack();
     }
 
     private void PlayNextPiece()
     {
-        (_changingMusic, _musicTime) = (false, 0);
-        music.Play();
+        _changingMusic = false;
+        PlayMusic(music.GetClipID());
+    }
+
+    /// <summary>On the very first start the music may still be in the making: it comes when it is there.</summary>
+    private void PlayMusic(int piece)
+    {
+        _musicTime = 0;
+        music.Play(piece, 0);
+        _awaitedMusic = music.isPlaying ? null : piece;
     }
 
     public void Mute(AudioBehaviour.AudioType type) => ForAll(type, behaviour => behaviour.Mute());
@@ -138,8 +148,7 @@ public sealed class AudioManager : Component
     public void StartMusic()
     {
         if (music.isPlaying) return;
-        _musicTime = 0;
-        music.Play(1, 0);
+        PlayMusic(1);
         music.CountAsPlayed(1);
     }
 

@@ -37,11 +37,15 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         var hasJustEnded = wasRunning && simulation().state == SimulationState.EndRace;
         Session.SimulationUpdate();
         Cars.SimulationUpdate();
+        var flag = Session.flag;
         FrequentUpdate();
         mRegulateStateTimer += global::GameTimer.deltaTime;
-        if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded) return;
+        var hasNewFlag = Session.flag != flag;
+        if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded && !hasNewFlag) return;
         mRegulateStateTimer = 0;
         RegularUpdate();
+        // Who wins is told at the moment of the flag.
+        if (hasNewFlag) Session.UpdateStandings();
     }
 
     // ---- What moves: every frame ----
