@@ -46,7 +46,7 @@ public class UIRadioMessage : UIElement
         messageText.Text = text;
         if (mMode != MessageMode.Hidden) return;
         UIGame.Current.PlaySound("radioMessage");
-        SetMode(MessageMode.IconVisible);
+        SetMode(Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1 ? MessageMode.Open : MessageMode.IconVisible);
     }
 
     public void SetMode(MessageMode mode)

@@ -19,6 +19,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     private UIDriverPanelManager _panels = null!;
     private UISessionAttackModeWidget _attackMode = null!;
     private Mode mMode = Mode.Count;
+    private double _nextLook;
     private bool mRefreshingToggles, mIsInteractable = true;
 
     /// <summary>There is something to switch.</summary>
@@ -130,9 +131,25 @@ public class UISessionERSWidget : UISessionInfoWidget
             (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
             foreach (var marker in new[] { harvestingArrow, depletingArrow, fullyCharged }) marker.SetActive(false);
         }
-        else ShowCharge(car);
+        else
+        {
+            ManageForPlayer(car, own);
+            ShowCharge(car);
+        }
         attackModeButton.SetActive(own.HasAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
         attackModeButton.Interactable = car.AttackMode == AttackModeController.Mode.Disabled;
+    }
+
+    /// <summary>Whoever leaves the battery to the engineer has it spent when it is full and filled when it is empty.</summary>
+    private void ManageForPlayer(ICarView car, ICarOrders own)
+    {
+        if (Clock.Time < _nextLook) return;
+        _nextLook = Clock.Time + 1;
+        if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1) return;
+        var rests = car.EnergyMode is Mode.Harvest or Mode.Off;
+        if (!rests && car.EnergyCharge <= .05f) SetDefaultMode(own);
+        else if (rests && car.EnergyCharge >= .95f)
+            foreach (var mode in own.EnergyModes.Where(mode => mode is Mode.Hybrid or Mode.Power or Mode.PushToPass).Take(1)) own.SetEnergyMode(mode);
     }
 
     private void ShowCharge(ICarView car)
