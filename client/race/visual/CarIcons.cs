@@ -35,7 +35,7 @@ public sealed class CarIcons : Graphic
         Repaint();
     }
 
-    private static int Rank(VisualVehicle car) => car.vehicle is not RacingVehicle racing ? -1 : racing.driver.IsPlayersDriver() ? 1000 - racing.mStandingsPosition : 100 - racing.mStandingsPosition;
+    private static int Rank(VisualVehicle car) => car.vehicle is RacingVehicle racing ? car.layer * 100 - racing.mStandingsPosition : -1;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {

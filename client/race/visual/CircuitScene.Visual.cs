@@ -21,7 +21,7 @@ public sealed partial class CircuitScene
     public StartLights? startLights { get; private set; }
     private FinishShow? finishShow;
     private PitCrews? pitCrews;
-    private bool mFinished;
+    private bool mFinished, mIsPrepared;
     public Vector3 attackModePosition { get; private set; }
     public bool attackModeVisible { get; private set; }
 
@@ -75,7 +75,11 @@ public sealed partial class CircuitScene
         mTeamsShown = names;
         var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().carColor ?? new SKColor(96, 104, 122)).ToArray();
         visual.SetTeams([.. teams.Select((team, i) => (team.name, colours[i]))]);
-        pitCrews?.Node.Destroy();
+        if (pitCrews != null)
+        {
+            CircuitResources.Free(pitCrews.Node);
+            pitCrews.Node.Destroy();
+        }
         pitCrews = PitCrews.Create(visual.Root, visual, colours);
     }
 
@@ -94,6 +98,7 @@ public sealed partial class CircuitScene
         ShowTeams();
         startLights?.Play();
         mFinished = false;
+        PrepareForWeather();
         var frame = new MeshBuilder { Color = new SKColor(240, 238, 232) };
         frame.Mark(new(0, 0, 3.1f), new(1.45f, 0, 0), new(0, 0, 0.09f));
         foreach (var x in new[] { -1.36f, 1.36f }) frame.Mark(new(x, 0, 2.5f), new(0.09f, 0, 0), new(0, 0, 0.65f));
@@ -108,6 +113,27 @@ public sealed partial class CircuitScene
             box.Node.Transform.Rotation = vehicle.visualTransform.Rotation;
             mGridBoxes.Add(box.Node);
         }
+    }
+
+    /// <summary>Draws the grid once in light and in heavy rain, unseen, so that the first drops find their shaders ready.</summary>
+    private void PrepareForWeather()
+    {
+        if (mIsPrepared || !World.Current.HasWindow || environmentManager is not { } environment) return;
+        mIsPrepared = true;
+        var camera = new Node("Rehearsal", Node).Add<Camera>();
+        camera.Enabled = false;
+        (camera.FieldOfView, camera.Target) = (95, new RenderTexture(96, 54));
+        var track = visual!.Track;
+        camera.Node.Transform.Position = track.Along(14, 0, 5);
+        camera.Node.Transform.LookAt(track.Along(-20, 0));
+        foreach (var weather in (ReadOnlySpan<float>)[0.4f, 1])
+        {
+            camera.Atmosphere = CircuitModel.LightOf(environment.Venue, weather, weather);
+            camera.DrawNow();
+        }
+        camera.Target.Dispose();
+        camera.Target = null;
+        camera.Node.Destroy();
     }
 
     // ---- Arrows where attack mode is armed ----

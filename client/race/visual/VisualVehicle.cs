@@ -28,6 +28,9 @@ public sealed class VisualVehicle : Component
     /// <summary>From 0 to 1 while the icon fades.</summary>
     public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - Math.Clamp(mFade / iconFadeInterval, 0, 1), _ => 0 };
     public float shownSpeed { get; private set; }
+
+    /// <summary>Icons of a higher one are drawn over those of lower ones.</summary>
+    public int layer { get; set; } = 1;
     public bool hasHeadlamps => mFigure != null && RaceEffects.HasHeadlamps(mFigure.Body);
     public bool IsCarVisible() => mShowCarModel;
     public bool IsRendered() => true;
@@ -124,14 +127,17 @@ public sealed class VisualVehicle : Component
         {
             case ShowCarSettings.ShowCarMode.Models: ShowCarModel(true, false); break;
             case ShowCarSettings.ShowCarMode.Icons: ShowCarModel(false, false); break;
-            default:
-                if (Controller is not { } controller) break;
-                if (controller.type == SessionCameraController.Behaviour.CarLock)
-                    ShowCarModel(!((CarLockCameraBehaviour)controller.GetBehaviour(controller.type)).useIcons, false);
-                else if (controller.type is SessionCameraController.Behaviour.Helicopter or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
-                    ShowCarModel(false, false);
-                break;
+            default: UpdateCarAutoVisibility(); break;
         }
+    }
+
+    private void UpdateCarAutoVisibility()
+    {
+        if (Controller is not { } controller) return;
+        if (controller.type == SessionCameraController.Behaviour.CarLock)
+            ShowCarModel(!((CarLockCameraBehaviour)controller.GetBehaviour(controller.type)).useIcons, false);
+        else if (controller.type is SessionCameraController.Behaviour.Helicopter or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
+            ShowCarModel(false, false);
     }
 
     public void ShowCarModel(bool inCarEnabled, bool noIconFade)

@@ -26,7 +26,16 @@ public sealed class VisualVehicleManager
         var car = new Node(inName, mCarContainer).Add<VisualVehicle>();
         mVisualVehicles.Add(car);
         car.OnStart(inVehicle);
+        SetPlayerDriversToTopLayer();
         return car;
+    }
+
+    /// <summary>The rival's icons lie over all others, the player's over the rival's.</summary>
+    private void SetPlayerDriversToTopLayer()
+    {
+        foreach (var car in mVisualVehicles)
+            if (car.vehicle is RacingVehicle racing)
+                car.layer = racing.driver.IsPlayersDriver() ? 3 : Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { isRival: true } ? 2 : 1;
     }
 
     /// <summary>A disc for the map of the qualifying.</summary>
