@@ -39,7 +39,11 @@ public static class SampleFinish
         session.StartSession();
         game.vehicleManager.OnSessionStart();
         host.StartRaceTutorialSim();
-        for (var frame = 0; frame < Longest && !session.hasSessionEnded; frame++) host.UpdateTutorialSim(false);
+        for (var frame = 0; frame < Longest && !session.hasSessionEnded; frame++)
+        {
+            host.UpdateTutorialSim(false);
+            game.vehicleManager.Update();
+        }
         host.GenerateTyreHistory();
         session.UpdateStandings();
     }

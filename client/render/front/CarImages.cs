@@ -23,6 +23,7 @@ public class FrontendCarImage : UIElement
 
     protected override void OnActivate()
     {
+        image.SetActive(false);
         if (useImageSize && Node.Rect.Width >= 1) (targetWidth, targetHeight) = ((int)Node.Rect.Width, (int)Node.Rect.Height);
         mRenderTarget = new(targetWidth, targetHeight, useAntiAliasing ? 2 : 1);
     }
@@ -41,7 +42,11 @@ public class FrontendCarImage : UIElement
         ApplyImage();
     }
 
-    public void ApplyImage() => image.Sprite = mRenderTarget;
+    public void ApplyImage()
+    {
+        image.Sprite = mRenderTarget;
+        image.SetActive(true);
+    }
 }
 
 /// <summary>A car in the race's display, from the right: the player's own, or whichever is followed.</summary>

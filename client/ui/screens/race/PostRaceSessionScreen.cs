@@ -131,7 +131,7 @@ public class UITyreHistoryWidget : UIElement
         var game = Game.instance;
         var results = game.sessionManager.eventResultsManager.driverResults;
         driversGrid.HideListItems();
-        _pointsHead.SetActive(PostRace.HasStakes);
+        _pointsHead.SetActive(results.Exists(result => result.racePoints > 0));
         mUnbannedStrats = null;
         var hidden = game.IsUsingNoPlayWithFriendsBots();
         var humans = results.Where(result => result.teamFrontend is not OpponentTeam { isBot: true }).ToList();
