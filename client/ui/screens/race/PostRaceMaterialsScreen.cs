@@ -7,7 +7,7 @@ public class PostRaceMaterialsScreen : UIScreen
 
     private const float FirstPause = 1, ScrollTime = .5f;
     private const int Fitting = 3;
-    private const float CardWidth = 192, CardHeight = 276;
+    private const float CardWidth = 192, CardHeight = 276, Margin = 24;
     private static readonly float[] Pauses = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
@@ -34,28 +34,31 @@ public class PostRaceMaterialsScreen : UIScreen
         navBarSettings = PostRace.Bars(title: true);
         page.Ui.Box(strip => strip.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
             .Along(CardHeight, 96, 24).With(out materialsCanvasGroup).As(out materialContainer);
-        page.Ui.Box(people =>
+        page.Ui.Row(foot =>
         {
-            engineer = people.Node.Add<UIEngineer>();
-            people.Box(frame => frame.Add(out engineer.portrait).Foot(8, 0, 190, 190)).Foot(0, 0, 206, 190);
-            people.Heading(out engineer.lastName).At(214, 26, 400, 26);
-            people.Small(Texts.LeadEngineer).At(214, 52, 400, 18);
-            people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
-        }, "Engineer").Foot(24, 96, 656, 148).On(Surface.Panel).As(out _engineer);
+            foot.Box(people =>
+            {
+                engineer = people.Node.Add<UIEngineer>();
+                people.Add(out engineer.portrait).Foot(8, 0, 190, 190);
+                people.Heading(out engineer.lastName).At(214, 26, 400, 26);
+                people.Small(Texts.LeadEngineer).At(214, 52, 400, 18);
+                people.Body(out engineerText, "", Ink.Bone).At(214, 80, 420, 50);
+            }, "Engineer").Size(656, 148).On(Surface.Panel).As(out _engineer);
+            foot.Box(pass =>
+            {
+                pass.Box(with =>
+                {
+                    with.Add(out UIMaterialRewardRow extra).Fill();
+                    vipItem = extra;
+                }).Hidden().As(out vipActiveObject);
+                pass.Row(without =>
+                {
+                    without.Icon("crown", 40, Ink.Soft);
+                    without.Body(Texts.PassBringsMaterials).Grow();
+                }, 20).Fill(24, 0, 24, 0).As(out vipInactiveObject);
+            }, "Pass").Size(560, 148).On(Surface.Panel);
+        }, 16, Align.Centre, name: "Foot").AlongFoot(148, 96, 24, 24);
         engineer.lastName.Plain = true;
-        page.Ui.Box(pass =>
-        {
-            pass.Box(with =>
-            {
-                with.Add(out UIMaterialRewardRow extra).Fill();
-                vipItem = extra;
-            }).Hidden().As(out vipActiveObject);
-            pass.Row(without =>
-            {
-                without.Icon("crown", 40, Ink.Soft);
-                without.Body(Texts.PassBringsMaterials).Grow();
-            }, 20).Fill(24, 0, 24, 0).As(out vipInactiveObject);
-        }, "Pass").FootRight(24, 96, 560, 148).On(Surface.Panel);
     });
 
     public override void OnStart()
@@ -112,6 +115,7 @@ public class PostRaceMaterialsScreen : UIScreen
         yield return Wait.Seconds(FirstPause);
         Collect();
         materialContainer.SetActive(mGainedMaterials.Count > 0);
+        MakeRoom();
         var processed = 0;
         while (processed < Math.Min(SLOT_COUNT, mGainedMaterials.Count))
         {
@@ -126,6 +130,15 @@ public class PostRaceMaterialsScreen : UIScreen
         for (var i = processed; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
         mIsAnimationComplete = true;
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (true, true);
+    }
+
+    /// <summary>A few cards stand in the middle.</summary>
+    private void MakeRoom()
+    {
+        for (var i = 0; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(i < mGainedMaterials.Count);
+        var row = materialsScrollRect.Content.Get<HorizontalGroup>()!;
+        var wide = mGainedMaterials.Count * (CardWidth + row.Spacing) - row.Spacing;
+        row.PaddingLeft = Math.Max(0, (materialsScrollRect.Node.Rect.Width - Margin - wide) / 2);
     }
 
     /// <summary>By material; what belongs to nobody's trait first.</summary>

@@ -332,7 +332,7 @@ public class UIRaceRewardsChampionship : UIElement
         {
             done.Icon("medal", 26, Ink.OnAmber);
             done.Text(out _, Texts.PromotedTitle, Cut.NameL, Ink.OnAmber);
-        }, 12, Align.Centre).Right(24, -22, 300, 44).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
+        }, 12, Align.Centre).FootRight(24, 10, 300, 44).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
         var plate = new Ui(promoted).Put("Plate", out PlateLook gold).Loose().Fill();
         gold.Color = Theme.Amber;
         plate.Node.MoveToBack();
@@ -343,14 +343,22 @@ public class UIRaceRewardsChampionship : UIElement
     {
         if (!Game.IsActive()) return;
         promoted.SetActive(false);
+        championshipWidget.promotionLabel.SetActive(true);
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
         var ranked = Game.instance.playerRank.IsInEndGame();
         careerObject.SetActive(!ranked);
         endGamePanel.SetActive(ranked);
         if (ranked) SetupEndGame(rewards);
         else SetupChampionship(rewards);
-        Run(RaceRewards.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), () => promoted.SetActive(
-            mPreviousPoints < mPointsForPromotion && mPreviousPoints + mPointsToAdd >= mPointsForPromotion)));
+        Run(RaceRewards.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
+    }
+
+    /// <summary>Only the race that has brought it there says so.</summary>
+    private void ShowPromotion()
+    {
+        promoted.SetActive(mPreviousPoints < mPointsForPromotion && mPreviousPoints + mPointsToAdd >= mPointsForPromotion);
+        championshipWidget.promotionLabel.SetActive(!promoted.ActiveSelf);
+        if (promoted.ActiveSelf) AudioManager.instance.rewardingJingle.Play();
     }
 
     private void SetupChampionship(RewardsResult rewards)

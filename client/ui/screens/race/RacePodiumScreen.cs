@@ -9,7 +9,7 @@ public class RacePodiumScreen : UIScreen
     private const float FirstStep = .3f, NextStep = .4f;
 
     /// <summary>By place: the winner stands in the middle, second at his right hand.</summary>
-    private static readonly (int Column, float Height)[] Steps = [(1, 352), (0, 318), (2, 296)];
+    private static readonly (int Column, float Height)[] Steps = [(1, 362), (0, 330), (2, 308)];
 
     public UIRacePodiumDriverEntry[] driverCards;
     public UIRacePodiumTrophyWidget trophyWidget;
@@ -86,6 +86,7 @@ public class RacePodiumScreen : UIScreen
         podiumImage.RenderPodium([.. Results.driverResults.Take(Places)], GetPodiumLivery);
         mIsPlayerOnThePodium = session.GetPositionOfHighestPlacedPlayerDriver() <= Places;
         CarRenderManager.instance.Disable();
+        if (mIsPlayerOnThePodium) AudioManager.instance.applause.Play();
         SetupPlayerResult(Results);
         Run(Reveal());
 
