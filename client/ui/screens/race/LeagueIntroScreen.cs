@@ -16,6 +16,9 @@ public class LeagueIntroScreen : UIScreen
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
         page.Ui.Put<ResultSky>("Rays", out _).Fill().As(out _sky);
+        page.Ui.Put<Graphic>("Shade", out var shade).Along(340);
+        shade.CatchesTouches = false;
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.82f), Theme.Ink0.Alpha(0)));
         page.Ui.Add(out car).Fill(120, 320, 120, 80);
         page.Ui.Column(words =>
         {
