@@ -16,8 +16,6 @@ public sealed class Soundscape
     private static readonly Dictionary<string, string> Moments = new()
     {
         [nameof(UIScreenType.QualifyingScreen)] = nameof(AudioManager.SoundQue.Qualifying_Animation),
-        [nameof(UIScreenType.RacePodiumScreen)] = nameof(AudioManager.SoundQue.PodiumScreen_Enter),
-        [nameof(UIScreenType.PostRaceSessionScreen)] = nameof(AudioManager.SoundQue.PostRace_Results),
         [nameof(UIScreenType.PostRaceMaterialsScreen)] = nameof(AudioManager.SoundQue.Blueprint_Reward),
         [nameof(UIScreenType.ChampionshipPromotionScreen)] = nameof(AudioManager.SoundQue.League_Promotion),
         [nameof(UIScreenType.LeagueIntroScreen)] = nameof(AudioManager.championshipLogo),
@@ -124,7 +122,9 @@ public sealed class Soundscape
                 break;
             case nameof(UIScreenType.SessionHUD): races = true; break;
             case nameof(UIScreenType.RacePodiumScreen): Want(_audio.ambienceCrowd, 1); break;
-            case nameof(UIScreenType.PostRaceSessionScreen): Want(_audio.ambienceLocation, 1); break;
+            case nameof(UIScreenType.PostRaceSessionScreen) or nameof(UIScreenType.PostRaceRewardsScreen) or nameof(UIScreenType.PostRaceMaterialsScreen):
+                Want(_audio.ambienceLocation, 1);
+                break;
             default:
                 if (Game.instance.stateManager?.currentState?.group == EGameStateGroup.Frontend) Want(_audio["FE_Ambience"], 1);
                 break;
