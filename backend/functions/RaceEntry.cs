@@ -40,7 +40,7 @@ public static class RaceEntry
             case GameModes.Championship:
                 var championship = call.Content.Championship(call.Place.Championship)
                     ?? throw new Refusal("Join a championship first.");
-                (fee.MN, fee.PT) = (championship.RaceEntryFee, championship.RaceEntryFeeTokens);
+                (fee.MN, fee.PT) = (EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), championship.RaceEntryFeeTokens);
                 break;
             case GameModes.Exhibition:
                 (fee.MN, fee.PT) = (call.Series.ExCost, call.Series.ExCostTokens);

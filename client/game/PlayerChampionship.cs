@@ -25,6 +25,9 @@ public sealed class PlayerChampionship
     public bool isReady { get; private set; }
     public PlayerChampionshipData? data => mChampionshipData;
     public ChampionshipData? currentChampionship => mCurrentChampionship;
+    /// <summary>What the next race of the championship costs this team.</summary>
+    public int entryFee => currentChampionship is { } championship
+        ? EntryFees.Money(championship, Run.financeManager.money, Run.financeManager.tokens) : 0;
     public int currentChampionshipID => mCurrentChampionship?.ID ?? -1;
     public int currentSeriesID => mChampionshipData?.Series ?? -1;
     public SeriesData? currentSeries => mChampionshipData == null ? null : Run.seriesManager?.GetSeriesData(mChampionshipData.Series);

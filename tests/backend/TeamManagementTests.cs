@@ -177,5 +177,11 @@ public class TeamManagementTests
         career.Arrange(call => { call.Player[CurrencyType.Money] = 0; call.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
         career.Restart();
         Assert.Equal(8 + 85, career.Money);    // the next fee and the contract that has run out
+
+        career.Arrange(call => call.Player[CurrencyType.Money] = 3);
+        career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });    // there are tokens to sell
+        career.Arrange(call => call.Player[CurrencyType.Tokens] = 9);
+        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        Assert.Equal(0, career.Money);
     }
 }

@@ -15,7 +15,7 @@ public static class Shop
         foreach (var (from, to, win) in ranges)
             for (var size = 0; size < 3; size++)
             {
-                Add($"money_{from}_{sizes[size]}", GameEnums.StoreSections.Money, "PT", new[] { 10, 25, 60 }[size],
+                Add($"money_{from}_{sizes[size]}", GameEnums.StoreSections.Money, "PT", new[] { EntryFees.TokensForMoney, 25, 60 }[size],
                     new() { MN = Round2(new[] { 2, 5.5, 15 }[size] * win) }, PackName("Money", size), from, to);
                 Add($"tokens_{from}_{sizes[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * win,
                     new() { PT = new[] { 5, 15, 40 }[size] }, PackName("Tokens", size), from, to);

@@ -99,7 +99,7 @@ public class CalendarScreen : UIScreen
 
             // The first steps are always taken in the same order.
             var (race, shownRace) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
-            races[k].Setup(championship.Races[shownRace], (int)GameModes.Championship, championship.RaceEntryFee, championship.RaceEntryFeeTokens, race,
+            races[k].Setup(championship.Races[shownRace], (int)GameModes.Championship, Place.entryFee, championship.RaceEntryFeeTokens, race,
                 results != null && race < results.Count ? results[race] : null, most, k == 0, tutorial ? 1 - k : k);
         }
     }

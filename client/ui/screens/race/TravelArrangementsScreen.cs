@@ -73,7 +73,7 @@ public class TravelArrangementsScreen : UIScreen
     {
         var cost = mGameMode switch
         {
-            GameModes.Championship when Place.currentChampionship is { } championship => (championship.RaceEntryFee, championship.RaceEntryFeeTokens),
+            GameModes.Championship when Place.currentChampionship is { } championship => (Place.entryFee, championship.RaceEntryFeeTokens),
             GameModes.Exhibition when Place.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
             _ => ((int Money, int Tokens)?)null,
         };
