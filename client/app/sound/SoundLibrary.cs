@@ -33,7 +33,7 @@ public sealed class SoundLibrary
     public SoundClip? Clip(string name, int take)
     {
         if (name == "music") return Open(Music[take]);
-        return Recipe(name) is { } recipe ? Open(SoundStudio.FileName(recipe, CarClass == "electric" ? "gp" : CarClass, take)) : null;
+        return Recipe(name) is { } recipe ? Open(SoundStudio.FileName(recipe, SoundStudio.ClassesOf(name).Contains(CarClass) ? CarClass : "gp", take)) : null;
     }
 
     private SoundClip? Open(string file)

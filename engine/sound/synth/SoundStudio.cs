@@ -26,11 +26,14 @@ public sealed class SoundStudio
     public IReadOnlyList<SoundRecipe> Sounds { get; }
     public IReadOnlyList<Piece> Pieces { get; }
 
+    /// <summary>Electric cars pass with sounds of their own, but wait at the lights like all others.</summary>
+    public static string[] ClassesOf(string sound) => sound == "raceStart" ? [.. Combustion, "electric"] : Combustion;
+
     /// <summary>Names of all files, each with the work that makes it.</summary>
     public IEnumerable<(string Name, Func<float[]> Render)> Everything()
     {
         foreach (var sound in Sounds)
-        foreach (var car in sound.PerClass ? Combustion : [""])
+        foreach (var car in sound.PerClass ? ClassesOf(sound.Name) : [""])
         for (var take = 0; take < sound.Takes; take++)
         {
             var (kind, number) = (car, take);
