@@ -25,6 +25,7 @@ public sealed class PopupNotificationQueue
     public PopupNotificationQueue()
     {
         mShown[NotificationType.InDriverHireState] = ResumeSigning;
+        mShown[NotificationType.ProjectFinished] = () => UI?.dialogBoxManager.GetDialog<HQProjectUnlockedDialogBox>() is { } done && done.Show();
         mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
         OnShow(NotificationType.Dilemma, () => Run.userDataManager.dilemmaManager.ShowDilemma());

@@ -19,10 +19,13 @@ public sealed class Headquarters
 
     public void Setup(HeadquartersData inHeadquarters)
     {
+        var running = projectInProgress?.ProjectID;
         data = inHeadquarters;
         bonuses.Setup(inHeadquarters);
         isReady = true;
         ProcessStaffChanges();
+        if (running is { } project && inHeadquarters.CompletedProjects.Contains(project) && !(UIManager.InstanceExists && UIManager.instance.currentScreen is HQScreen))
+            Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ProjectFinished, true);
     }
 
     public void ProcessStaffChanges() => OnStaffUpdated?.Invoke();
@@ -75,6 +78,9 @@ public sealed class Headquarters
     public ProjectInProgress? projectInProgress => data?.ProjectInProgress;
     public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projectInProgress?.EndTime ?? 0) - Now);
     public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projectInProgress?.EndTime ?? 0, Now);
+
+    /// <summary>The one that was finished last.</summary>
+    public Project? lastProject => data?.LastProject is { } last ? Career.Projects.Projects.Find(project => project.id == last) : null;
 
     public Project.State GetState(Project project)
     {

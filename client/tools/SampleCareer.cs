@@ -90,6 +90,10 @@ public static class SampleCareer
                 materials.Show([400, 12, 0, 6, 0, 0, 0, 0, 0], new() { title = Texts.LevelUp, transactionType = Transaction.Type.Debit }, null);
                 return true;
             case PartMaterialsDialogBox store: store.Show(); return true;
+            case HQProjectUnlockedDialogBox done:
+                game.headquarters.data!.LastProject = game.titleDataManager.career.Projects.Projects[0].id;
+                done.Show();
+                return true;
             case StaffDialogBox people: people.Show(StaffDialogBox.State.InsufficientStaff); return true;
             case StaffWarningDialogBox staff: staff.Show(game.player.team.driver1!, 6, 1, 2, 5, () => { }); return true;
             case RenewContractDialogBox renew:

@@ -17,6 +17,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("levelup")]
     [InlineData("workshop")]
     [InlineData("factory")]
+    [InlineData("project")]
     [InlineData("ladder")]
     [InlineData("calendar")]
     public void A_player_gets_through(string film)

@@ -34,6 +34,8 @@ public partial class HomeScreen
             tiles.Add(out carTile).Grow();
             new Ui(carTile.picture).Put("Car", out carTilePicture).Fill(8, 14, 8, 58);
             tiles.Add(out factoryTile).Grow();
+            factory = factoryTile.Node.Add<UIHomeScreenHQWidget>();
+            factory.Lay(factoryTile);
             tiles.Add(out scoutingTile).Grow();
             scouting = scoutingTile.Node.Add<UIHomeScreenScouting>();
             scouting.Lay(scoutingTile);

@@ -22,6 +22,7 @@ public partial class HomeScreen : UIScreen
     public Tile driversTile, carTile, factoryTile, scoutingTile, sponsorsTile;
     public UIHomeScreenDrivers drivers;
     public UIHomeScreenScouting scouting;
+    public UIHomeScreenHQWidget factory;
     public CarPicture carPicture, carTilePicture;
     private Label _allEvents = null!, _career = null!, _leaderboard = null!;
 
@@ -200,10 +201,7 @@ public partial class HomeScreen : UIScreen
         drivers.Refresh();
         if (team.GetLiveryData() is { } livery) (carTilePicture.Livery, carTilePicture.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
         carTile.Setup("", default, Texts.Car, Words(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2));
-        var staffFrom = Live.titleDataManager.balanceDataTable.staffUnlockTier;
-        factoryTile.button.Interactable = Place.currentSeriesID >= staffFrom;
-        factoryTile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, factoryTile.button.Interactable
-            ? Words(Texts.HomeStaffFree, Math.Max(0, Live.headquarters.GetAvalibleStaff())) : Words(Texts.HomeOpensInTier, staffFrom + 1));
+        factory.Refresh();
         scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, "");
         scouting.Refresh();
         var opens = Live.titleDataManager.balanceDataTable.sponsorsUnlockTier;

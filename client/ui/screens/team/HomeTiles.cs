@@ -61,3 +61,58 @@ public class UIHomeScreenScouting : Component
         interestedDriversCountLabel.Text = Localisation.Localise(Texts.HomeOpenToTalks);
     }
 }
+
+/// <summary>What the factory is doing: who is free, or how long the work in hand still takes.</summary>
+public class UIHomeScreenHQWidget : Component
+{
+    public Tile tile;
+    private int _seconds = -1;
+
+    private static Headquarters Factory => Game.instance.headquarters;
+    private static int OpensAt => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
+    private static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= OpensAt;
+
+    public void Lay(Tile on) => tile = on;
+
+    public void Refresh()
+    {
+        _seconds = -1;
+        tile.button.Interactable = IsOpen;
+        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "");
+        ShowState();
+    }
+
+    private void ShowState()
+    {
+        if (!IsOpen) tile.text.Say(Texts.HomeOpensInTier, OpensAt + 1);
+        else if (NextDone() is not { } left) tile.text.Say(Texts.HomeStaffFree, Math.Max(0, Factory.GetAvalibleStaff()));
+        else
+        {
+            if (left <= TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(OnFinished);
+            if ((int)left.TotalSeconds == _seconds) return;
+            _seconds = (int)left.TotalSeconds;
+            StringVariableParser.stringValue1 = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);
+            tile.text.Text = Localisation.Localise(Texts.FactoryReadyIn);
+        }
+    }
+
+    private static TimeSpan? NextDone() => (Factory.isUpgrading, Factory.projectInProgress != null) switch
+    {
+        (true, true) => Factory.GetUpgradeTimeLeft() < Factory.GetProjectTimeLeft() ? Factory.GetUpgradeTimeLeft() : Factory.GetProjectTimeLeft(),
+        (true, false) => Factory.GetUpgradeTimeLeft(),
+        (false, true) => Factory.GetProjectTimeLeft(),
+        _ => null,
+    };
+
+    private void OnFinished()
+    {
+        if (!Node.Active) return;
+        Refresh();
+        Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+
+    protected override void OnFrame()
+    {
+        if (Game.IsActiveAndComplete() && IsOpen && (Factory.isUpgrading || Factory.projectInProgress != null)) ShowState();
+    }
+}

@@ -41,7 +41,7 @@ public class StaffDialogBox : UIDialogBox
         GameUtility.SetOptionalTextIntValue(availableStaff, Live.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
         GameUtility.SetOptionalTextIntValue(busyStaff, Live.headquarters.GetAssignedStaff(), UIConstants.STAFF_BUSY_ICON);
         ShowBreakdown();
-        continueButton!.SetActive(UIScenes.HasClass(UIScreenType.HireStaffScreen) && Live.player.playerChampionshipData.currentSeriesID > 0);
+        continueButton!.SetActive(Live.player.playerChampionshipData.currentSeriesID >= Live.titleDataManager.balanceDataTable.staffUnlockTier);
     }
 
     private void ShowBreakdown()
@@ -65,7 +65,7 @@ public class StaffDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
         Hide();
     }
 
