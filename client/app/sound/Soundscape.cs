@@ -27,11 +27,11 @@ public sealed class Soundscape
     private readonly AudioManager _audio;
     private readonly RaceEngines _engines;
     private readonly Dictionary<AudioBehaviour, (float Level, float Target)> _beds = [];
-    private readonly AudioBehaviour[] _names, _recordedCars;
+    private readonly AudioBehaviour[] _names;
     private readonly List<HeardCar> _cars = [];
     private string _screen = "";
     private UIDialogBox? _dialog;
-    private float _announces, _zoom;
+    private float _announces, _zoom, _atLine = 1;
     private SessionManager.Flag _flag;
     private int _ownCarsOut;
 
@@ -40,7 +40,6 @@ public sealed class Soundscape
         _audio = audio;
         _engines = new(audio.library);
         _names = [audio.ambienceLocation, audio.ambiencePitlane, audio.ambienceCrowd, audio.rain, audio["FE_Ambience"]];
-        _recordedCars = [audio.ambienceCars, audio.ambienceCarsFormulaE, audio.driveBy, audio.driveByFormulaE];
         foreach (var bed in _names) _beds[bed] = default;
     }
 
@@ -151,7 +150,10 @@ public sealed class Soundscape
         _zoom += (SessionHUD.GetNormalizedSliderValue() - _zoom) * Math.Min(1, seconds * 3);
         var volume = float.Lerp(1, 0.2f, _zoom);
         Sound.Distance = _zoom;
-        foreach (var cars in _recordedCars) cars.ChangeVolume(volume);
+        _audio.ambienceCars.ChangeVolume(volume);
+        _audio.ambienceCarsFormulaE.ChangeVolume(volume);
+        // They are played for whoever crosses the line, which the ear may be far away from.
+        _audio.driveBy.ChangeVolume(volume * _atLine);
         Want(_audio.ambienceLocation, 1);
         Want(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
 
@@ -180,8 +182,8 @@ public sealed class Soundscape
     private void HearPlace(RacingVehicle vehicle)
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();
-        var away = Math.Min(lap, 1 - lap);
-        Want(_audio.ambienceCrowd, float.Lerp(1, 0.25f, Math.Clamp(away / Grandstand, 0, 1)));
+        _atLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / Grandstand, 0, 1);
+        Want(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _atLine));
         if (vehicle.pathController.IsOnPitlanePath()) Want(_audio.ambiencePitlane, 1);
     }
 
