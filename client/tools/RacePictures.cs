@@ -209,7 +209,27 @@ public static class RacePictures
     }
 
     /// <summary>Drives behind a car round a whole lap and prints how long frames took.</summary>
-    public static int Bench() => Math.Max(BenchStage(), BenchGame()) < 33.3 ? 0 : 1;
+    public static int Bench() => Math.Max(BenchStage(), BenchGame()) < 33.3 & BenchMemory() < 40 ? 0 : 1;
+
+    /// <summary>What circuits leave behind, in MB: one after the other, they should find the room of those before.</summary>
+    private static long BenchMemory()
+    {
+        using var world = Start();
+        using var window = GameWindow.Open(world, "Undercut", hidden: true);
+        var before = 0L;
+        for (var race = 0; race < 7; race++)
+        {
+            var stage = Open(race % 2 == 0 ? VLTShared.Circuit.ECircuit.Tondela : VLTShared.Circuit.ECircuit.Monaco, 0, "GrandPrix", "grid");
+            for (var frame = 0; frame < 4; frame++, window.Step(1 / 30f)) Follow(stage, frame);
+            stage.Node.Destroy();
+            window.Step(1 / 30f);
+            GC.Collect();
+            if (race == 2) before = Environment.WorkingSet;
+        }
+        var grown = (Environment.WorkingSet - before) >> 20;
+        Console.WriteLine($"four more circuits took {grown} MB");
+        return grown;
+    }
 
     private static double BenchStage()
     {

@@ -61,7 +61,12 @@ public class MaterialValues
 /// <summary>How a surface looks: a shader, its values and its keywords.</summary>
 public sealed class Material(Shader shader) : MaterialValues
 {
+    private static int _made;
+
     private readonly SortedSet<string> _keywords = new(StringComparer.Ordinal);
+
+    /// <summary>Keeps what looks alike together while things are sorted.</summary>
+    internal uint Number { get; } = (uint)Interlocked.Increment(ref _made) & 0xFFFF;
 
     public Material(string shader) : this(Shader.Named(shader)) { }
 

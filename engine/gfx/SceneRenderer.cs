@@ -27,7 +27,6 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
 
     private readonly List<Camera> _cameras = [];
     private readonly List<Item> _items = [];
-    private readonly Dictionary<Material, uint> _materials = [];
     private readonly Texture _noise = Noise.Make();
     private readonly SkyMaps _skies;
     private readonly Mesh _screen, _spot, _rain;
@@ -378,8 +377,6 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
     private void Collect(World world, Camera camera)
     {
         _items.Clear();
-        // Numbers only sort; materials of scenes that are gone must not be kept for them.
-        if (_materials.Count > 4000) _materials.Clear();
         var clock = world.Clock;
         foreach (var renderer in world.Stage.Renderers)
         {
@@ -509,7 +506,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
     /// <summary>By order, then material, then near to far; blended things come last, far to near.</summary>
     private ulong Key(Material material, float distance)
     {
-        if (!_materials.TryGetValue(material, out var id)) _materials[material] = id = (uint)_materials.Count & 0xFFFF;
+        var id = material.Number;
         var order = (ulong)(ushort)(material.Order + 0x8000);
         var way = (ulong)(uint)Math.Min(distance * 16, 0xFFFFFF);
         return material.Blending == Blending.None

@@ -9,7 +9,7 @@ namespace Engine;
 /// </summary>
 public class Texture : Sprite, IDisposable
 {
-    private readonly SKBitmap? _pixels;
+    private SKBitmap? _pixels;
     private PictureSprite? _flat;
     private protected uint GlId;
 
@@ -97,6 +97,14 @@ public class Texture : Sprite, IDisposable
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
         if (_pixels != null) (_flat ??= new PictureSprite(SKImage.FromBitmap(_pixels))).Draw(canvas, rect, tint);
+    }
+
+    /// <summary>Gives back its picture too: for what nobody will show again.</summary>
+    public void Discard()
+    {
+        Dispose();
+        _pixels?.Dispose();
+        _pixels = null;
     }
 
     public virtual void Dispose()
