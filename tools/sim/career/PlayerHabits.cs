@@ -1,0 +1,25 @@
+namespace SimTool;
+
+public enum PlayerType { Good, Average, Weak }
+
+/// <summary>How somebody plays.</summary>
+/// <param name="Craft">What his calls from the pit wall are worth, as a share of the range from the worst car to the best.</param>
+/// <param name="Care">After which share of the races he looks after the team.</param>
+/// <param name="Wisdom">Which share of the things that he should buy he does buy.</param>
+public sealed record PlayerHabits(float Craft, double Care, double Wisdom)
+{
+    public static PlayerHabits Of(PlayerType type) => type switch
+    {
+        PlayerType.Good => new(0.08f, 0.95, 1), PlayerType.Weak => new(-0.1f, 0.22, 0.5), _ => new(0, 0.5, 0.8),
+    };
+}
+
+/// <summary>What a career came to: the figures that the economy is tuned towards.</summary>
+public sealed class CareerPace
+{
+    public int FirstPromotion, LowestMoney = int.MaxValue, TimesBroke;
+    /// <summary>After how many races each series was reached; 0 for those that weren't.</summary>
+    public readonly int[] Arrivals = new int[7];
+    /// <summary>Places of the better car in the first twenty races.</summary>
+    public readonly List<int> FirstPlaces = [];
+}
