@@ -54,7 +54,16 @@ public class AfterRaceTests
         var reward = PostRaceRewards.GetPostRaceRewards()!;
         Assert.Equal(1, reward.GM);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
-        PostRaceRewards.ProcessRewards();
+
+        // The player is told, sees what it brought, and finds his way home.
+        GenericConfirmationDialogBox? news = null;
+        run.Until(() => (news = UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault()) != null, 600);
+        news!.OnContinueButton();
+        var rewards = run.At<PostRaceRewardsScreen>();
+        run.Until(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
+        var materials = run.Continue<PostRaceMaterialsScreen>();
+        run.Until(() => materials.materialsCanvasGroup.Interactable, 600);
+        run.Continue<HomeScreen>();
         Assert.Equal(money + reward.RewardsDelta.MN, Money);
 
         run.Restart();
