@@ -330,12 +330,9 @@ public class UIRaceRewardsChampionship : UIElement
         }).Hidden().As(out endGamePanel);
         ui.Row(done =>
         {
-            done.Icon("medal", 26, Ink.OnAmber);
-            done.Text(out _, Texts.PromotedTitle, Cut.NameL, Ink.OnAmber);
-        }, 12, Align.Centre).FootRight(24, 10, 300, 44).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
-        var plate = new Ui(promoted).Put("Plate", out PlateLook gold).Loose().Fill();
-        gold.Color = Theme.Amber;
-        plate.Node.MoveToBack();
+            done.Icon("medal", 28, Ink.Amber);
+            done.Text(out _, Texts.PromotedTitle, Cut.NameL, Ink.Amber);
+        }, 12, Align.End).FootRight(24, 14, 300, 34).With<Animator>(pop => pop.DefaultState = "Pop").Hidden().As(out promoted);
         promoted.Get<Animator>()!.Add("Pop", Motions.Pop);
     }
 
