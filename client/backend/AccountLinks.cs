@@ -26,6 +26,9 @@ public sealed partial class PlayFabAccountManager
 {
     private Action? mOnLinkedFailed, mOnLoginCancelled;
 
+    /// <summary>The player has come to, or gone from, the account that he shares with friends.</summary>
+    public Action? onFacebookConnected, onFacebookDisconnected;
+
     /// <summary>Whether the player has a choice between ways to log in at all.</summary>
     public static bool HasLoginChoice => SignInService.Current.IsAvailable;
 
@@ -52,7 +55,7 @@ public sealed partial class PlayFabAccountManager
         {
             if (string.IsNullOrEmpty(token))
             {
-                End(ref mOnLoginCancelled);
+                OnLoginCancelled();
                 return;
             }
             mLoginHandler = handler;
@@ -68,6 +71,8 @@ public sealed partial class PlayFabAccountManager
             End(ref mOnLinkedFailed);
         });
     }
+
+    private void OnLoginCancelled() => End(ref mOnLoginCancelled);
 
     private void End(ref Action? continuation)
     {
@@ -86,7 +91,12 @@ public sealed partial class PlayFabAccountManager
     [NotYet("Tying the account to another sign-in")]
     public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) => inOnFail?.Invoke();
 
-    public void LogOutFacebookAccount() => LogOut();
+    public void LogOutFacebookAccount()
+    {
+        onFacebookDisconnected?.Invoke();
+        LogOut();
+    }
+
     public void LogOutSignInWithAppleAccount() => LogOut();
 
     private void LogOut()

@@ -26,8 +26,15 @@ public sealed partial class PlayFabAccountManager
     /// <summary>The store that an experiment chose for this player; empty for the usual one.</summary>
     public string mStoreOverride { get; private set; } = "";
 
-    public void OnStart() { }
-    public void Update() => SignInService.Current.Update();
+    public readonly AppleSigninManager signWithApple = new();
+
+    public void OnStart() => signWithApple.OnStart();
+
+    public void Update()
+    {
+        SignInService.Current.Update();
+        signWithApple.OnUpdate();
+    }
 
     public LoginReply? TryGetPlayfabLoginData() => mPlayfabLoginData;
 
@@ -50,6 +57,7 @@ public sealed partial class PlayFabAccountManager
         {
             // A restart in between has begun a login of its own.
             if (handler != mLoginHandler) return;
+            if (SignInService.Current.IsLoggedIn) onFacebookConnected?.Invoke();
             CacheLoginResult(reply);
             ReturnToGame(new() { authSuccess = true, result = reply });
         }, error =>

@@ -10,6 +10,8 @@ public static class GameConstants
     public static readonly IReadOnlyList<float> prizeFundDistribution =
         [11.0f, 10.7f, 10.5f, 10.3f, 10.1f, 9.9f, 9.7f, 9.5f, 9.3f, 9.0f];
 
+    public static readonly IReadOnlyList<float> prizeFundDistributionEndurance = [17.4f, 17.1f, 16.8f, 16.5f, 16.2f, 16.0f];
+
     public const int maxTier1Rating = 99, minTier1Rating = 80;
     public const int maxTier2Rating = 85, minTier2Rating = 60;
     public const int maxTier3Rating = 65, minTier3Rating = 40;

@@ -137,6 +137,39 @@ public sealed class BootTests : IDisposable
     }
 
     [Fact]
+    public void Where_there_are_several_ways_to_log_in_the_player_chooses_once()
+    {
+        using (var first = new StartedGame(_profile))
+        {
+            SignInService.Current = new FriendsAccount();
+            LoginScreen login = null!;
+            Assert.True(first.World.Until(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen && (login = screen) != null));
+            first.World.Frames(20);
+            first.World.Click(login.newPlayerButton);
+            first.World.Frames(5);
+            Assert.True(login.loginTypeBox.Active);
+            first.World.Click(login.signInWithFacebook);
+            first.World.Frames(20);
+
+            // The account did not answer: he hears of it and may choose again.
+            var notice = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()!;
+            Assert.True(notice.IsActive());
+            first.World.Click(notice.continueButton!);
+            first.World.Frames(20);
+            first.World.Click(login.continueOnDeviceButton);
+            first.AtHome();
+        }
+        using var second = new StartedGame(_profile);
+        SignInService.Current = new FriendsAccount();
+        second.AtHome();
+    }
+
+    private sealed class FriendsAccount : SignInService
+    {
+        public override bool IsAvailable => true;
+    }
+
+    [Fact]
     public void A_backend_that_stops_in_mid_call_is_waited_for()
     {
         var free = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);

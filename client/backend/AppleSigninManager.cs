@@ -1,0 +1,25 @@
+/// <summary>
+/// Signs in with the account of the device's maker. Desktops have none, so it is never supported and every sign-in ends
+/// at once without a credential.
+/// </summary>
+public sealed class AppleSigninManager
+{
+    public static bool IsPlatformSupported => false;
+    public bool IsReady => false;
+
+    public void OnStart() { }
+    public void OnUpdate() { }
+    public void Login(Action<AppleSignInResponse> inAction) => inAction(new());
+    public void QuickLogin(Action<AppleSignInResponse> inAction) => inAction(new());
+}
+
+/// <summary>How a sign-in with the device's account ended.</summary>
+public sealed class AppleSignInResponse
+{
+    /// <summary>A sign-in was tried at all.</summary>
+    public bool executedAuth;
+    public byte[]? credential;
+
+    public bool HasLoggedIn() => executedAuth && credential is { Length: > 0 };
+    public string? TryGetIdentityToken() => HasLoggedIn() ? System.Text.Encoding.UTF8.GetString(credential!) : null;
+}
