@@ -32,6 +32,17 @@ public static class HeadquartersUpgrade
     }
 
     /// <summary>Without a race engineer's contract nothing can be built.</summary>
+    /// <summary>Settles with the server what ended a moment ago: applicants, an extension, research.</summary>
+    public static void CheckRefreshTimers(Action? finished)
+    {
+        if (Game.instance.headquarters.data is not { } data) return;
+        var latest = ServerTime.GetCurrentServerTimeUTCMS() - SettledAfter;
+        if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= latest || data.IsUpgrading && data.UpgradeTime <= latest || data.ProjectInProgress?.EndTime <= latest)
+            OnTimerExpired(finished);
+    }
+
+    private const long SettledAfter = 3000;
+
     public static void RenewEngineer(Action? finished) => Ask(Engineer_RenewEngineer, new RequestBase(), finished);
 
     /// <summary>Applicants are invented here, as soon as the backend takes new ones.</summary>

@@ -52,7 +52,7 @@ public partial class HomeScreen
             var about = new Ui(AllEventsButton.Node);
             about.Icon("lock", 18, Ink.Faint).Right(0, 27, 18, 18).As(out AllEventsDevLock);
             AllEventsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = AllEventsDevLock;
-            AllEventsTierInfo = _allEvents.Node;
+            AllEventsTierInfo = AllEventsDevLock;
             races.Add(out ExhibitionButton).Fill();
             races.Add(out TournamentButton).Fill();
             (ExhibitionButton.raceMode, TournamentButton.raceMode) = (GameModes.Exhibition, GameModes.Tournament);
@@ -73,9 +73,9 @@ public partial class HomeScreen
         _leaderboard.Say(Texts.BestTeamsOfWeek);
         Row(rows, out RaceWithFriendsButton, out var friends, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
         friends.Say(Texts.HomeOpensInTier, 2);
-        RWFTierInfo = friends.Node;
         var room = new Ui(RaceWithFriendsButton.Node);
         room.Icon("lock", 18, Ink.Faint).Right(0, 27, 18, 18).As(out RWFDevLock);
+        RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = RWFDevLock;
         room.Name(out FriendsCounter).Right(30, 25, 60, 22);
         room.Icon("check", 18, Ink.Good).Right(4, 4, 18, 18).Hidden().As(out LobbyActive);

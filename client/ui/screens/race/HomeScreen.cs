@@ -78,6 +78,7 @@ public partial class HomeScreen : UIScreen
         Live.raceQueueManager.OnMastersTournamentAutoJoined += RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated += RefreshButtons;
         Live.player.team.RefreshTraits();
+        HeadquartersUpgrade.CheckRefreshTimers(null);
         if (Live.tutorialManager.TryResumeTutorial()) return false;
         Live.popupNotificationQueue.ShowNextNotification();
         SeasonPassWidget.Setup();
