@@ -25,8 +25,8 @@ public class GridScreen : UIScreen
         page.Ui.Box(grid => gridEntry = grid.Many<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600).As(out gridEntryRoot);
         for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.TopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
         driverResult = page.Ui.Many<UIGridScreenDriverResult>(2);
-        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(232, 92 + i * 248, EntryWidth * 2 + 64, 24);
-        page.Ui.Add(out bonusObjective).Along(60, 588, EntryWidth * 2 + 64, 24);
+        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.AlongTop(220, 92 + i * 232, EntryWidth * 2 + 64, 24);
+        page.Ui.Add(out bonusObjective).Along(60, 556, EntryWidth * 2 + 64, 24);
     });
 
     public override void OnEnter()
