@@ -145,8 +145,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         const float last = 420;
         var session = Game.instance.sessionManager;
         if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;
-        var place = car.visualTransform.Position;
-        track.Distance(new(place.X, place.Z), out var nearest);
+        // Where the race has it: what is shown comes a moment later and would end the lap before last a second time.
+        track.Distance(new(car.position.x, car.position.z), out var nearest);
         return nearest >= 0 && track.Along(nearest) is > -last and < 0;
     }
 
@@ -159,7 +159,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
             // Goes round and over buildings instead of looking at them from inside.
-            var sight = circuit.SightOver(target, new(x, z), mCurrentZoom);
+            // Cars reach the next building within a few frames, so it looks ahead for them.
+            var (sight, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
+            for (var way = 0; way <= 90; way += 30) sight = Math.Max(sight, circuit.SightOver(target + ahead * way, new(x, z), mCurrentZoom));
             mSightPitch += (Math.Min(sight, 55) - mSightPitch) * 0.12f;
             if (sight > 0)
             {
