@@ -157,7 +157,7 @@ public class UIGridScreenDriverResult : UIElement
     {
         ui.Node.Add<SurfaceLook>();
         ui.Put("Car", out carRender).Fill(190, 92, 16, 16);
-        ui.Text(out positionLabel, "", Cut.Board with { Lean = Theme.Lean }).Foot(24, 64, 200, 84);
+        ui.Text(out positionLabel, "", Cut.Board with { Lean = Theme.Lean }).Foot(24, 46, 200, 84);
         ui.Put("Head", out portrait).At(20, 20, 60, 60);
         ui.Row(name =>
         {
@@ -165,7 +165,7 @@ public class UIGridScreenDriverResult : UIElement
             name.Words(out driverFirstNameLabel);
         }, 8).At(96, 18, 300, 23);
         ui.Heading(out driverLastNameLabel).At(96, 44, 300, 30);
-        ui.Put("Colour", out teamColorImage).At(6, 26, 8, 48);
+        ui.Put("Colour", out teamColorImage).At(84, 48, 5, 26);
         ui.Put("Tyre", out tyreIcon).Right(20, 26, 40, 40);
         ui.Put("AllWeather", out tyreIconAllWeather).Right(20, 26, 40, 40);
         ui.Column(power =>
@@ -173,7 +173,7 @@ public class UIGridScreenDriverResult : UIElement
             power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
             power.Text(out qualifyingPowerLabel, "", Cut.NameL, align: Align.End);
         }, 0).Right(76, 24, 150, 46).As(out qualifyingParent);
-        ui.Small(out qualifyingRevealText).Foot(24, 24, 180, 36);
+        ui.Small(out qualifyingRevealText).Foot(24, 14, 180, 30);
         driverFirstNameLabel.Plain = driverLastNameLabel.Plain = true;
     }
 
