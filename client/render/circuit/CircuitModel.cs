@@ -243,6 +243,8 @@ public sealed class CircuitLamps : Component
         _pools.Clear();
         if (lamps < 0.5f) return;
         foreach (var place in Places) _glow.Add(place, 7, new(1, 0.96f, 0.86f, 0.8f * lamps));
+        // By day the road is brighter than any lamp, also in rain.
+        if (lamps < 0.85f) return;
         foreach (var place in Pools) _pools.Add(place, 46, new(1, 0.95f, 0.84f, 0.13f * lamps));
     }
 }

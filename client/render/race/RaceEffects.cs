@@ -34,7 +34,7 @@ public sealed class RaceEffects : Component
             var (at, back) = (place.Position, -place.Forward);
             var distance = Vector3.Distance(at, eye);
             if (distance > Reach) continue;
-            if (air.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 130 ? 7 : 3, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * air.Wetness), 1.15f);
+            if (air.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * air.Wetness), 1.15f);
             else if (MathF.Abs(aside) > 8.4f && speed > 8) Trail(at, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
             if (air.Lamps < 0.5f) continue;
             var right = place.Right;
