@@ -232,7 +232,7 @@ public sealed partial class CircuitModel
             material.Keyword("SWAYS", true);
             var trees = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
             trees.Instances = [.. places];
-            trees.Levels = [new(Tree(kind, 0), material, 120), new(Tree(kind, 1), Plain(20), 34), new(Tree(kind, 2), Plain(20), 7)];
+            trees.Levels = [new(Tree(kind, 0), material, 165), new(Tree(kind, 1), Plain(20), 34), new(Tree(kind, 2), Plain(20), 9)];
             (trees.Mirrored, trees.GivesWay) = (false, true);
         }
         if (_scenery.Woods <= 0) return;
