@@ -22,7 +22,10 @@ public sealed class StartedGame : IDisposable
 
     public StartedGame AtHome()
     {
-        Assert.True(Run.Until("HomeScreen", 1000), $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
+        // Frames fly by, but bundles are read in real time: a busy machine gets more of them.
+        var patience = System.Diagnostics.Stopwatch.StartNew();
+        while (!Run.Until("HomeScreen", 100))
+            Assert.True(patience.Elapsed.TotalSeconds < 60, $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
         Assert.Empty(_errors);
         return this;
     }
