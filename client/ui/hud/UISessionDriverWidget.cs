@@ -13,6 +13,9 @@ public class UISessionDriverWidget : UIElement
 
     private const float secondsOnWornTyres = 15;
 
+    /// <summary>Smaller steps nobody sees, but each of them is drawn.</summary>
+    private const float LapStep = 1 / 160f;
+
     public HeadPicture driverPortrait;
     public Button portraitButton, engineButton, styleButton, traitsButton;
     public Label driverNameLabel, driverPositionLabel, driverOverallRatingLabel, gapLabel, outOfRaceReasonLabel;
@@ -225,7 +228,8 @@ public class UISessionDriverWidget : UIElement
         var followed = car.IsFollowed;
         selectedToggle.SetActive(followed);
         portraitButton.Interactable = !followed;
-        lapAmountFill.Value = ShouldShowLapFill(car) ? car.LapProgress : 0;
+        var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
+        if (MathF.Abs(lap - lapAmountFill.Value) > LapStep) lapAmountFill.Value = lap;
         UpdateState(car);
         if (car.IsPenalised && !_wasPenalised) penaltyMessage.ShowTab();
         _wasPenalised = car.IsPenalised;

@@ -269,7 +269,8 @@ public class NewWeatherForecastWidget : UIElement
     }
 
     /// <summary>Others are better, and it can be felt already.</summary>
-    private bool IsOnWrongTyres(ICarView car, int lapIndex) => lapIndex < mLapTyreData.Length && !car.IsOut && !car.HasFinished
+    private bool IsOnWrongTyres(ICarView car, int lapIndex) => lapIndex < mLapTyreData.Length && !car.IsOut
+        && RaceDisplay.Race!.Flag != VLTShared.SessionManager.Flag.Chequered
         && TyreSet.GetTread(car.Tyres) != mLapTyreData[lapIndex].tread && GetCompoundTimeCost(car.Tyres, RaceDisplay.Race!.TrackWater) > .1f;
 }
 

@@ -65,13 +65,15 @@ public class SmallWeatherForecastWidget : UIElement
         if (waterChangingLabel.Node.ActiveSelf) waterChangingLabel.Say(WeatherLapData.NameOf(change));
 
         // The next lap on which it begins or stops to rain.
-        var raining = race.Rain > .05f;
+        var raining = IsRaining(race, race.Progress);
         var lap = Math.Max(1, race.Lap);
-        while (lap <= race.LapCount && race.GetRainAt(Math.Min(1, (float)lap / race.LapCount)) != VLTShared.SessionWeatherDetails.RainType.None == raining) lap++;
+        while (lap <= race.LapCount && IsRaining(race, (float)lap / race.LapCount) == raining) lap++;
         var changes = lap < race.LapCount;
         outlookIcon.Name = raining == changes ? "sun" : "rain";
         outlookIcon.Color = outlookIcon.Name == "rain" ? Theme.Tyres[(int)TyreSet.Compound.Wet] : Theme.SunCore;
         if (!changes) outlookLabel.Say(raining ? Texts.RainToFinish : Texts.DryRace);
         else outlookLabel.Say(raining ? Texts.DryFromLap : Texts.RainFromLap, lap + 1);
     }
+
+    private static bool IsRaining(IRaceView race, float at) => race.GetRainAt(Math.Min(1, at)) != SessionWeatherDetails.RainType.None;
 }
