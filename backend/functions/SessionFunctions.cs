@@ -167,10 +167,10 @@ public static class SessionFunctions
         ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
      ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("Analytics_Log"),
          ServerFunction("FB_ReferralReward"),
-     NotYet("friends, push messages and analytics")]
+     NotYet("Friends, messages and usage statistics")]
     public static void NobodyListens(ServerCall call) { }
 
-    [ServerFunction("Friends_GetFriendsData"), NotYet("friends")]
+    [ServerFunction("Friends_GetFriendsData"), NotYet("Friends")]
     public static object[] Friends(ServerCall call) => [];
 
     private static string Short(string text, int length) => text.Length <= length ? text : text[..length];
