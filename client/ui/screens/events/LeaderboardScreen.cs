@@ -1,6 +1,7 @@
 using Career;
 
 /// <summary>The league's board, the world's, the friends' and the hall of fame, with what each place earns.</summary>
+[NotYet("Leaderboards")]
 public class LeaderboardScreen : UIScreen
 {
     public enum State { Normal, Calculating }

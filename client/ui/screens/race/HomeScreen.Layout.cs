@@ -50,7 +50,7 @@ public partial class HomeScreen
         {
             Row(races, out AllEventsButton, out _allEvents, "flag", "6CB6FF", Texts.AllEvents).Fill();
             var about = new Ui(AllEventsButton.Node);
-            about.Icon("lock", 18, Ink.Faint).Right(0, 27, 18, 18).As(out AllEventsDevLock);
+            about.Row(end => end.Icon("lock", 18, Ink.Faint).As(out AllEventsDevLock), 0, Align.End).Fill();
             AllEventsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = AllEventsDevLock;
             AllEventsTierInfo = AllEventsDevLock;
             races.Add(out ExhibitionButton).Fill();
@@ -68,13 +68,13 @@ public partial class HomeScreen
         }).Grow();
         rows.Line();
         Row(rows, out careerButton, out _career, "trophy", "F2C14E", Texts.CareerLadder).Grow();
-        rows.Line();
+        rows.Line().As(out _leaderboardLine);
         Row(rows, out leaderboardButton, out _leaderboard, "podium", "B48CFF", Texts.Leaderboard).Grow();
         _leaderboard.Say(Texts.BestTeamsOfWeek);
         Row(rows, out RaceWithFriendsButton, out var friends, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
         friends.Say(Texts.HomeOpensInTier, 2);
         var room = new Ui(RaceWithFriendsButton.Node);
-        room.Icon("lock", 18, Ink.Faint).Right(0, 27, 18, 18).As(out RWFDevLock);
+        room.Row(end => end.Icon("lock", 18, Ink.Faint).As(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<ShownWithout>().Other = RWFDevLock;
         room.Name(out FriendsCounter).Right(30, 25, 60, 22);

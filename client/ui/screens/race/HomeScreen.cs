@@ -25,6 +25,7 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenHQWidget factory;
     public CarPicture carPicture, carTilePicture;
     private Label _allEvents = null!, _career = null!, _leaderboard = null!;
+    private Node _leaderboardLine = null!;
 
     /// <summary>The car stands left of the next race.</summary>
     private static readonly Vector2 CarPlace = new(-.32f, .02f);
@@ -198,6 +199,9 @@ public partial class HomeScreen : UIScreen
     {
         factoryTile.SetActive(UIScenes.HasClass(UIScreenType.HQScreen));
         sponsorsTile.SetActive(UIScenes.HasClass(UIScreenType.SponsorsScreen));
+        var boards = !typeof(LeaderboardScreen).IsDefined(typeof(NotYetAttribute), false);
+        leaderboardButton.SetActive(boards);
+        _leaderboardLine.SetActive(boards);
         var team = Live.player.team;
         drivers.Refresh();
         if (team.GetLiveryData() is { } livery) (carTilePicture.Livery, carTilePicture.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
