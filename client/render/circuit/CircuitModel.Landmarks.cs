@@ -333,7 +333,7 @@ public sealed partial class CircuitModel
         b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.Look(way)) * Matrix4x4.CreateTranslation(from));
     }
 
-    /// <summary>Rocks: rings from the foot to the top, with gullies.</summary>
+    /// <summary>Rocks: rings from the foot to the top, with gullies. The foot lies deep, for the land about it may fall away.</summary>
     private void Mountain(MeshBuilder b, float radius, float height, float[] widths, float[] heights, SKColor[] colours, Vector3 at = default)
     {
         const int sides = 34;
@@ -345,7 +345,7 @@ public sealed partial class CircuitModel
                 var rough = 1 + 0.11f * MathF.Sin(side * 1.9f + _scenery.Seed + at.X) + 0.08f * MathF.Sin(side * 4.3f + ring) + 0.05f * MathF.Sin(side * 7.7f);
                 b.Color = colours[ring];
                 b.Occlusion = 0.82f + 0.18f * MathF.Sin(side * 4.3f + ring);
-                b.Point(at + new Vector3(x * radius * widths[ring] * rough, height * heights[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 30 : 0), z * radius * widths[ring] * rough));
+                b.Point(at + new Vector3(x * radius * widths[ring] * rough, height * heights[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 240 : 0), z * radius * widths[ring] * rough));
             }
         b.Occlusion = 1;
         for (var ring = 0; ring + 1 < widths.Length; ring++)
