@@ -413,7 +413,7 @@ public class CalendarScreenEnteredRace : UIElement
                     prize.Name(out prizeMoneyLabel);
                 }, 0);
             }).Tall(60);
-            column.Row(LayOutPlace, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84).As(out _place);
+            column.Row(circuitDetails.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84).As(out _place);
             column.Add(out drivers1).Tall(92);
             column.Add(out drivers2).Tall(92);
             column.Row(tip =>
@@ -428,36 +428,6 @@ public class CalendarScreenEnteredRace : UIElement
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);
         }, 16).Pad(24).Fill(480);
-    }
-
-    /// <summary>What waits there: the weather, and the tyres to choose from.</summary>
-    private void LayOutPlace(Ui facts)
-    {
-        var track = circuitDetails;
-        (track.tyreIcons, track.tyres) = (new TyreSign[3], new Label[3]);
-        facts.Column(weather =>
-        {
-            weather.Small(Texts.Weather);
-            weather.Row(row =>
-            {
-                row.Icon(out track.rainIcon, "sun", 22);
-                row.Name(out track.climate);
-                row.Text(out track.chanceOfRain, "", Cut.NameM, Ink.Soft).As(out track.chanceOfRainContainer);
-                row.Name(Texts.RainForSure).As(out track.wetRaceContainer);
-            }).Tall(36);
-        }, 4).Grow();
-        facts.Column(set =>
-        {
-            set.Small(Texts.Tyres);
-            set.Row(row =>
-            {
-                for (var i = 0; i < 3; i++)
-                {
-                    row.Put("Tyre", out track.tyreIcons[i]).Size(32, 32);
-                    row.Text(out track.tyres[i], "", Cut.NameS, Ink.Soft);
-                }
-            }, 6).Tall(36);
-        }, 4);
     }
 
     public void Setup(Circuit? circuit, int inMode)

@@ -15,6 +15,35 @@ public class UIHomeScreenCircuitDetails : Component
 
     protected override void OnDeactivate() => mCircuit = null;
 
+    /// <summary>What waits there: the weather, and the tyres to choose from.</summary>
+    public void LayOutDay(Ui facts)
+    {
+        (tyreIcons, tyres) = (new TyreSign[3], new Label[3]);
+        facts.Column(weather =>
+        {
+            weather.Small(Texts.Weather);
+            weather.Row(row =>
+            {
+                row.Icon(out rainIcon, "sun", 22);
+                row.Name(out climate);
+                row.Text(out chanceOfRain, "", Cut.NameM, Ink.Soft).As(out chanceOfRainContainer);
+                row.Name(Texts.RainForSure).As(out wetRaceContainer);
+            }).Tall(36);
+        }, 4).Grow();
+        facts.Column(set =>
+        {
+            set.Small(Texts.Tyres);
+            set.Row(row =>
+            {
+                for (var i = 0; i < 3; i++)
+                {
+                    row.Put("Tyre", out tyreIcons[i]).Size(32, 32);
+                    row.Text(out tyres[i], "", Cut.NameS, Ink.Soft);
+                }
+            }, 6).Tall(36);
+        }, 4);
+    }
+
     public void Setup(Circuit? inCircuit)
     {
         if (inCircuit == null) return;
@@ -56,8 +85,6 @@ public class TrackInfoDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
         var track = trackInfo = dialog.Panel.Node.Add<UIHomeScreenCircuitDetails>();
-        track.tyreIcons = new TyreSign[3];
-        track.tyres = new Label[3];
         dialog.Picture(picture =>
         {
             picture.Put("Circuit", out track.trackOutline).Fill(96, 26, 96, 30);
@@ -76,32 +103,7 @@ public class TrackInfoDialogBox : UIDialogBox
         }).Tall(40);
         content.Body(out var bio, "", Ink.Bone);
         track.trackBio = [bio];
-        content.Row(facts =>
-        {
-            facts.Column(weather =>
-            {
-                weather.Small(Texts.Weather);
-                weather.Row(row =>
-                {
-                    row.Icon(out track.rainIcon, "sun", 22);
-                    row.Name(out track.climate);
-                    row.Text(out track.chanceOfRain, "", Cut.NameM, Ink.Soft).As(out track.chanceOfRainContainer);
-                    row.Name(Texts.RainForSure).As(out track.wetRaceContainer);
-                }).Tall(36);
-            }, 4).Grow();
-            facts.Column(set =>
-            {
-                set.Small(Texts.Tyres);
-                set.Row(row =>
-                {
-                    for (var i = 0; i < 3; i++)
-                    {
-                        row.Put("Tyre", out track.tyreIcons[i]).Size(32, 32);
-                        row.Text(out track.tyres[i], "", Cut.NameS, Ink.Soft);
-                    }
-                }, 6).Tall(36);
-            }, 4);
-        }, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84);
+        content.Row(track.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84);
         content.Row(tip =>
         {
             tip.Icon("info", 20, Ink.Faint);
