@@ -73,7 +73,7 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
             TraitCondition.INTERS => compound == Compound.Intermediate,
             TraitCondition.WETS => compound == Compound.Wet,
             TraitCondition.TREADED_TYRES => compound is Compound.Intermediate or Compound.Wet,
-            _ => DryCompound(condition) is { } dry ? compound == dry : ModeOf(condition) == (EngineMode)race.engineMode,
+            _ => DryCompound(condition) is { } dry ? compound == dry : VLTShared.RaceTrait.GetEngineMode(condition) == (EngineMode)race.engineMode,
         };
     }
 
@@ -87,25 +87,6 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
         TraitCondition.HARD => Compound.Hard,
         TraitCondition.SUPERHARD => Compound.SuperHard,
         _ => null,
-    };
-
-    private static EngineMode ModeOf(TraitCondition condition) => condition switch
-    {
-        TraitCondition.ENGINEMODE_LOW => EngineMode.Low,
-        TraitCondition.ENGINEMODE_MEDIUM => EngineMode.Medium,
-        TraitCondition.ENGINEMODE_DURABLE => EngineMode.Durable,
-        TraitCondition.ENGINEMODE_SUPERLOW => EngineMode.SuperLow,
-        TraitCondition.ENGINEMODE_SUPERDURABLE => EngineMode.SuperDurable,
-        TraitCondition.ENGINEMODE_ECOMODE => EngineMode.EcoMode,
-        TraitCondition.ENGINEMODE_CHARGE => EngineMode.Charge,
-        TraitCondition.ENGINEMODE_SUPERCHARGE => EngineMode.SuperCharge,
-        TraitCondition.ENGINEMODE_OVERTAKE => EngineMode.Overtake,
-        TraitCondition.ENGINEMODE_SUPEROVERTAKE => EngineMode.SuperOvertake,
-        TraitCondition.ENGINEMODE_OVERCHARGE => EngineMode.Overcharge,
-        TraitCondition.ENGINEMODE_ERS_DIVERTER => EngineMode.ERSDiverter,
-        TraitCondition.ENGINEMODE_ERS_DIVERTER_LOW => EngineMode.ERSDiverterLow,
-        TraitCondition.ENGINEMODE_DURABLEOVERTAKE => EngineMode.DurableOvertake,
-        _ => EngineMode.Count,
     };
 
     // ---- Ahead of the race: only the tyre is known ----

@@ -95,7 +95,8 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         };
     }
 
-    private static EngineMode? GetEngineMode(TraitCondition inCondition) => inCondition switch
+    /// <summary>The mode that a condition asks for, if it asks for one.</summary>
+    public static EngineMode? GetEngineMode(TraitCondition inCondition) => inCondition switch
     {
         TraitCondition.ENGINEMODE_LOW => EngineMode.Low,
         TraitCondition.ENGINEMODE_MEDIUM => EngineMode.Medium,
