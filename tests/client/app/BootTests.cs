@@ -87,35 +87,6 @@ public sealed class BootTests : IDisposable
         Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
     }
 
-    [Fact]
-    public void Ten_restarts_leave_nothing_behind()
-    {
-        using var game = new StartedGame(_profile).AtHome();
-        var before = StartedGame.Belongings;
-        Restart();
-        var memory = Used();
-        for (var i = 0; i < 10; i++) Restart();
-        Assert.Equal(before, StartedGame.Belongings);
-        Assert.InRange(Used(), 0, memory + 12_000_000);
-
-        void Restart()
-        {
-            App.instance.RestartGame(false, true);
-            Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.Screen);
-            game.AtHome();
-        }
-
-        static long Used()
-        {
-            for (var i = 0; i < 3; i++)
-            {
-                GC.Collect();
-                GC.WaitForPendingFinalizers();
-            }
-            return GC.GetTotalMemory(true);
-        }
-    }
-
     [Theory]
     [InlineData(4.9, false)]
     [InlineData(5.0, true)]

@@ -1,0 +1,42 @@
+namespace Tests;
+
+/// <summary>Memory can only be compared while no other test uses any.</summary>
+[CollectionDefinition("Alone", DisableParallelization = true)]
+public sealed class Alone;
+
+[Collection("Alone")]
+public sealed class RestartTests : IDisposable
+{
+    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-restart-").FullName;
+
+    public void Dispose() => Directory.Delete(_profile, recursive: true);
+
+    [Fact]
+    public void Ten_restarts_leave_nothing_behind()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        var before = StartedGame.Belongings;
+        Restart();
+        var memory = Used();
+        for (var i = 0; i < 10; i++) Restart();
+        Assert.Equal(before, StartedGame.Belongings);
+        Assert.InRange(Used(), 0, memory + 3_000_000);
+
+        void Restart()
+        {
+            App.instance.RestartGame(false, true);
+            Assert.True(game.World.Until(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.Screen);
+            game.AtHome();
+        }
+
+        static long Used()
+        {
+            for (var i = 0; i < 3; i++)
+            {
+                GC.Collect();
+                GC.WaitForPendingFinalizers();
+            }
+            return GC.GetTotalMemory(true);
+        }
+    }
+}
