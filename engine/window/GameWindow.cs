@@ -218,7 +218,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         {
             (KeyboardKey.LeftShift, Key.Shift), (KeyboardKey.RightShift, Key.Shift),
             (KeyboardKey.LeftControl, Key.Control), (KeyboardKey.RightControl, Key.Control),
-            (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.KpEnter, Key.Enter),
+            (KeyboardKey.LeftAlt, Key.Alt), (KeyboardKey.KpEnter, Key.Enter), (KeyboardKey.KpMultiply, Key.KeypadMultiply),
         };
         for (var digit = 0; digit < 10; digit++) map.Add((KeyboardKey.Zero + digit, Key.Digit0 + digit));
         foreach (var own in Enum.GetValues<Key>())

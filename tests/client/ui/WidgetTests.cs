@@ -92,10 +92,10 @@ public class WidgetTests : InterfaceTest
 
         var body = Put<UICharacterPortraitBody>();
         var code = PortraitCode.Write(Samples.Faces[0], 3);
-        body.SetDriverPortrait(code, false);
+        body.SetDriverPortrait(PortraitData.Generate(code));
         var before = body.driverBody.bodyBase.color;
-        code[(int)PortraitFeature.TeamColour] = 250;
-        body.SetDriverPortrait(code, false);
+        code[(int)PortraitData.PortraitCodeIndex.TeamColour] = 250;
+        body.SetDriverPortrait(PortraitData.Generate(code));
         Assert.Equal(before, body.driverBody.bodyBase.color);
     }
 

@@ -29,6 +29,7 @@ public sealed class UINavigationBars : UIElement
         }).With(out _bars);
         ui.Add<UINavigationPanel>(out _).As(out menu);
         ui.Add(out particleEffects).Fill();
+        ui.Add<UIButtonConsole>(out _);
         ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).As(out inputBlocker);
         var canvas = inputBlocker.Add<Canvas>();
         canvas.OwnOrder = true;

@@ -1,3 +1,5 @@
+using Smiley = VLTShared.ChatEntry;
+
 /// <summary>Quick smileys between the teams of a match, newest first.</summary>
 public class ChatWidget : UIElement
 {
@@ -8,10 +10,8 @@ public class ChatWidget : UIElement
     private bool mSetupBotEmotes;
     private float[] mTimers = [];
 
-    /// <summary>The match's teams by index: name, whether a computer runs it. Sending goes through the match.</summary>
-    public static Func<IReadOnlyList<(string Name, bool IsBot)>> Teams { get; set; } = () => [];
-    public static Action<int> Send { get; set; } = _ => { };
-    public static int PlayerTeam { get; set; }
+    private static MultiplayerChatManager Chat => MultiplayerClient.instance.chatManager;
+    private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
 
     protected override void Layout(Ui ui)
     {
@@ -19,7 +19,11 @@ public class ChatWidget : UIElement
         ui.IconButton(out chatButton, "chat").Fill();
         ui.Row(row =>
         {
-            for (var i = 1; i <= 10; i++) row.Add<ChatEntry>(out var entry).With<ChatEntry>(e => e.Setup(this, entry.chatEntry == 0 ? i : entry.chatEntry));
+            for (var smiley = Smiley.SmileyAngry; smiley < Smiley.Count; smiley++)
+            {
+                row.Add<ChatEntry>(out var entry);
+                entry.Setup(this, (int)smiley);
+            }
         }, 4).Pad(8).Right(0, 56, 464, 56).On(Surface.Panel).Hidden().As(out chatSelectionWidget);
         chatEntryOptionsRoot = chatSelectionWidget;
         ui.Column(column => mPlayerChatEntries = column.Many<PlayerChatEntry>(10), 4).Right(0, 120, 220, 400).As(out playerChatEntryOptionsRoot);
@@ -33,40 +37,56 @@ public class ChatWidget : UIElement
 
     protected override void OnActivate()
     {
+        SetupBotEmotes();
         CloseSelection();
-        if (mSetupBotEmotes) return;
-        mSetupBotEmotes = true;
-        var random = Services.Current.Random;
-        mTimers = [.. Teams().Select(team => team.IsBot && random.Next(2) == 0 ? .5f + random.NextSingle() + random.NextSingle() * 10 : 0)];
+        Chat.OnChatDataUpdated += OnChatDataUpdate;
     }
 
-    protected override void OnDeactivate() => CloseSelection();
+    protected override void OnDeactivate()
+    {
+        CloseSelection();
+        Chat.OnChatDataUpdated -= OnChatDataUpdate;
+    }
+
+    /// <summary>Some computer teams have something to say, once.</summary>
+    private void SetupBotEmotes()
+    {
+        if (mSetupBotEmotes) return;
+        mSetupBotEmotes = true;
+        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && RandomUtility.GetCoinFlip()
+            ? RandomUtility.GetRandom(.5f, 1.5f) + RandomUtility.GetRandom01() * 10 : 0)];
+    }
 
     protected override void OnFrame()
     {
         for (var i = 0; i < mTimers.Length; i++)
-            if (mTimers[i] > 0 && (mTimers[i] -= Clock.RealDelta) <= 0) Row(i)?.SetEntry(Services.Current.Random.Next(1, 4), Teams()[i].Name);
+            if (mTimers[i] > 0 && (mTimers[i] -= Clock.RealDelta) <= 0)
+                Show(i, RandomUtility.GetRandom((int)Smiley.SmileyAngry, (int)Smiley.SmileyVeryHappy));
     }
-
-    private PlayerChatEntry? Row(int team) => (uint)team < (uint)mPlayerChatEntries.Length ? mPlayerChatEntries[team] : null;
 
     public void OnChatButton() => GameUtility.ToggleActive(chatSelectionWidget);
     public void CloseSelection() => chatSelectionWidget.SetActive(false);
 
+    /// <summary>The own smiley shows at once; the match need not confirm it.</summary>
     public void OnChatEntrySelected(int entry)
     {
-        Send(entry);
+        Chat.SetChatEntry(entry);
         CloseSelection();
-        Row(PlayerTeam)?.SetEntry(entry, Teams() is { Count: > 0 } teams ? teams[PlayerTeam].Name : "");
+        Show(TeamManager.PLAYER_TEAM_INDEX, entry);
     }
 
     /// <summary>What the match says each team has sent; the player's own row is kept here.</summary>
-    public void OnChatDataUpdate(IEnumerable<(int Team, int Entry)> messages)
+    public void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
-        var teams = Teams();
-        foreach (var (team, entry) in messages)
-            if (team != PlayerTeam && team < teams.Count) Row(team)?.SetEntry(entry, teams[team].Name);
-        foreach (var row in mPlayerChatEntries.OrderByDescending(row => row.timeAtLastChange)) row.Node.MoveToFront();
+        foreach (var message in messages)
+            if (message.teamID != TeamManager.PLAYER_TEAM_INDEX && Game.instance.teamManager is var teams && teams.GetTeamByID(message.teamID) != null)
+                Show(teams.GetTeamIndex(message.teamID), message.chatEntry);
+        foreach (var row in mPlayerChatEntries.OrderBy(row => row.timeAtLastChange)) row.Node.MoveToBack();
+    }
+
+    private void Show(int team, int entry)
+    {
+        if ((uint)team < (uint)mPlayerChatEntries.Length && Teams.ElementAtOrDefault(team) is { } sender) mPlayerChatEntries[team].SetEntry(entry, sender.teamName);
     }
 }
 
@@ -86,10 +106,10 @@ public class ChatEntry : UIElement
         button.Clicked.Wire(OnButtonClick);
     }
 
-    public void Setup(ChatWidget widget, int entry = 0)
+    public void Setup(ChatWidget widget, int entry)
     {
         mChatWidget = widget;
-        if (entry > 0) _look.Entry = chatEntry = entry;
+        _look.Entry = chatEntry = entry;
     }
 
     public void OnButtonClick() => mChatWidget?.OnChatEntrySelected(chatEntry);
@@ -137,7 +157,7 @@ public class PlayerChatEntry : UIElement
     }
 }
 
-/// <summary>Ten faces: angry, happy, sad, very happy, annoyed, laughing, cool, cheeky, grinning, at a loss.</summary>
+/// <summary>The faces of all smileys.</summary>
 public sealed class SmileyLook : Graphic
 {
     private static readonly string[] Mouths =
@@ -149,12 +169,12 @@ public sealed class SmileyLook : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if (Entry is < 1 or > 10) return;
+        if ((Smiley)Entry is <= Smiley.None or >= Smiley.Count) return;
         canvas.Scale(rect.Width / 24);
-        canvas.Disc(12, 12, 11, Entry is 1 or 5 ? Theme.Hex("F0755A") : Theme.Amber);
+        canvas.Disc(12, 12, 11, (Smiley)Entry is Smiley.SmileyAngry or Smiley.SmileyBorderlineAngry ? Theme.Hex("F0755A") : Theme.Amber);
         using var mouth = SkiaSharp.SKPath.ParseSvgPathData(Mouths[Entry - 1])!;
         canvas.Stroke(mouth, Theme.OnAmber, 1.6f);
-        if (Entry == 7) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.OnAmber, 2);
+        if ((Smiley)Entry == Smiley.SmileySunglasses) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.OnAmber, 2);
         else
         {
             canvas.Disc(8.4f, 9.5f, 1.5f, Theme.OnAmber);

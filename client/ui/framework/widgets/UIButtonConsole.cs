@@ -1,4 +1,4 @@
-/// <summary>Buttons for developers' commands. Nothing registers any, so it opens empty.</summary>
+/// <summary>Buttons for developers' commands, in groups with a title. Nothing registers any, so it opens empty.</summary>
 public class UIButtonConsole : UIElement
 {
     public enum BottomBarMode { Output, Playfab, Network, Weather, Build, Latency }
@@ -6,7 +6,7 @@ public class UIButtonConsole : UIElement
     public delegate (bool Success, string Message) Command(string[] arguments);
     public sealed record ButtonInfo(Node button, int gameState, int analyticsGroup);
 
-    public Key toggleKey = Key.F12;
+    public Key toggleKey = Key.KeypadMultiply;
     public Node consoleArea, table;
     public Button hideUIButton;
     public Label toggleOuput;
@@ -32,12 +32,14 @@ public class UIButtonConsole : UIElement
                 tabs.Tab(out buildToggle, "Build");
                 tabs.Tab(out latencyToggle, "Latency");
             }).Tall(40);
-            area.Scroll(out _, _ => { }).Grow().Part<ScrollView>(out var view);
+            area.Scroll(out var view, _ => { }).Grow();
             table = view.Content;
             area.Words(out toggleOuput);
             area.Button(out hideUIButton, "Show interface").Hidden();
         }, 12).Pad(24).AlongRight(620, 0).On(Surface.Panel).Hidden().As(out consoleArea);
     }
+
+    protected override void OnCreate() => buildToggle.Changed.Wire(on => toggleOuput.Text = on ? $"{VersionUtility.GetVersion()}\n{GetShippingFlags()}" : mOutput);
 
     protected override void OnFrame()
     {
@@ -48,25 +50,31 @@ public class UIButtonConsole : UIElement
 
     public void StartGroup(string title, int gameState, int analyticsGroup)
     {
-        var first = mButtons.Count == 0 && title.Length == 0;
-        new Ui(table).Column(group =>
-        {
-            if (!first) group.Heading(title);
-        }).As(out mCurrentButtonGroup);
-        mButtons.Add(new(mCurrentButtonGroup, gameState, analyticsGroup));
+        // The very first buttons need no head.
+        var bare = mButtons.Count == 0 && title.Length == 0;
+        new Ui(table).Add(out UIConsoleButtonGroup group);
+        group.Setup(title, !bare);
+        mCurrentButtonGroup = group.Node;
+        mButtons.Add(new(group.Node, gameState, analyticsGroup));
     }
 
-    public UIConsoleCommandButton? AddButton(string text, int gameState, Command command, params string[] arguments) =>
-        Add<UIConsoleCommandButton>(text, gameState, command, arguments);
+    public void AddButton(string text, int gameState, Command command, params string[] arguments) =>
+        AddButton(text, gameState, command, UIButtonColor.ColorMode.Regular, arguments);
+
+    public void AddButton(string text, int gameState, Command command, UIButtonColor.ColorMode colour, params string[] arguments) =>
+        Add<UIConsoleCommandButton>(text, gameState, command, colour, arguments);
 
     public void AddToggle(string text, int gameState, Command command, Func<bool> evaluator, params string[] arguments) =>
-        Add<UIConsoleCommandToggle>(text, gameState, command, arguments)?.SetEvaluator(evaluator);
+        AddToggle(text, gameState, command, evaluator, UIButtonColor.ColorMode.Regular, arguments);
 
-    private T? Add<T>(string text, int gameState, Command command, string[] arguments) where T : UIConsoleCommandButton, new()
+    public void AddToggle(string text, int gameState, Command command, Func<bool> evaluator, UIButtonColor.ColorMode colour, params string[] arguments) =>
+        Add<UIConsoleCommandToggle>(text, gameState, command, colour, arguments)?.SetEvaluator(evaluator);
+
+    private T? Add<T>(string text, int gameState, Command command, UIButtonColor.ColorMode colour, string[] arguments) where T : UIConsoleCommandButton, new()
     {
         if (mCurrentButtonGroup == null) return null;
         new Ui(mCurrentButtonGroup).Add(out T made);
-        made.Setup(text, command, SetConsoleOutput, arguments);
+        made.Setup(text, command, SetConsoleOutput, colour, arguments);
         mButtons.Add(new(made.Node, gameState, 0));
         return made;
     }
@@ -79,7 +87,43 @@ public class UIButtonConsole : UIElement
         return (BottomBarMode)(Array.FindIndex(modes, toggle => toggle.On) + 1);
     }
 
-    public void HideUI() { }
+    /// <summary>With what the game was built.</summary>
+    public static string GetShippingFlags() => $"SHIPPING:{(Development ? 0 : 1)} STAGING:0 INCLUDE_SIM_LIB:1 ENABLE_PLAYFABADMIN_API:0";
+
+#if DEBUG
+    private const bool Development = true;
+#else
+    private const bool Development = false;
+#endif
+}
+
+/// <summary>The head of a group of commands; the buttons follow below it.</summary>
+public sealed class UIConsoleButtonGroup : UIElement
+{
+    public Node Header, Spacing;
+    public Label HeaderText;
+
+    protected override void Layout(Ui ui)
+    {
+        var column = ui.Node.Add<VerticalGroup>();
+        (column.Spacing, column.Stretch) = (Theme.Gap, true);
+        ui.Box().Tall(8).As(out Spacing);
+        ui.Heading(out HeaderText).As(out Header);
+    }
+
+    public void Setup(string title, bool hasHead)
+    {
+        HeaderText.Text = title;
+        GameUtility.SetActive([Header, Spacing], hasHead);
+    }
+}
+
+/// <summary>Opens and closes the console.</summary>
+public sealed class UIConsoleButton : Component
+{
+    public UIButtonConsole buttonConsole = null!;
+
+    protected override void OnBegin() => Get<Button>()?.Clicked.Add(buttonConsole.Toggle);
 }
 
 public class UIConsoleCommandButton : UIElement
@@ -97,9 +141,10 @@ public class UIConsoleCommandButton : UIElement
         button.Clicked.Wire(OnClick);
     }
 
-    public virtual void Setup(string text, UIButtonConsole.Command? callback, Action<string>? resultCallback, string[] arguments)
+    public void Setup(string text, UIButtonConsole.Command? callback, Action<string>? resultCallback, UIButtonColor.ColorMode colour, string[] arguments)
     {
         buttonText.Text = text;
+        button.Node.GetOrAdd<UIButtonColor>().SetMode(colour);
         (mCallback, mResultCallback, mArgs) = (callback, resultCallback, arguments);
     }
 

@@ -1,3 +1,4 @@
+using Career;
 using SkiaSharp;
 
 /// <summary>Gives a button one of the fixed meanings.</summary>
@@ -37,24 +38,21 @@ public class UIButtonColor : Component
     }
 }
 
-/// <summary>Colours parts of a card by its rarity or quality, 0 to 5.</summary>
+/// <summary>Colours parts of a card by its rarity or quality.</summary>
 public class UICardColor : Component
 {
     public Graphic?[] primaryColorImages = [];
     public Label?[] primaryColorText = [];
 
-    public void Setup(int step)
-    {
-        if (step is >= 0 and < 6) Setup(Theme.Qualities[step]);
-    }
+    public void Setup(GameEnums.Rarity rarity) => Setup(UICardColorsAsset.instance.GetColoursForRarity(rarity));
+    public void Setup(int quality) => Setup(UICardColorsAsset.instance.GetColoursForQuality(quality));
 
-    public void Setup(QualityColours colours)
+    public void Setup(UICardColorDetails? colours)
     {
-        GameUtility.SetImageColour(primaryColorImages, colours.Light);
-        GameUtility.SetTextColour(primaryColorText, colours.Light);
+        if (colours == null) return;
+        GameUtility.SetImageColour(primaryColorImages, colours.primaryColour);
+        GameUtility.SetTextColour(primaryColorText, colours.primaryColour);
     }
-
-    public void SetupVariant(int index) { }
 }
 
 public class UIRarityColours : Component
@@ -64,7 +62,8 @@ public class UIRarityColours : Component
     protected override void OnBegin()
     {
         Graphic?[][] all = [commonPrimaryColours, uncommonPrimaryColours, greatPrimaryColours, rarePrimaryColours, epicPrimaryColours, legendaryPrimaryColours];
-        for (var i = 0; i < all.Length; i++) GameUtility.SetImageColour(all[i], Theme.Qualities[i].Light);
+        for (var rarity = GameEnums.Rarity.Common; rarity < GameEnums.Rarity.Count; rarity++)
+            GameUtility.SetImageColour(all[(int)rarity], UICardColorsAsset.instance.GetColoursForRarity(rarity)!.primaryColour);
     }
 }
 

@@ -1,3 +1,4 @@
+using Career;
 using SkiaSharp;
 
 /// <summary>One part of a drawn person: the name of its picture, and whether it is shown.</summary>
@@ -17,9 +18,6 @@ public sealed class PortraitLayer
 /// <summary>The colours that people of a team wear.</summary>
 public readonly record struct StaffColours(SKColor Primary, SKColor Secondary, SKColor Tertiary);
 
-/// <summary>A person as the game stores them: one byte per feature.</summary>
-public enum PortraitFeature { Gender, Head, Hair, FacialHair, Glasses, HairColour, BodyDetail, TeamColour, Age }
-
 /// <summary>A person, drawn in layers from a stored code, or a photograph.</summary>
 public class UICharacterPortrait : UIElement
 {
@@ -32,20 +30,28 @@ public class UICharacterPortrait : UIElement
         ui.Put("Photo", out photo).Fill().Hidden();
     }
 
-    /// <param name="photograph">Its name among the card pictures; empty shows the drawn portrait.</param>
-    public void SetPortrait(byte[]? code, bool isPlayers, string photograph = "")
+    public void SetPortrait(DriverInventoryItem? driver) => SetPortrait(driver?.data);
+
+    /// <summary>A photograph among the card pictures wins over the drawn face.</summary>
+    public void SetPortrait(DriverBalanceData? driver)
     {
-        var drawn = photograph.Length == 0;
+        if (driver == null) return;
+        var drawn = driver.Img.Length == 0;
         body.SetActive(drawn);
         photo.SetActive(!drawn);
-        if (drawn) body.SetDriverPortrait(code ?? [], isPlayers);
-        else photo.Sprite = Content.Asset<Sprite>($"{photograph}.png", "cardimages");
+        if (!drawn) photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
+        else if (driver.HasPortrait()) body.SetDriverPortrait(PortraitData.Generate(driver.Portrait), IsPlayers(driver));
+        else body.SetRandomDriverPortrait();
     }
 
-    public void SetPortrait(byte[] code) => body.SetDriverPortrait(code, false);
+    private static bool IsPlayers(DriverBalanceData driver) =>
+        Game.IsActive() && Game.instance.player.team is var team && (team.driver1?.itemId == driver.ID || team.driver2?.itemId == driver.ID);
+
+    public void SetPortrait(byte[] code) => SetPortrait(PortraitData.Generate(code));
+    public void SetPortrait(PortraitData portrait) => body.SetDriverPortrait(portrait);
     public void SetEngineerPortrait(byte[] code) => body.SetEngineerPortrait(code);
-    public void SetFanPortrait(byte[] code) => body.SetFanPortrait(code);
-    public void SetRandomFanPortrait(int seed, bool female) => body.SetFanPortrait(PortraitCode.Any(new Random(seed), female));
+    public void SetFanPortrait(PortraitData portrait) => body.SetFanPortrait(portrait);
+    public void SetRandomFanPortrait(Person.Gender gender) => body.SetRandomFanPortrait(gender);
 }
 
 /// <summary>The portrait of the race's display.</summary>
@@ -63,7 +69,7 @@ public class UICharacterPortraitBody : UIElement
 
     private BodyType mBodyType = BodyType.Driver;
     private StaffColours _colours = new(SKColors.White, SKColors.White, SKColors.White);
-    private byte[] _code = new byte[9];
+    private PortraitData mHelperPortraitData = new();
 
     /// <summary>The colours of the player's team, and of the team with a number; none leaves the last ones.</summary>
     public static Func<StaffColours?> PlayersColours { get; set; } = () => Of(global::TeamColours.instance.yourTeam);
@@ -81,32 +87,39 @@ public class UICharacterPortraitBody : UIElement
 
     protected override void Layout(Ui ui) => ui.Put("Portrait", out picture).Fill();
 
-    public void SetDriverPortrait(byte[] code, bool isPlayers) => Set(BodyType.Driver, code, isPlayers);
-    public void SetEngineerPortrait(byte[] code) => Set(BodyType.Engineer, code, true);
-    public void SetFanPortrait(byte[] code) => Set(BodyType.Fan, code, false);
+    public void SetDriverPortrait(PortraitData portrait, bool isPlayers = false) => Set(BodyType.Driver, portrait, isPlayers);
+    public void SetEngineerPortrait(byte[] code) => Set(BodyType.Engineer, PortraitData.Generate(code), true);
+    public void SetFanPortrait(PortraitData portrait) => Set(BodyType.Fan, portrait, false);
 
-    public void Set(BodyType type, byte[] code, bool playersColours)
+    public void SetRandomFanPortrait(Person.Gender gender)
     {
-        mBodyType = type;
-        _code = new byte[9];
-        code.AsSpan(0, Math.Min(code.Length, 9)).CopyTo(_code);
+        var somebody = new PortraitData();
+        somebody.RandomizeFanPortrait(gender);
+        SetFanPortrait(somebody);
+    }
+
+    public void SetRandomDriverPortrait()
+    {
+        var somebody = new PortraitData();
+        somebody.RandomizePortrait();
+        SetDriverPortrait(somebody);
+    }
+
+    public void Set(BodyType type, PortraitData portrait, bool playersColours)
+    {
+        (mBodyType, mHelperPortraitData) = (type, portrait);
         SetPortrait(playersColours);
     }
 
-    private int Feature(PortraitFeature feature) => _code[(int)feature];
-
     public void SetPortrait(bool useYourTeamColour)
     {
-        if ((useYourTeamColour ? PlayersColours() : TeamColours(Feature(PortraitFeature.TeamColour))) is { } colours) Dress(colours);
-        var look = PortraitCode.Read(_code);
-        var sex = look.Female ? "Female" : "Male";
-        head.Set($"Heads-{sex}HeadV{look.Head}_Tone{look.Tone}_Age{look.Age + 1}");
-        hair.Set(look.Hair == 0 ? "" : $"Hair-{sex}HairV{look.Hair}_Colour{look.HairColour}");
-        facialHair.Set(look.Beard == 0 || look.Female ? "" : $"FacialHair-FacialHairV{look.Beard}_Colour{look.HairColour}");
-        glasses.Set(look.Glasses switch
-        {
-            0 => "", <= 3 => $"Glasses-{sex}GlassesV{look.Glasses}", <= 6 => $"Glasses-{sex}SunGlassesV{look.Glasses - 3}", _ => $"Glasses-{sex}GoldGlassesV1",
-        });
+        var person = mHelperPortraitData;
+        if ((useYourTeamColour ? PlayersColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours) Dress(colours);
+        head.Set(person.head?.GetTexture() ?? "");
+        hair.Set(person.hair?.GetTexture() ?? "");
+        facialHair.Set(person.facialHair?.GetTexture() ?? "");
+        glasses.Set(person.glasses?.GetTexture() ?? "");
+        var look = PortraitCode.Read(person);
         var suit = mBodyType is BodyType.Driver or BodyType.YoungDriver;
         driverBody.Enable(suit);
         staffBody.Enable(!suit);
@@ -127,30 +140,20 @@ public class UICharacterPortraitBody : UIElement
     };
 }
 
-/// <summary>Reads a stored portrait into the numbers of its parts.</summary>
+/// <summary>Between a stored portrait and the numbers of its parts.</summary>
 public static class PortraitCode
 {
-    public static PortraitLook Read(ReadOnlySpan<byte> code)
-    {
-        if (code.Length < 9) return new PortraitLook { Head = 1, Tone = 1, Hair = 1, HairColour = 1 };
-        var female = code[0] != 0;
-        int head = code[1], hair = code[2];
-        var design = head >= 47 ? 4 : (head - 1) / 3 + 1;
-        var tone = head >= 47 ? head - 46 : (head - 1) % 3 + 1;
-        return new PortraitLook
-        {
-            Female = female, Head = Math.Clamp(design, 1, 4), Tone = Math.Clamp(tone, 1, 3), Age = Math.Clamp((int)code[8], 0, 2),
-            Hair = Math.Clamp(hair - (female ? 9 : 10), 0, female ? 11 : 10), HairColour = Math.Clamp((int)code[5], 1, 6),
-            Beard = female ? 0 : Math.Clamp(code[3] - 21, 0, 8), Glasses = code[4] == 46 ? 7 : Math.Clamp(code[4] - 30, 0, 6), BodyDetail = code[6],
-        };
-    }
+    public static PortraitLook Read(byte[] code) => Read(PortraitData.Generate(code));
 
-    /// <summary>Somebody, in the colours of some team.</summary>
-    public static byte[] Any(Random random, bool female) => Write(new PortraitLook
+    /// <summary>Parts that nobody has are those of the first style, as everywhere.</summary>
+    public static PortraitLook Read(PortraitData person) => new()
     {
-        Female = female, Head = random.Next(1, 5), Tone = random.Next(1, 4), Age = random.Next(3), Hair = random.Next(1, 11), HairColour = random.Next(1, 7),
-        Beard = female ? 0 : Math.Max(0, random.Next(-6, 9)), Glasses = Math.Max(0, random.Next(-12, 8)),
-    }, random.Next(10));
+        Female = person.GetFeature(PortraitData.PortraitCodeIndex.Gender) != 0,
+        Head = person.head?.GetCollection() ?? 1, Tone = person.head?.GetColor() ?? 1, Age = person.head?.GetLevel() ?? 0,
+        Hair = person.hair?.GetSubIndex() ?? 0, HairColour = Math.Clamp((int)person.GetFeature(PortraitData.PortraitCodeIndex.HairColour), 1, 6),
+        Beard = person.facialHair?.GetSubIndex() ?? 0, Glasses = person.glasses?.GetSubIndex() ?? 0,
+        BodyDetail = person.GetFeature(PortraitData.PortraitCodeIndex.BodyDetail),
+    };
 
     /// <summary>The stored form of a look; for samples and editors.</summary>
     public static byte[] Write(in PortraitLook look, int team = 0) =>

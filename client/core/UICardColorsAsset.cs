@@ -1,0 +1,27 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>What a card of one grade is drawn with: its sky from below, its sign colour, and the sun in it.</summary>
+public sealed record UICardColorDetails(ColourGradient gradient, SKColor primaryColour, ColourGradient glowGradient);
+
+/// <summary>The colours of cards by rarity and by quality, which have the same six steps.</summary>
+public sealed class UICardColorsAsset
+{
+    public static readonly UICardColorsAsset instance = new();
+
+    private readonly UICardColorDetails[] _grades = [.. Theme.Qualities.Select(quality => new UICardColorDetails(
+        new(quality.Deep, quality.Mid), quality.Light, new(quality.Light.Alpha(.53f), quality.Light.Alpha(0))))];
+
+    public UICardColorDetails commonColours => _grades[0];
+    public UICardColorDetails uncommonColours => _grades[1];
+    public UICardColorDetails greatColours => _grades[2];
+    public UICardColorDetails rareColours => _grades[3];
+    public UICardColorDetails epicColours => _grades[4];
+    public UICardColorDetails legendaryColours => _grades[5];
+
+    /// <returns>None for "any" and for what is no rarity.</returns>
+    public UICardColorDetails? GetColoursForRarity(GameEnums.Rarity rarity) => _grades.ElementAtOrDefault((int)rarity);
+
+    /// <param name="quality">From average, 0, to legendary.</param>
+    public UICardColorDetails? GetColoursForQuality(int quality) => _grades.ElementAtOrDefault(quality);
+}
