@@ -29,6 +29,8 @@ public sealed class MultiplayerManager : Component
         if (Services.Current.Multiplayer == this) Services.Current.Multiplayer = null;
     }
 
+    protected override void OnFrame() => mClient.OnUpdate();
+
     /// <summary>Whatever a race complains about is no reason to end the game.</summary>
     public static void OnSimulationLogMessage(DebugLogLevel inLevel, string inText) => Debug.Log(inText);
 
@@ -57,6 +59,8 @@ public sealed class MultiplayerClient
     public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.LoneMultiplayerClient ??= new());
     public static MultiplayerClient sInstance => instance;
 
+    public readonly MultiplayerTime time = new();
+    public readonly MultiplayerOrdersManager ordersManager = new(SendMessage);
     public readonly MultiplayerData data = new();
     public readonly MultiplayerGame game = new();
     public readonly MultiplayerReconnect reconnect = new();
@@ -67,7 +71,21 @@ public sealed class MultiplayerClient
     [NotYet("Races against others")]
     public void StartData() { }
 
-    public void ResetData() => data.SetIsReconnectingToRace(false);
+    [NotYet("Races against others")]
+    public static void SendMessage(NetworkPacketMessage.MessageType inType, byte[] inMessage) { }
+
+    public void OnUpdate()
+    {
+        ordersManager.OnUpdate();
+        time.OnUpdate();
+    }
+
+    public void ResetData()
+    {
+        data.SetIsReconnectingToRace(false);
+        ordersManager.ResetData();
+    }
+
     public void OnRestartGame() { }
 }
 

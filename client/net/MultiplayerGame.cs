@@ -1,3 +1,6 @@
+using VLTShared;
+using StateType = VLTShared.NetworkState.NetworkStateType;
+
 /// <summary>Which circuit is raced, how long, and by which rules.</summary>
 public sealed class RSPMatchDetails
 {
@@ -26,7 +29,7 @@ public sealed class MultiplayerGame
         if (App.IsActive()) App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
     }
 
-    public static void LoadDataForCircuit(Circuit? circuit, int raceLength, int rulesetID)
+    public static void LoadDataForCircuit(global::Circuit? circuit, int raceLength, int rulesetID)
     {
         if (circuit == null) throw new ArgumentNullException(nameof(circuit), "There is no such circuit.");
         var game = Game.instance;
@@ -41,6 +44,39 @@ public sealed class MultiplayerGame
         }
         details.SetLapCount();
     }
+
+    // ---- What the match server tells of the race ----
+
+    /// <param name="inServerTime">In seconds.</param>
+    public static void ProcessNetworkStates(byte[] inBytes, StateType inStateType, double inServerTime)
+    {
+        try
+        {
+            if (inStateType == StateType.RegularData)
+            {
+                UpdateVehicleNetworkStates(BitSerializer.Deserialize(new MSG_Update_RegularState(), inBytes)!.carStates, inServerTime);
+                return;
+            }
+            var message = BitSerializer.Deserialize(new MSG_Update_FrequentState(), inBytes)!;
+            var session = Game.instance.sessionManager;
+            session.UpdateSessionFlag((global::SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
+            session.UpdateSessionTime(message.lap, message.lapCount, message.normalizedSessionTime);
+            UpdateVehicleNetworkStates(message.carStates, inServerTime);
+            Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime, message.safetyCarState));
+        }
+        catch (Exception error) when (error is InvalidDataException or EndOfStreamException)
+        {
+            Debug.LogWarning($"News of the race could not be read and are left out: {error.Message}");
+        }
+    }
+
+    private static void UpdateVehicleNetworkStates(NetworkState?[] inStates, double inServerTime)
+    {
+        foreach (var state in inStates)
+            if (state != null) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, state));
+    }
+
+    // ---- Loading ----
 
     public static void LoadMultiplayerRace() => LoadRace(EGameState.MultiplayerResources);
     public static void LoadLocalSimRace() => LoadRace(EGameState.LocalSimResourcesState);

@@ -6,7 +6,7 @@ public class MSG_Update_RaceHistory
     public const int VehicleCount = 20;
 
     /// <summary>None in the places beyond the last car.</summary>
-    public VehicleRaceHistory?[] vehicleRaceHistory = new VehicleRaceHistory?[VehicleCount];
+    [SerializerBitArraySize(0, VehicleCount)] public VehicleRaceHistory?[] vehicleRaceHistory = new VehicleRaceHistory?[VehicleCount];
 }
 
 public class VehicleRaceHistory
@@ -14,14 +14,15 @@ public class VehicleRaceHistory
     /// <summary>The tyres from the grid and those of the first nine stops.</summary>
     public const int MostEntries = 10;
 
-    public short vehicleID, lapsCompleted;
-    public TyreHistoryEntry[] tyreHistory = [];
+    [SerializerBitSize(0, BPBitCount.BC31)] public short vehicleID;
+    [SerializerBitSize(1, BPBitCount.BC63)] public short lapsCompleted;
+    [SerializerBitArrayNoSize(2)] public TyreHistoryEntry[] tyreHistory = [];
 }
 
 public class TyreHistoryEntry
 {
-    public short lapNumber = 1;
+    [SerializerBitSize(0, BPBitCount.BC63)] public short lapNumber = 1;
 
     /// <summary>A <see cref="TyreSet.Compound"/>.</summary>
-    public short newTyreCompound;
+    [SerializerBitSize(1, BPBitCount.BC15)] public short newTyreCompound;
 }

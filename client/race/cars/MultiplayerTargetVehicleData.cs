@@ -1,25 +1,7 @@
-/// <summary>An order for one of the player's cars. Cars are named by their number in the race.</summary>
-public abstract class RaceOrder { public int orderID, vehicleID; }
-
-public sealed class ORDSetStrategy : RaceOrder { public int engineMode, drivingStyle, teamOrder; }
-public sealed class ORDCancelPit : RaceOrder { }
-public sealed class ORDSetERSMode : RaceOrder { public ERSController.Mode ERSMode; }
-public sealed class ORDSetAttackMode : RaceOrder { public AttackModeController.Mode attackMode; }
-public sealed class ORDSetFanBoostMode : RaceOrder { public FanBoostController.Mode fanBoostMode; }
-
-public sealed class ORDPitVehicle : RaceOrder
-{
-    public bool changeTyre, fixCarCondition, changeFuel;
-    public TyreOption tyreOption;
-
-    /// <summary>In laps.</summary>
-    public float targetFuel;
-}
-
-/// <summary>Whoever runs the race takes the player's orders.</summary>
+/// <summary>Whoever runs the race on this machine takes the player's orders.</summary>
 public interface IRaceOrders
 {
-    void Take(RaceOrder order);
+    void Take(MultiplayerOrder order);
 }
 
 /// <summary>
@@ -65,7 +47,7 @@ public sealed class MultiplayerTargetVehicleData
     public void Order_SetStrategy()
     {
         (Data.engineMode, Data.drivingStyle, Data.teamOrders) = (engineMode, drivingStyle, teamOrders);
-        Send(new ORDSetStrategy { engineMode = engineMode, drivingStyle = drivingStyle, teamOrder = teamOrders });
+        Send(new ORDSetStrategy { engineMode = (short)engineMode, drivingStyle = (short)drivingStyle, teamOrder = (short)teamOrders });
     }
 
     public void Order_PitVehicle()
@@ -73,7 +55,7 @@ public sealed class MultiplayerTargetVehicleData
         Data.currentStrategyStatus = SessionStrategy.Status.Pitting;
         Send(new ORDPitVehicle
         {
-            changeTyre = mChangeTyres, tyreOption = TyreSet.GetTyreOption(mTyreCompound), fixCarCondition = fixCarCondition,
+            changeTyre = mChangeTyres, tyreOption = (short)TyreSet.GetTyreOption(mTyreCompound), fixCarCondition = fixCarCondition,
             changeFuel = !MathsUtility.Approximately(Data.fuel.GetFuelLapsRemaining(), targetFuelLaps), targetFuel = targetFuelLaps,
         });
     }
@@ -84,13 +66,15 @@ public sealed class MultiplayerTargetVehicleData
         Send(new ORDCancelPit());
     }
 
-    public void Order_ChangeERSMode(ERSController.Mode inMode) => Send(new ORDSetERSMode { ERSMode = Data.ERSMode = inMode });
-    public void Order_ChangeAttackMode(AttackModeController.Mode inMode) => Send(new ORDSetAttackMode { attackMode = Data.attackMode = inMode });
-    public void Order_ChangeFanBoostMode(FanBoostController.Mode inMode) => Send(new ORDSetFanBoostMode { fanBoostMode = Data.fanBoostMode = inMode });
+    public void Order_ChangeERSMode(ERSController.Mode inMode) => Send(new ORDSetERSMode { ERSMode = (short)(Data.ERSMode = inMode) });
+    public void Order_ChangeAttackMode(AttackModeController.Mode inMode) => Send(new ORDSetAttackMode { attackMode = (short)(Data.attackMode = inMode) });
+    public void Order_ChangeFanBoostMode(FanBoostController.Mode inMode) => Send(new ORDSetFanBoostMode { fanBoostMode = (short)(Data.fanBoostMode = inMode) });
 
-    private void Send(RaceOrder order)
+    /// <summary>To the race on this machine, or else to the match server.</summary>
+    private void Send(MultiplayerOrder order)
     {
-        order.vehicleID = mVehicle.id;
-        Game.instance.sessionManager.raceOrders?.Take(order);
+        order.targetVehicleID = (short)mVehicle.id;
+        if (Game.instance.sessionManager.raceOrders is { } race) race.Take(order);
+        else MultiplayerClient.instance.ordersManager.AddOrder(order);
     }
 }

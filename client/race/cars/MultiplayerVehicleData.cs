@@ -79,6 +79,67 @@ public sealed class MultiplayerVehicleData
             Game.instance.sessionManager.raceDirector.eliminationModeDirector.TryEliminateDriver(mVehicle);
     }
 
+    /// <summary>Tyres, fuel and condition.</summary>
+    public void UpdateCar(Sim.RegularNetworkState inState)
+    {
+        UpdateTyreSet((TyreSet.Compound)inState.tyreCompound, inState.tyreCondition);
+        (fuel.fuelLapCount, fuel.fuelLapDelta) = (inState.fuelLapCount, inState.fuelLapDelta);
+        carConditionNormalized = inState.carConditionNormalized;
+    }
+
+    public void UpdateFlags(Sim.RegularNetworkState inState) =>
+        (hasSeenChequeredFlag, hasCrossedStartLine, isPitting) = (inState.hasSeenChequeredFlag, inState.hasCrossedStartLine, inState.isPitting);
+
+    public void UpdateLaps(Sim.RegularNetworkState inState)
+    {
+        (currentLapTime, lastLapTime, currentSector) = (inState.currentLapTime, inState.lastLapTime, inState.currentSector);
+        UpdateCurrentLap(inState.currentLap);
+        if (inState.lastPitStopLap > lastPitStopLap) stops++;
+        lastPitStopLap = inState.lastPitStopLap;
+        if (lastLapTime > 0) fastestLapTime = Math.Min(lastLapTime, fastestLapTime);
+        fuel.isFuelLocked = inState.isFuelLocked;
+    }
+
+    // ---- From the match server: late, so not over an order that is newer ----
+
+    private bool CanUpdateStateForMultiplayerOrder(double inServerTime, MultiplayerOrder.Group inGroup)
+    {
+        if (mVehicle?.driver.IsPlayersDriver() != true) return true;
+        var orders = MultiplayerClient.instance.ordersManager;
+        return orders.GetMostRecentEntry(inGroup, mVehicle.id) == null
+            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.dateIssued >= inServerTime);
+    }
+
+    public void UpdateEngineModeAndDrivingStyle(double inServerTime, int inEngineMode, int inDrivingStyle, int inTeamOrders)
+    {
+        if ((engineMode, drivingStyle, teamOrders) == (inEngineMode, inDrivingStyle, inTeamOrders)
+            || !CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.Strategy)) return;
+        UpdateEngineModeAndDrivingStyleTutorialSim(inEngineMode, inDrivingStyle, inTeamOrders);
+        mVehicle!.targetVehicleData.engineMode = inEngineMode;
+    }
+
+    public void SetERSMode(double inServerTime, ERSController.Mode inMode)
+    {
+        if (CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.ERS)) ERSMode = inMode;
+    }
+
+    public void SetAttackMode(double inServerTime, AttackModeController.Mode inMode)
+    {
+        if (CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.AttackMode)) attackMode = inMode;
+    }
+
+    public void SetFanBoostMode(double inServerTime, FanBoostController.Mode inMode)
+    {
+        if (CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.FanBoostMode)) fanBoostMode = inMode;
+    }
+
+    public void UpdateStrategyStatus(double inServerTime, SessionStrategy.Status inStatus)
+    {
+        if (CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.Pit)) currentStrategyStatus = inStatus;
+    }
+
+    // ---- From the race on this machine ----
+
     public void UpdateEngineModeAndDrivingStyleTutorialSim(int inEngineMode, int inDrivingStyle, int inTeamOrders) =>
         (engineMode, drivingStyle, teamOrders) = (inEngineMode, inDrivingStyle, inTeamOrders);
 

@@ -41,15 +41,34 @@ public sealed class RacingVehicle : Vehicle
             if ((uint)mode < (uint)enabledEngineModes.Length) enabledEngineModes[mode] = true;
     }
 
+    public FrequentStateController frequentStateController { get; } = new();
+    public RegularStateController regularStateController { get; } = new();
     public int standingsPosition { get => mStandingsPosition; set => mStandingsPosition = value; }
 
-    public override void OnSessionStart() => vehicleData.OnSessionStart();
+    public override void AddNetworkState(NetworkStateEntry inState)
+    {
+        switch (inState.networkState)
+        {
+            case Sim.FrequentNetworkState: frequentStateController.ReceiveNetworkState(inState); break;
+            case Sim.RegularNetworkState: regularStateController.ReceiveNetworkState(inState); break;
+        }
+    }
+
+    public override void OnSessionStart()
+    {
+        vehicleData.OnSessionStart();
+        frequentStateController.ClearAccumulatedStates();
+        regularStateController.ClearAccumulatedStates();
+    }
+
     public override void Update() => timer.OnUpdate(this);
 
     public override void SimulationUpdate()
     {
         vehicleData.SimulationUpdate();
         pathController.SimulationUpdate();
+        frequentStateController.Update(this);
+        regularStateController.Update(this);
         sessionTraits?.SimulationUpdate();
     }
 

@@ -41,6 +41,9 @@ public abstract class Vehicle
     public float heading01 { get; private set; }
 
     public virtual void OnSessionStart() { }
+
+    /// <summary>News of a race that runs elsewhere.</summary>
+    public virtual void AddNetworkState(NetworkStateEntry inState) { }
     public virtual void SimulationUpdate() => pathController.SimulationUpdate();
     public virtual void Update() { }
     public virtual void Hide() => GameUtility.SetActive(mVisualVehicle?.Node, false);
@@ -131,6 +134,8 @@ public abstract class Vehicle
 /// <summary>The car that leads the field while the track is cleared.</summary>
 public sealed class SafetyVehicle : Vehicle
 {
+    public SafetyCarStateController safetyCarStateController { get; } = new();
+
     public SafetyVehicle(VisualVehicleManager? visuals)
     {
         name = "Safety Vehicle";
@@ -140,5 +145,16 @@ public sealed class SafetyVehicle : Vehicle
         pathController.Start(this);
     }
 
-    public override void OnSessionStart() => vehicleData.OnSessionStart();
+    public override void AddNetworkState(NetworkStateEntry inState)
+    {
+        if (inState.networkState is Sim.SafetyCarFrequentNetworkState) safetyCarStateController.ReceiveNetworkState(inState);
+    }
+
+    public override void OnSessionStart()
+    {
+        vehicleData.OnSessionStart();
+        safetyCarStateController.ClearAccumulatedStates();
+    }
+
+    public override void Update() => safetyCarStateController.Update(this);
 }

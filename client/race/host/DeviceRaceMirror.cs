@@ -11,6 +11,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
 {
     private const float mRegulateStateCooldownTime = 0.5f;
 
+    private readonly RegularNetworkState mState = new();
     private float mRegulateStateTimer;
 
     private static global::SessionManager Session => Game.instance.sessionManager;
@@ -72,7 +73,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
             from.pathController.GetPreviousGate()?.id ?? 0);
     }
 
-    private static void CopyMotion(SimCar from, ClientCar to)
+    private void CopyMotion(SimCar from, ClientCar to)
     {
         var data = to.vehicleData;
         CopyPlace(from, to);
@@ -81,7 +82,9 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         to.pathController.SetDistanceOnTrackPath01(from.transform.position);
 
         // A lap is booked in the frame in which it ends, so its time has to be there by then.
-        if (from.timer.lap > to.timer.lapData.Count) CopyTimes(from.timer, to);
+        if (from.timer.lap <= to.timer.lapData.Count) return;
+        mState.UpdateState(from);
+        CopyTimes(from, to);
     }
 
     // ---- What can be read: twice a second ----
@@ -93,45 +96,39 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
             if (Cars.GetVehicle(i) is { } car) CopyState(race.vehicleManager.GetVehicle(i)!, car);
     }
 
-    private static void CopyState(SimCar from, ClientCar to)
+    private void CopyState(SimCar from, ClientCar to)
     {
-        var (data, performance) = (to.vehicleData, from.performance);
-        data.UpdateTyreSet(from.setup.tyreSet.GetCompound(), from.setup.tyreSet.GetCondition());
+        var (data, state) = (to.vehicleData, mState);
+        state.UpdateState(from);
+        data.UpdateCar(state);
         to.mStandingsPosition = data.standingsPosition = from.standingsPosition;
-        data.isPitting = from.setup.state == SessionSetup.State.ChangingSetup;
-        CopyTimes(from.timer, to);
+        CopyTimes(from, to);
 
-        data.UpdateEngineModeAndDrivingStyleTutorialSim((int)performance.fuel.engineMode, (int)performance.drivingStyleMode, (int)from.strategy.teamOrders);
-        data.SetERSModeTutorialSim(from.ERSController.mode);
-        data.SetAttackModeTutorialSim(from.attackModeController.mode);
-        data.SetFanBoostModeTutorialSim(from.fanBoostController.mode);
+        data.UpdateEngineModeAndDrivingStyleTutorialSim(state.engineMode, state.drivingStyle, state.teamOrders);
+        data.SetERSModeTutorialSim((ERSController.Mode)state.ERSMode);
+        data.SetAttackModeTutorialSim((AttackModeController.Mode)state.attackMode);
+        data.SetFanBoostModeTutorialSim((FanBoostController.Mode)state.fanBoostMode);
         data.ERSCharge01 = from.ERSController.GetCharge01();
         data.attackModeCharge01 = from.attackModeController.GetCharge01();
         data.fanBoostTime01 = from.fanBoostController.GetRemainingTime01();
-        data.fuel.isFuelLocked = performance.fuel.isEngineModeLocked;
-        data.fuel.fuelLapCount = performance.fuel.GetFuelLapsRemainingFloat();
-        data.fuel.fuelLapDelta = performance.fuel.GetTargetFuelLapDelta(1);
-        data.carConditionNormalized = performance.carCondition.carConditionNormalized;
     }
 
-    private static void CopyTimes(VLTShared.SessionTimer from, ClientCar to)
+    private void CopyTimes(SimCar from, ClientCar to)
     {
         var data = to.vehicleData;
-        (data.hasSeenChequeredFlag, data.hasCrossedStartLine) = (from.hasSeenChequeredFlag, from.hasCrossedStartLine);
-        (data.currentSector, data.currentLapTime, data.lastPitStopLap) = (from.currentSector, from.currentLap.time, from.lastPitStopLap);
-        data.UpdateCurrentLap(from.lap);
-        data.stops = from.stops;
-        data.lastLapTime = from.GetPreviousLapData()?.time ?? 0;
-        if (from.fastestLap is { } fastest) data.fastestLapTime = fastest.time;
-        to.timer.gapToLeader = from.gapToLeader;
+        data.UpdateFlags(mState);
+        data.UpdateLaps(mState);
+        data.stops = from.timer.stops;
+        if (from.timer.fastestLap is { } fastest) data.fastestLapTime = fastest.time;
+        to.timer.gapToLeader = mState.gapToLeader;
     }
 
     // ---- Orders ----
 
     /// <summary>They hold at once; what the rules forbid changes nothing.</summary>
-    public void Take(RaceOrder order)
+    public void Take(MultiplayerOrder order)
     {
-        if (Race.vehicleManager.GetVehicle(order.vehicleID) is not { } car) return;
+        if (Race.vehicleManager.GetVehicle(order.targetVehicleID) is not { } car) return;
         switch (order)
         {
             case ORDSetStrategy strategy: TutorialSim_Order_SetStrategy(car, strategy); break;
@@ -148,7 +145,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
 
     private static void TutorialSim_Order_PitVehicle(SimCar car, ORDPitVehicle order)
     {
-        var reply = car.strategy.OrderPit(order.changeTyre, order.tyreOption, order.fixCarCondition, order.changeFuel, order.targetFuel);
+        var reply = car.strategy.OrderPit(order.changeTyre, (TyreOption)order.tyreOption, order.fixCarCondition, order.changeFuel, order.targetFuel);
         if (Cars.GetVehicle(order.vehicleID)?.vehicleData is not { } data) return;
         (data.totalPitTime, data.tyrePitTime, data.fuelPitTime, data.repairTimeImpact) =
             (reply.TotalTime, reply.TyreTime, reply.FuelTime, reply.RepairTime);
@@ -156,7 +153,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
     }
 
     private static void TutorialSim_Order_CancelPit(SimCar car) => car.strategy.OrderCancelPit();
-    private static void TutorialSim_Order_ChangeERSMode(SimCar car, ORDSetERSMode order) => car.ERSController.SetERSMode(order.ERSMode);
-    private static void TutorialSim_Order_ChangeAttackMode(SimCar car, ORDSetAttackMode order) => car.attackModeController.SetMode(order.attackMode);
-    private static void TutorialSim_Order_ChangeFanBoostMode(SimCar car, ORDSetFanBoostMode order) => car.fanBoostController.SetMode(order.fanBoostMode);
+    private static void TutorialSim_Order_ChangeERSMode(SimCar car, ORDSetERSMode order) => car.ERSController.SetERSMode((ERSController.Mode)order.ERSMode);
+    private static void TutorialSim_Order_ChangeAttackMode(SimCar car, ORDSetAttackMode order) => car.attackModeController.SetMode((AttackModeController.Mode)order.attackMode);
+    private static void TutorialSim_Order_ChangeFanBoostMode(SimCar car, ORDSetFanBoostMode order) => car.fanBoostController.SetMode((FanBoostController.Mode)order.fanBoostMode);
 }

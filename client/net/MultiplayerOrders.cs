@@ -1,0 +1,135 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>An order for one of the player's cars. Its fields travel to the match server as they stand.</summary>
+public abstract class MultiplayerOrder(MessageType messageType, MultiplayerOrder.Group group)
+{
+    /// <summary>Of the orders of one group for a car, the newest counts.</summary>
+    public enum Group { Pit, Strategy, ERS, AttackMode, FanBoostMode, Count }
+
+    public MessageType messageType { get; } = messageType;
+    public Group group { get; } = group;
+    public abstract ref short ID { get; }
+
+    /// <summary>The car's number in the race.</summary>
+    public abstract ref short targetVehicleID { get; }
+}
+
+public sealed class ORDPitVehicle() : MultiplayerOrder(MessageType.MATCH_order_PitVehicle, Group.Pit)
+{
+    public short orderID, vehicleID;
+    public bool changeTyre;
+
+    /// <summary>A <see cref="SessionStrategy.TyreOption"/>.</summary>
+    public short tyreOption;
+    public bool fixCarCondition, changeFuel;
+
+    /// <summary>In laps.</summary>
+    public float targetFuel;
+
+    public override ref short ID => ref orderID;
+    public override ref short targetVehicleID => ref vehicleID;
+}
+
+public sealed class ORDCancelPit() : MultiplayerOrder(MessageType.MATCH_order_CancelPit, Group.Pit)
+{
+    public short orderID, vehicleID;
+    public override ref short ID => ref orderID;
+    public override ref short targetVehicleID => ref vehicleID;
+}
+
+public sealed class ORDSetStrategy() : MultiplayerOrder(MessageType.MATCH_order_SetStrategy, Group.Strategy)
+{
+    public short orderID, vehicleID, engineMode, drivingStyle, teamOrder;
+    public override ref short ID => ref orderID;
+    public override ref short targetVehicleID => ref vehicleID;
+}
+
+public sealed class ORDSetERSMode() : MultiplayerOrder(MessageType.MATCH_order_SetERSMode, Group.ERS)
+{
+    public short orderID, vehicleID, ERSMode;
+    public override ref short ID => ref orderID;
+    public override ref short targetVehicleID => ref vehicleID;
+}
+
+public sealed class ORDSetAttackMode() : MultiplayerOrder(MessageType.MATCH_order_SetAttackMode, Group.AttackMode)
+{
+    public short orderID, vehicleID, attackMode;
+    public override ref short ID => ref orderID;
+    public override ref short targetVehicleID => ref vehicleID;
+}
+
+public sealed class ORDSetFanBoostMode() : MultiplayerOrder(MessageType.MATCH_order_SetFanBoost, Group.FanBoostMode)
+{
+    public short orderID, vehicleID, fanBoostMode;
+    public override ref short ID => ref orderID;
+    public override ref short targetVehicleID => ref vehicleID;
+}
+
+/// <summary>An order on its way. Times are the server's, in seconds.</summary>
+public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
+{
+    private const double WaitingAckTimer = 2;
+
+    private double? mLastTimeOrderSent;
+
+    public MultiplayerOrder order { get; } = order;
+    public double dateIssued { get; } = MultiplayerTime.instance.time;
+
+    public bool ShouldBeSent() => mLastTimeOrderSent == null || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;
+    public void Send() => mLastTimeOrderSent = MultiplayerTime.instance.time;
+}
+
+/// <summary>Sends the player's orders to the match server, again and again until it has confirmed them.</summary>
+public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
+{
+    /// <summary>Not yet confirmed, the oldest first.</summary>
+    private readonly List<MultiplayerOrderEntry> mEntries = [];
+    private readonly Dictionary<(MultiplayerOrder.Group Group, int Vehicle), MultiplayerOrderEntry> mLastAckedEntries = [];
+    private short mCurrentOrderID;
+
+    public bool HasOrders => mEntries.Count > 0;
+
+    public void AddOrder(MultiplayerOrder inOrder)
+    {
+        inOrder.ID = ++mCurrentOrderID;
+        mEntries.Add(new(inOrder));
+    }
+
+    /// <summary>The newest first: it makes the older ones of its kind needless.</summary>
+    public void OnUpdate()
+    {
+        while (mEntries.FindLast(entry => entry.ShouldBeSent()) is { } due) SendEntry(due);
+    }
+
+    private void SendEntry(MultiplayerOrderEntry inEntry)
+    {
+        inEntry.Send();
+        send(inEntry.order.messageType, Serializer.Serialize(inEntry.order));
+        mEntries.RemoveAll(other => other != inEntry && IsFor(other, inEntry.order.group, inEntry.order.targetVehicleID));
+    }
+
+    /// <summary>Orders that a newer one has replaced are not missed.</summary>
+    public void ProcessAcknowledgement(MSG_ORDER_Acknowledgement inAcknowledgement)
+    {
+        if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmed) return;
+        mLastAckedEntries[(confirmed.order.group, confirmed.order.targetVehicleID)] = confirmed;
+        mEntries.Remove(confirmed);
+    }
+
+    public MultiplayerOrderEntry? GetMostRecentEntry(MultiplayerOrder.Group inGroup, int inVehicleID) =>
+        mEntries.FindLast(entry => IsFor(entry, inGroup, inVehicleID));
+
+    public MultiplayerOrderEntry? GetLastAckedEntry(MultiplayerOrder.Group inGroup, int inVehicleID) =>
+        mLastAckedEntries.GetValueOrDefault((inGroup, inVehicleID));
+
+    public void ResetData()
+    {
+        mCurrentOrderID = 0;
+        mEntries.Clear();
+        mLastAckedEntries.Clear();
+    }
+
+    private static bool IsFor(MultiplayerOrderEntry entry, MultiplayerOrder.Group group, int vehicle) =>
+        entry.order.group == group && entry.order.targetVehicleID == vehicle;
+}

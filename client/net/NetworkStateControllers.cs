@@ -1,0 +1,286 @@
+using System.Numerics;
+using VLTShared;
+
+/// <summary>News of a car, and when it was true by the server's clock, in seconds.</summary>
+public sealed record NetworkStateEntry(double serverTime, NetworkState networkState);
+
+/// <summary>
+/// Shows a car of a race that runs elsewhere. The race is shown a little late, so that there is nearly always news from
+/// before and after the moment shown, and the car moves smoothly between the two.
+/// </summary>
+public abstract class NetworkStateController
+{
+    private const int MaxNetworkStates = 10;
+    protected const float LerpValue = 0.3f;
+
+    /// <summary>By their time.</summary>
+    private readonly List<NetworkStateEntry> mNetworkStates = [];
+
+    /// <summary>In seconds.</summary>
+    protected virtual float networkDelay => 0.35f;
+    public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
+
+    public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - networkDelay;
+    public void ClearAccumulatedStates() => mNetworkStates.Clear();
+
+    public void ReceiveNetworkState(NetworkStateEntry inEntry)
+    {
+        var playbackTime = GetCurrentClientTimeStamp();
+        if (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[1].serverTime < playbackTime) mNetworkStates.RemoveAt(0);
+
+        // Packets overtake each other. What comes too late to be shown is dropped.
+        var place = mNetworkStates.FindIndex(known => known.serverTime > inEntry.serverTime);
+        if (place < 0) mNetworkStates.Add(inEntry);
+        else if (inEntry.serverTime > playbackTime) mNetworkStates.Insert(place, inEntry);
+    }
+
+    public void Update(global::Vehicle inVehicle)
+    {
+        if (mNetworkStates.Count == 0) return;
+        var playbackTime = GetCurrentClientTimeStamp();
+        var mostRecent = GetMostRecentState(playbackTime);
+        if (GetPreviousMostRecentState(mostRecent) is not { } previous || !Game.instance.sessionManager.isSessionActive) SetState(inVehicle, mostRecent);
+        else if (playbackTime > mostRecent.serverTime) Extrapolate(inVehicle, mostRecent, previous, playbackTime - mostRecent.serverTime);
+        else Interpolate(inVehicle, mostRecent, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecent.serverTime, previous.serverTime));
+        SetStateData(inVehicle, mostRecent);
+    }
+
+    /// <summary>The first news from after that time, or else the last there is.</summary>
+    private NetworkStateEntry GetMostRecentState(double inPlaybackTime)
+    {
+        foreach (var entry in mNetworkStates)
+            if (entry.serverTime >= inPlaybackTime) return entry;
+        return mNetworkStates[^1];
+    }
+
+    private NetworkStateEntry? GetPreviousMostRecentState(NetworkStateEntry inEntry)
+    {
+        for (var i = mNetworkStates.Count - 1; i >= 0; i--)
+            if (mNetworkStates[i].serverTime < inEntry.serverTime) return mNetworkStates[i];
+        return null;
+    }
+
+    /// <summary>Without anything to compare with, or outside the race.</summary>
+    protected virtual void SetState(global::Vehicle inVehicle, NetworkStateEntry inEntry) { }
+    protected abstract void Interpolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01);
+
+    /// <summary>The next news is late.</summary>
+    protected abstract void Extrapolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket);
+
+    /// <summary>What knows nothing in between.</summary>
+    protected virtual void SetStateData(global::Vehicle inVehicle, NetworkStateEntry inMostRecent) { }
+}
+
+/// <summary>Moves a car. Whenever news arrives, it glides on from where it is shown, so it never jumps.</summary>
+public sealed class FrequentStateController : NetworkStateController
+{
+    public enum Mode { Extrapolate, Interpolate, None = 3 }
+
+    /// <summary>So far ahead a car is guessed when news is late, in seconds.</summary>
+    private const double GuessAhead = 0.2;
+
+    private NetworkStateEntry? mSourceState, mDestinationState;
+    private Mode mMode = Mode.None;
+    private double previousPacketServerTime = double.MinValue;
+
+    /// <summary>The moment that was shown last; not a number before the first.</summary>
+    private double previousTimeStamp = double.NaN;
+
+    protected override float networkDelay => 0.4f;
+
+    private static FrequentNetworkState Of(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
+
+    protected override void SetState(global::Vehicle inVehicle, NetworkStateEntry inEntry)
+    {
+        var state = Of(inEntry);
+        Place(inVehicle, new(state.positionX, 0, state.positionZ), state.heading);
+    }
+
+    protected override void Interpolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
+    {
+        var time = inPrevious.serverTime + (inMostRecent.serverTime - inPrevious.serverTime) * inTime01;
+        if (inMostRecent.serverTime != previousPacketServerTime || mSourceState == null || mDestinationState == null)
+            (mSourceState, mDestinationState) = (GetShown(inVehicle, inPrevious), inMostRecent);
+        Show(inVehicle, time, inMostRecent, Mode.Interpolate);
+    }
+
+    protected override void Extrapolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
+    {
+        var time = inMostRecent.serverTime + inTimeSinceLastPacket;
+        if (inMostRecent.serverTime != previousPacketServerTime || mSourceState == null || mDestinationState == null || time > mDestinationState.serverTime)
+        {
+            mSourceState = GetShown(inVehicle, inMostRecent);
+            mDestinationState = CreateExtrapolatedPacket(inVehicle, inPrevious, inMostRecent, mMode == Mode.Interpolate ? 0.15f : 0,
+                (float)(inTimeSinceLastPacket + global::GameTimer.baseSimulationDeltaTime + GuessAhead));
+        }
+        Show(inVehicle, time, inMostRecent, Mode.Extrapolate);
+    }
+
+    private void Show(global::Vehicle car, double time, NetworkStateEntry packet, Mode mode)
+    {
+        UpdateVehicleData(car, (float)MathsUtility.NormaliseValue(time, mDestinationState!.serverTime, mSourceState!.serverTime));
+        (previousTimeStamp, previousPacketServerTime, mMode) = (time, packet.serverTime, mode);
+    }
+
+    /// <summary>The car as it is shown; the given news before it has been shown at all.</summary>
+    private NetworkStateEntry GetShown(global::Vehicle car, NetworkStateEntry first) => double.IsNaN(previousTimeStamp) ? first : new(previousTimeStamp, new FrequentNetworkState
+    {
+        positionX = car.position.x, positionZ = car.position.z, heading = car.heading01, speed = (int)car.speed,
+        ERSCharge01 = car.vehicleData.ERSCharge01, attackModeCharge01 = car.vehicleData.attackModeCharge01, fanBoostTime01 = car.vehicleData.fanBoostTime01,
+    });
+
+    private void UpdateVehicleData(global::Vehicle car, float t)
+    {
+        var (from, to) = (Of(mSourceState!), Of(mDestinationState!));
+        var way = GetWay(from.speed, to.speed, (float)(mDestinationState!.serverTime - mSourceState!.serverTime), t);
+        var heading = Quaternion.Lerp(Turn(car.heading01), Quaternion.Lerp(Turn(from.heading), Turn(to.heading), t), 0.75f);
+        Place(car, SimVector3.Lerp(new(from.positionX, 0, from.positionZ), new(to.positionX, 0, to.positionZ), way),
+            MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg));
+
+        var data = car.vehicleData;
+        data.ERSCharge01 = SimMathf.Lerp(from.ERSCharge01, to.ERSCharge01, t);
+        data.attackModeCharge01 = SimMathf.Lerp(from.attackModeCharge01, to.attackModeCharge01, t);
+        data.fanBoostTime01 = SimMathf.Lerp(from.fanBoostTime01, to.fanBoostTime01, t);
+    }
+
+    private static Quaternion Turn(float heading01) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading01 * MathF.Tau);
+
+    /// <summary>How much of the way a car has covered that changes its speed evenly.</summary>
+    public static float GetWay(float startSpeed, float endSpeed, float duration, float time01)
+    {
+        if (duration <= 0 || startSpeed == endSpeed) return time01;
+        var acceleration = (endSpeed - startSpeed) / duration;
+        return MathsUtility.NormaliseValue(
+            PhysicsUtility.GetDistanceWhilstChangingSpeed(startSpeed, startSpeed + acceleration * duration * time01, acceleration),
+            PhysicsUtility.GetDistanceWhilstChangingSpeed(startSpeed, endSpeed, acceleration), 0);
+    }
+
+    private static void Place(global::Vehicle car, SimVector3 position, float heading01)
+    {
+        car.SetPosition(position);
+        car.SetRotation(heading01);
+        car.pathController.SetDistanceOnTrackPath01(position);
+    }
+
+    protected override void SetStateData(global::Vehicle inVehicle, NetworkStateEntry inMostRecent)
+    {
+        var state = Of(inMostRecent);
+        if (inVehicle is global::RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
+        inVehicle.vehicleData.UpdateStrategyStatus(inMostRecent.serverTime, (SessionStrategy.Status)state.currentStrategyState);
+        inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);
+        inVehicle.speed = state.speed;
+        inVehicle.pathController.UpdateCurrentPath((global::PathController.PathType)state.currentPathType, state.previousGateID);
+    }
+
+    // ---- Guessing ----
+
+    /// <summary>Where the car will be some time after the last news, if it drives on as it did.</summary>
+    private static NetworkStateEntry CreateExtrapolatedPacket(global::Vehicle car, NetworkStateEntry inPrevious, NetworkStateEntry inMostRecent, float slowDown, float ahead)
+    {
+        var (last, before) = (Of(inMostRecent), Of(inPrevious));
+        var interval = (float)(inMostRecent.serverTime - inPrevious.serverTime);
+        var position = new SimVector3(last.positionX, 0, last.positionZ);
+        var move = position - new SimVector3(before.positionX, 0, before.positionZ);
+        var heading = last.heading;
+        if (move.magnitude > 0)
+        {
+            var forward = move;
+            if (car.pathController.currentPathType != global::PathController.PathType.Track) position += move * (ahead / interval);
+            else (position, forward) = FollowTrack(car, position, last.previousGateID, move.magnitude / interval * ahead);
+            heading = HeadingOf(forward);
+        }
+        return new(inMostRecent.serverTime + ahead, new FrequentNetworkState
+        {
+            positionX = position.x, positionZ = position.z, heading = heading, speed = (int)(last.speed * (1 - slowDown)),
+            ERSCharge01 = GoOn(before.ERSCharge01, last.ERSCharge01),
+            attackModeCharge01 = GoOn(before.attackModeCharge01, last.attackModeCharge01),
+            fanBoostTime01 = GoOn(before.fanBoostTime01, last.fanBoostTime01),
+        });
+
+        float GoOn(float from, float to) => Math.Clamp(to + (to - from) * ahead / interval, 0, 1);
+    }
+
+    private static float HeadingOf(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
+
+    /// <summary>Along the middle of the track, as far beside it as the car is now.</summary>
+    private static (SimVector3 Position, SimVector3 Forward) FollowTrack(global::Vehicle car, SimVector3 from, int gate, float distance)
+    {
+        var path = car.pathController.GetCurrentPathData();
+        var spline = path.mCenterLineSpline!;
+        var points = spline.splinePositions;
+        var nearest = spline.FindClosestPointIDToPosition(from, path.EstimateGateDistance(path.gates[PathUtility.WrapIndex(gate, path.gates.Count)], spline.length));
+        var beside = Flat(from - points[nearest].position);
+        if (beside.magnitude > path.mPathWidth) beside = beside.normalized * path.mPathWidth;
+
+        var point = nearest;
+        for (var way = 0f; way < distance;)
+        {
+            var next = PathUtility.WrapIndex(point + 1, points.Length);
+            way += Math.Max(0.01f, (points[next].position - points[point].position).magnitude);
+            point = next;
+        }
+        var target = points[PathUtility.WrapIndex(point - 1, points.Length)];
+        var position = Flat(target.position) + beside;
+
+        // A car never turns back because of a guess.
+        var (sin, cos) = MathF.SinCos(car.heading01 * MathF.Tau);
+        var ahead = new SimVector3(sin, 0, cos);
+        return SimVector3.Dot(position - from, ahead) < 0 ? (car.position + ahead * (0.1f * distance), ahead) : (position, target.forward);
+    }
+
+    private static SimVector3 Flat(SimVector3 vector) => new(vector.x, 0, vector.z);
+}
+
+/// <summary>Keeps a car's tyres, fuel, modes and laps up to date.</summary>
+public sealed class RegularStateController : NetworkStateController
+{
+    protected override float networkDelay => 2;
+
+    private static RegularNetworkState Of(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
+
+    protected override void Interpolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
+    {
+        var (data, from, to) = (inVehicle.vehicleData, Of(inPrevious), Of(inMostRecent));
+        var condition = from.tyreCondition != to.tyreCondition ? to.tyreCondition
+            : SimMathf.Lerp(data.tyreSet.GetCondition(), to.tyreCondition, LerpValue);
+        data.UpdateTyreSet((global::TyreSet.Compound)to.tyreCompound, condition);
+        data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, inTime01), LerpValue);
+        data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, inTime01), LerpValue);
+        data.carConditionNormalized = to.carConditionNormalized;
+    }
+
+    protected override void Extrapolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
+        inVehicle.vehicleData.UpdateCar(Of(inMostRecent));
+
+    protected override void SetState(global::Vehicle inVehicle, NetworkStateEntry inEntry)
+    {
+        var (data, state) = (inVehicle.vehicleData, Of(inEntry));
+        data.UpdateCar(state);
+        data.SetERSModeTutorialSim((ERSController.Mode)state.ERSMode);
+        data.SetAttackModeTutorialSim((AttackModeController.Mode)state.attackMode);
+    }
+
+    protected override void SetStateData(global::Vehicle inVehicle, NetworkStateEntry inMostRecent)
+    {
+        var (data, state, time) = (inVehicle.vehicleData, Of(inMostRecent), inMostRecent.serverTime);
+        if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateFlags(state);
+        data.UpdateEngineModeAndDrivingStyle(time, state.engineMode, state.drivingStyle, state.teamOrders);
+        data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
+        data.SetAttackMode(time, (AttackModeController.Mode)state.attackMode);
+        data.SetFanBoostMode(time, (FanBoostController.Mode)state.fanBoostMode);
+        data.UpdateLaps(state);
+        inVehicle.timer.gapToLeader = state.gapToLeader;
+    }
+}
+
+public sealed class SafetyCarStateController : NetworkStateController
+{
+    private static SimVector3 PlaceOf(NetworkStateEntry entry) =>
+        entry.networkState is SafetyCarFrequentNetworkState state ? new(state.positionX, 0, state.positionZ) : default;
+
+    protected override void Interpolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01) =>
+        inVehicle.SetPosition(SimVector3.Lerp(inVehicle.position, SimVector3.Lerp(PlaceOf(inPrevious), PlaceOf(inMostRecent), inTime01), LerpValue));
+
+    protected override void Extrapolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
+        inVehicle.SetPosition(PlaceOf(inMostRecent));
+}

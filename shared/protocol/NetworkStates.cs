@@ -1,0 +1,162 @@
+namespace VLTShared;
+
+/// <summary>What a race tells of one car, small enough that the news of all of them fits into one packet.</summary>
+public abstract class NetworkState
+{
+    public enum NetworkStateType { FrequentData, RegularData, SafetyCarData, LapState }
+
+    public const int SafetyVehicleID = 30;
+
+    public abstract NetworkStateType networkStateType { get; }
+    public abstract int GetCarID();
+
+    /// <summary>Takes over what the simulation has of the car.</summary>
+    public abstract void UpdateState(Vehicle vehicle);
+}
+
+public abstract class CarNetworkState : NetworkState
+{
+    [SerializerBitSize(0, BPBitCount.BC31)] public int ID;
+
+    public override int GetCarID() => ID;
+
+    public sealed override void UpdateState(Vehicle vehicle)
+    {
+        if (vehicle is not RacingVehicle car)
+        {
+            Debug.LogError($"{GetType().Name}::UpdateState - Vehicle is not a Racing Vehicle, cannot update state");
+            return;
+        }
+        ID = car.id;
+        Read(car);
+    }
+
+    protected abstract void Read(RacingVehicle car);
+}
+
+/// <summary>Where a car is, and all else that changes at once.</summary>
+public class FrequentNetworkState : CarNetworkState
+{
+    [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionX;
+    [SerializerBitSize(2, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionZ;
+    [SerializerBitSize(3, BPBitCount.BC511)] public int speed;
+
+    /// <summary>As a share of a full turn to the right.</summary>
+    [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float heading;
+    [SerializerBitSize(5, BPBitCount.BC15)] public int currentPathType;
+    [SerializerBitSize(6, BPBitCount.BC511)] public int previousGateID;
+    [SerializerBitSize(7, BPBitCount.BC31)] public int currentBehaviour;
+    [SerializerBitSize(8, BPBitCount.BC7)] public int currentStrategyState;
+    [SerializerBitSize(9, BPBitCount.BC31)] public int standingsPosition;
+    [SerializerBitSize(10, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float ERSCharge01;
+    [SerializerBitSize(11, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float attackModeCharge01;
+    [SerializerBitSize(10, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float fanBoostTime01;
+
+    public override NetworkStateType networkStateType => NetworkStateType.FrequentData;
+
+    protected override void Read(RacingVehicle car)
+    {
+        var place = car.transformInterpolator.position;
+        (positionX, positionZ, heading) = (place.x, place.z, HeadingOf(car));
+        speed = (int)car.speed;
+        currentPathType = (int)car.pathController.currentPathType;
+        previousGateID = car.pathController.GetPreviousGate()?.id ?? 0;
+        currentBehaviour = (int)car.behaviourManager.currentBehaviourType;
+        currentStrategyState = (int)car.strategy.status;
+        standingsPosition = car.standingsPosition;
+        ERSCharge01 = car.ERSController.GetCharge01();
+        attackModeCharge01 = car.attackModeController.GetCharge01();
+        fanBoostTime01 = car.fanBoostController.GetRemainingTime01();
+    }
+
+    /// <summary>Cars are shown along the racing line, not with every twitch of their wheels.</summary>
+    internal static float HeadingOf(Vehicle vehicle)
+    {
+        var ahead = vehicle.pathController.racingLinePosition.forward;
+        return SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.x, ahead.z) * SimMathf.Rad2Deg);
+    }
+}
+
+/// <summary>How a car fares: its tyres and fuel, its modes and its laps.</summary>
+public class RegularNetworkState : CarNetworkState
+{
+    [SerializerBitSize(1, BPBitCount.BC15)] public int tyreCompound;
+    [SerializerBitSize(2, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float tyreCondition;
+    [SerializerBitSize(3, BPBitCount.BC63, BPDecimalPlaces.DP3)] public float fuelLapCount;
+    [SerializerBitSize(4, BPBitCount.BC7, BPDecimalPlaces.DP2, BPMode.Signed)] public float fuelLapDelta;
+    [SerializerBitSize(5, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float carConditionNormalized;
+    [SerializerBitSize(6, BPBitCount.BC15)] public int ERSMode;
+
+    /// <summary>Laps completed.</summary>
+    [SerializerBitSize(7, BPBitCount.BC63)] public int currentLap;
+    [SerializerBitSize(8, BPBitCount.BC3)] public int currentSector;
+    [SerializerBitSize(9, BPBitCount.BC63)] public int lastPitStopLap;
+    [SerializerBitSize(10, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float currentLapTime;
+    [SerializerBitSize(11, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float lastLapTime;
+    [SerializerBitSize(12, BPBitCount.BC511, BPDecimalPlaces.DP3)] public float gapToLeader;
+    [SerializerBitSize(13, BPBitCount.BC15)] public int engineMode;
+    [SerializerBitSize(14, BPBitCount.BC7)] public int drivingStyle;
+    [SerializerBitSize(15, BPBitCount.BC3)] public int teamOrders;
+    [SerializerBitAttribute(16)] public bool hasSeenChequeredFlag;
+    [SerializerBitAttribute(17)] public bool hasCrossedStartLine;
+    [SerializerBitAttribute(18)] public bool isPitting;
+    [SerializerBitAttribute(19)] public bool isFuelLocked;
+    [SerializerBitSize(20, BPBitCount.BC7)] public int attackMode;
+    [SerializerBitSize(21, BPBitCount.BC15)] public int attackModeUseCount;
+    [SerializerBitSize(22, BPBitCount.BC7)] public int fanBoostMode;
+
+    public override NetworkStateType networkStateType => NetworkStateType.RegularData;
+
+    protected override void Read(RacingVehicle car)
+    {
+        var (tyres, performance, timer) = (car.setup.tyreSet, car.performance, car.timer);
+        (tyreCompound, tyreCondition) = ((int)tyres.GetCompound(), tyres.GetCondition());
+        fuelLapCount = performance.fuel.GetFuelLapsRemainingFloat();
+        fuelLapDelta = performance.fuel.GetTargetFuelLapDelta(1);
+        isFuelLocked = performance.fuel.isEngineModeLocked;
+        carConditionNormalized = performance.carCondition.carConditionNormalized;
+        (currentLap, currentSector, lastPitStopLap) = (timer.lap, timer.currentSector, timer.lastPitStopLap);
+        (currentLapTime, lastLapTime, gapToLeader) = (timer.currentLap.time, timer.GetPreviousLapData()?.time ?? 0, timer.gapToLeader);
+        (hasSeenChequeredFlag, hasCrossedStartLine) = (timer.hasSeenChequeredFlag, timer.hasCrossedStartLine);
+        isPitting = car.setup.state == SessionSetup.State.ChangingSetup;
+        (engineMode, drivingStyle) = ((int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
+        teamOrders = (int)car.strategy.teamOrders;
+        ERSMode = (int)car.ERSController.mode;
+        (attackMode, attackModeUseCount) = ((int)car.attackModeController.mode, car.attackModeController.armedCount);
+        fanBoostMode = (int)car.fanBoostController.mode;
+    }
+}
+
+public class SafetyCarFrequentNetworkState : NetworkState
+{
+    [SerializerBitSize(0, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionX;
+    [SerializerBitSize(1, BPBitCount.BC16383, BPDecimalPlaces.DP3, BPMode.Signed)] public float positionZ;
+    [SerializerBitSize(2, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float heading;
+
+    public override NetworkStateType networkStateType => NetworkStateType.SafetyCarData;
+    public override int GetCarID() => SafetyVehicleID;
+
+    public override void UpdateState(Vehicle vehicle)
+    {
+        var place = vehicle.transformInterpolator.position;
+        (positionX, positionZ, heading) = (place.x, place.z, FrequentNetworkState.HeadingOf(vehicle));
+    }
+}
+
+public class MSG_Update_FrequentState
+{
+    /// <summary>None in the places beyond the last car.</summary>
+    [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)] public FrequentNetworkState?[] carStates = new FrequentNetworkState?[MSG_Update_RaceHistory.VehicleCount];
+    [SerializerBitClass(1)] public SafetyCarFrequentNetworkState safetyCarState = new();
+    [SerializerBitSize(2, BPBitCount.BC63)] public int lap;
+    [SerializerBitSize(3, BPBitCount.BC63)] public int lapCount;
+    [SerializerBitSize(4, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float normalizedSessionTime;
+    [SerializerBitSize(5, BPBitCount.BC7)] public int sessionFlag;
+    [SerializerBitSize(6, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float sessionFlagDuration01;
+}
+
+public class MSG_Update_RegularState
+{
+    /// <inheritdoc cref="MSG_Update_FrequentState.carStates"/>
+    [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)] public RegularNetworkState?[] carStates = new RegularNetworkState?[MSG_Update_RaceHistory.VehicleCount];
+}

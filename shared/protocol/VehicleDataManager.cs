@@ -1,0 +1,56 @@
+using VLTShared;
+using StateType = VLTShared.NetworkState.NetworkStateType;
+
+namespace SimulationLibrary;
+
+/// <summary>Tells all players of a match how the race goes: often where the cars are, now and then how they fare.</summary>
+/// <param name="send">Takes each message in its packed form.</param>
+public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[]> send)
+{
+    private const float frequentUpdateTimerInterval = 0.15f, regularUpdateTimerInterval = 1;
+
+    private readonly MSG_Update_FrequentState mFrequentMessageCache = new();
+    private readonly MSG_Update_RegularState mRegularMessageCache = new();
+    private float mFrequentUpdateTimer, mRegularUpdateTimer;
+
+    /// <summary>Once a frame of the host.</summary>
+    public void CheckSendNetworkStates()
+    {
+        mFrequentUpdateTimer += SimTime.deltaTime;
+        mRegularUpdateTimer += SimTime.deltaTime;
+        if (mFrequentUpdateTimer >= frequentUpdateTimerInterval)
+        {
+            mFrequentUpdateTimer = 0;
+            SendUpdateMessageType(StateType.FrequentData);
+        }
+        if (mRegularUpdateTimer >= regularUpdateTimerInterval)
+        {
+            mRegularUpdateTimer = 0;
+            SendUpdateMessageType(StateType.RegularData);
+        }
+    }
+
+    public void SendUpdateMessageType(StateType type) => send(type, GetUpdateMessage(type));
+
+    public byte[] GetUpdateMessage(StateType type)
+    {
+        if (type != StateType.FrequentData)
+        {
+            UpdateVehicleData(mRegularMessageCache.carStates);
+            return BitSerializer.Serialize(mRegularMessageCache);
+        }
+
+        var (message, session) = (mFrequentMessageCache, race.sessionManager);
+        (message.lap, message.lapCount, message.normalizedSessionTime) = (session.lap, session.lapCount, session.GetNormalizedSessionTime());
+        (message.sessionFlag, message.sessionFlagDuration01) = ((int)session.flag, session.raceDirector.safetyCarDirector.stateDuration01);
+        UpdateVehicleData(message.carStates);
+        if (race.vehicleManager.safetyVehicle is { } safetyCar) message.safetyCarState.UpdateState(safetyCar);
+        return BitSerializer.Serialize(message);
+    }
+
+    private void UpdateVehicleData<T>(T?[] states) where T : NetworkState, new()
+    {
+        for (var i = 0; i < Math.Min(race.vehicleManager.vehicleCount, states.Length); i++)
+            (states[i] ??= new()).UpdateState(race.vehicleManager.GetVehicle(i)!);
+    }
+}

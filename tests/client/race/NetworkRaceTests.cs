@@ -1,0 +1,143 @@
+using SimulationLibrary;
+using VLTShared;
+using Group = MultiplayerOrder.Group;
+
+namespace Tests;
+
+/// <summary>A race that runs elsewhere, and of which the game hears only in packets.</summary>
+public class NetworkRaceTests
+{
+    private const float Frame = 1 / 30f;
+
+    private static MultiplayerClient Client => MultiplayerClient.instance;
+    private static RaceManager Truth => RaceRun.Truth;
+
+    private static global::RacingVehicle Shown(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
+
+    /// <summary>Drives the race on and shows what is heard of it.</summary>
+    private static void Follow(Func<int, bool> isHeard, Func<int, bool> eachFrame)
+    {
+        RaceRun.Session.raceOrders = null;
+        var (now, hears) = (Client.time.time, true);
+        var server = new VehicleDataManager(Truth, (type, bytes) =>
+        {
+            if (hears) MultiplayerGame.ProcessNetworkStates(bytes, type, now);
+        });
+        for (var frame = 0; eachFrame(frame); frame++)
+        {
+            Assert.True(frame < 20_000, $"Lap {RaceRun.Session.lap} of {RaceRun.Session.lapCount}");
+            hears = isHeard(frame);
+            Client.time.UpdateNetworkTime((now += Frame) * 1000);
+            RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(Frame);
+            server.CheckSendNetworkStates();
+            RaceRun.Session.SimulationUpdate();
+            RaceRun.Game.vehicleManager.SimulationUpdate();
+        }
+    }
+
+    private static float Distance(SimVector3 a, SimVector3 b) => MathF.Sqrt((a.x - b.x) * (a.x - b.x) + (a.z - b.z) * (a.z - b.z));
+
+    [Fact]
+    public void It_looks_as_it_is_driven()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+
+        const int late = 12, untilAllIsTold = 90;    // frames
+        var driven = new List<SimVector3[]>();
+        var (off, ended) = (new List<float>(), 0);
+        Follow(_ => true, frame =>
+        {
+            driven.Add([.. Truth.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
+            for (var car = 0; frame > 3 * late && car < 20; car++) off.Add(Distance(driven[frame - late][car], Shown(car).position));
+            return !RaceRun.Session.hasSessionEnded || ++ended < untilAllIsTold;
+        });
+        Assert.InRange(off.Average(), 0, 1);
+        Assert.InRange(off.Max(), 0, 10);
+
+        foreach (var car in Truth.vehicleManager.vehicles)
+        {
+            var (data, state) = (Shown(car.id).vehicleData, new RegularNetworkState());
+            state.UpdateState(car);
+            Assert.Equal((car.standingsPosition, state.currentLap, state.tyreCompound, state.engineMode, car.timer.stops),
+                (Shown(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
+            Assert.Equal(state.tyreCondition, data.tyreSet.GetCondition(), 0.01f);
+            Assert.Equal(state.fuelLapCount, data.fuel.fuelLapCount, 0.05f);
+            Assert.Equal(car.timer.GetFastestLapTime(), data.fastestLapTime, 0.002f);
+        }
+    }
+
+    [Fact]
+    public void Cars_drive_on_while_packets_are_lost_and_never_jump()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        const int lost = 300, found = 330;
+        var before = new SimVector3[20];
+        var (moved, steps) = (0f, new List<float>());
+        Follow(frame => frame is < lost or > found, frame =>
+        {
+            for (var car = 0; car < 20; car++)
+            {
+                var step = Distance(before[car], Shown(car).position);
+                if (frame > 60) steps.Add(step);
+                if (frame is > lost + 15 and < found) moved += step / 20;
+                before[car] = Shown(car).position;
+            }
+            return frame < 450;
+        });
+        Assert.InRange(moved, 50, 150);
+        Assert.InRange(steps.Max(), 0, 25);
+    }
+
+    [Fact]
+    public void Old_news_do_not_undo_an_order()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        var car = RaceRun.Game.vehicleManager.GetPlayerVehicles().First();
+        const int ordered = 90, confirmed = 100, news = ordered + 30, shown = ordered + 75;
+        Follow(_ => true, frame =>
+        {
+            if (frame == ordered)
+            {
+                car.targetVehicleData.UpdateToCurrentData();
+                car.targetVehicleData.drivingStyle = (int)DrivingStyle.Conserve;
+                car.targetVehicleData.Order_SetStrategy();
+            }
+            if (frame == confirmed) Client.ordersManager.ProcessAcknowledgement(new() { orderID = 1 });
+
+            // This match forgets what it has confirmed, so its next news bring the old style back.
+            if (frame is > ordered and < news) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
+            return frame < shown;
+        });
+        Assert.Equal((int)Truth.vehicleManager.GetVehicle(car.id)!.performance.drivingStyleMode, car.vehicleData.drivingStyle);
+    }
+
+    [Fact]
+    public void Orders_are_sent_until_they_are_confirmed_and_only_the_newest_of_a_kind()
+    {
+        using var run = new TestRun();
+        var sent = new List<string>();
+        var orders = new MultiplayerOrdersManager((type, body) => sent.Add($"{(int)type}: {Convert.ToHexString(body, 4, body.Length - 4)}"));
+        orders.AddOrder(new ORDPitVehicle { vehicleID = 1, changeTyre = true, tyreOption = 11, targetFuel = 1 });
+        orders.AddOrder(new ORDCancelPit { vehicleID = 1 });
+        orders.AddOrder(new ORDPitVehicle { vehicleID = 0, changeTyre = true, tyreOption = 11, targetFuel = 1 });
+        orders.OnUpdate();
+        Assert.Equal(["400: 03000000010B0000000000803F", "401: 02000100"], sent);
+
+        orders.ProcessAcknowledgement(new() { orderID = 1 });
+        orders.ProcessAcknowledgement(new() { orderID = 3 });
+        Wait(1.9);
+        Assert.Equal(2, sent.Count);
+        Wait(0.2);
+        Assert.Equal("401: 02000100", Assert.Single(sent.Skip(2)));
+        Assert.Equal((2, 3), (orders.GetMostRecentEntry(Group.Pit, 1)!.order.ID, orders.GetLastAckedEntry(Group.Pit, 0)!.order.ID));
+
+        void Wait(double seconds)
+        {
+            Client.time.UpdateNetworkTime((Client.time.time + seconds) * 1000);
+            orders.OnUpdate();
+        }
+    }
+}
