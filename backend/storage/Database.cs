@@ -14,8 +14,8 @@ public sealed class StorageException(string message, int code, Exception? inner 
 public sealed record StorageNotice(string Message, string KeptCopy, int? HoursLost);
 
 /// <summary>
-/// One SQLite file with all accounts of a profile. It belongs to one process at a time, is checked when it opens, and keeps
-/// a copy of its last healthy day: a damaged file is set aside, never thrown away.
+/// One SQLite file with all accounts of a profile. It belongs to one process at a time, is checked when it opens and copied
+/// when it closes: a damaged file is set aside, never thrown away.
 /// </summary>
 public sealed class Database : IDisposable
 {
@@ -56,13 +56,16 @@ public sealed class Database : IDisposable
         try
         {
             var path = Path.Combine(folder, FileName);
-            if (!TryOpen(path, out _connection!))
+            if (IsCutOff(path) || !TryOpen(path, out _connection!))
             {
                 Notice = SetAside(path, now);
                 if (!TryOpen(path, out _connection!))
                     throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
             }
-            KeepCopy(now);
+            // Whoever never quits properly has a copy of the day at least.
+            var today = $"{now:yyyy-MM-dd}";
+            if (Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0)).FirstOrDefault() != today && KeepCopy())
+                Execute("INSERT OR REPLACE INTO meta VALUES ('copied', $1)", today);
         }
         catch (Exception error)
         {
@@ -95,6 +98,9 @@ public sealed class Database : IDisposable
                 Career.BackendErrorCode.ServiceUnavailable, error);
         }
     }
+
+    /// <summary>A machine that lost its power may leave an empty file, which would pass for a new career.</summary>
+    private bool IsCutOff(string path) => new FileInfo(path) is { Exists: true, Length: 0 } && File.Exists(Path.Combine(Folder, BackupName));
 
     private static bool TryOpen(string path, out SqliteConnection? connection)
     {
@@ -141,13 +147,9 @@ public sealed class Database : IDisposable
         return new($"The career file was damaged. It goes on from the copy made {hours} hours ago; the damaged file is kept.", kept, hours);
     }
 
-    /// <summary>Once a day, while the file is known to be healthy.</summary>
-    private void KeepCopy(DateTime now)
+    private bool KeepCopy()
     {
-        var today = $"{now:yyyy-MM-dd}";
-        if (Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0)).FirstOrDefault() == today) return;
-        if (Query("SELECT count(*) FROM players", row => row.GetInt64(0))[0] == 0) return;
-
+        if (Query("SELECT count(*) FROM players", row => row.GetInt64(0))[0] == 0) return false;
         var backup = Path.Combine(Folder, BackupName);
         var fresh = backup + ".new";
         File.Delete(fresh);
@@ -155,12 +157,13 @@ public sealed class Database : IDisposable
         {
             Execute("VACUUM INTO $1", fresh);
             File.Move(fresh, backup, overwrite: true);
-            Execute("INSERT OR REPLACE INTO meta VALUES ('copied', $1)", today);
+            return true;
         }
         catch (SqliteException)
         {
             // No room for a copy is no reason not to play; the next start tries again.
             File.Delete(fresh);
+            return false;
         }
     }
 
@@ -228,6 +231,15 @@ public sealed class Database : IDisposable
 
     public void Dispose()
     {
+        if (_connection.State != System.Data.ConnectionState.Open) return;
+        try
+        {
+            KeepCopy();
+        }
+        catch (SqliteException)
+        {
+            // Damaged while it was open. The last copy stays, and the next start mends it.
+        }
         foreach (var command in _commands.Values) command.Dispose();
         _connection.Dispose();
         _lock.Dispose();

@@ -77,8 +77,9 @@ public sealed class GameRun : IDisposable
     /// <summary>What happened to the storage is told once, when the player has arrived.</summary>
     private static IEnumerator<Wait> Tell(StorageNotice notice)
     {
-        yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)));
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, StorageWords.Of(notice), Texts.StorageNoticeTitle);
+        yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, Game.instance.popupNotificationQueue.ShowNextNotification,
+            Texts.Ok, StorageWords.Of(notice), Texts.StorageNoticeTitle);
     }
 
     public World World { get; }

@@ -17,15 +17,20 @@ public class StorageTests
         Assert.Equal(300, career.Money);
     }
 
-    [Fact]
-    public void A_damaged_file_is_kept_and_the_career_goes_on_from_its_copy()
+    [Theory]
+    [InlineData(8192)]
+    [InlineData(0)]
+    public void A_damaged_or_emptied_file_is_kept_and_the_career_goes_on_from_its_copy(int damage)
     {
         using var career = new TestCareer();
         career.Race(1, 2);
-        career.Restart();    // copies the healthy file
         career.Backend.Dispose();
         var file = Path.Combine(career.Folder, Database.FileName);
-        using (var stream = File.OpenWrite(file)) stream.Write(new byte[8192]);
+        using (var stream = File.OpenWrite(file))
+        {
+            stream.Write(new byte[damage]);
+            if (damage == 0) stream.SetLength(0);
+        }
 
         career.Restart();
         Assert.Contains("goes on from the copy", career.Server.Notice!.Message);
