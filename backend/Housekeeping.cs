@@ -114,13 +114,32 @@ public static class Housekeeping
         foreach (var driver in drivers)
             if (driver.State is { ContractRaceCount: < 1, Contract: { } contract })
                 need += DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
-        if (call.Player.Money >= need) return;
-
-        call.Player[CurrencyType.Money] = need;
-        foreach (var driver in drivers)
+        if (call.Player.Money < need)
         {
-            call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
-            driver.State.Renew = true;
+            call.Player[CurrencyType.Money] = need;
+            foreach (var driver in drivers) Appease(call, driver);
         }
+        KeepSeatsFilled(call);
+    }
+
+    /// <summary>
+    /// Who is offended gets over it in some races, and without drivers there are none. When nobody else is left to talk to,
+    /// the team's own drivers come back on their old terms.
+    /// </summary>
+    public static void KeepSeatsFilled(ServerCall call)
+    {
+        var seated = call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        var offended = seated.Where(driver => driver.State is { ContractRaceCount: < 1, Renew: false } && IsOffended(driver.Item.ItemId)).ToArray();
+        if (offended.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.Place.IsUnlocked(call.Content, driver)
+            && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !seated.Contains(owned))) return;
+        foreach (var driver in offended) Appease(call, driver);
+
+        bool IsOffended(string driver) => call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
+    }
+
+    private static void Appease(ServerCall call, Owned<DriverCardState> driver)
+    {
+        call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
+        driver.State.Renew = true;
     }
 }

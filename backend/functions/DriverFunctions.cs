@@ -96,6 +96,7 @@ public static class DriverFunctions
         driver.State.Patience = Row(call, driver).BasePatience;
         if (!IsCoolingDown(call, driver.Item.ItemId))
             call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaces });
+        Housekeeping.KeepSeatsFilled(call);
     }
 
     /// <summary>Signs the accepted offer. With the same driver on both sides it is a new contract for him.</summary>
@@ -131,6 +132,7 @@ public static class DriverFunctions
         if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == leaving.Item.ItemId) is { } seat && leaving != driver)
             (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
+        Housekeeping.KeepSeatsFilled(call);
         var reply = Reply(call, driver);
         (reply.MN, reply.replaced_driver_traits) = (call.Player.Money, leaving.State.TemporaryTraits);
         return reply;
@@ -152,8 +154,10 @@ public static class DriverFunctions
         if (contract.Length == 0) contract.Length = Length(call, -1);
         if (driver.State.ContractRaceCount < contract.Length)
         {
-            if (!driver.State.Renew) throw new Refusal("He wants to talk about a new contract.");
-            call.Player.Pay(CurrencyType.Money, DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State));
+            var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
+            var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.Affordable(cost, call.Player.Money, call.Player.Tokens);
+            if (!driver.State.Renew && price == cost) throw new Refusal("He wants to talk about a new contract.");
+            call.Player.Pay(CurrencyType.Money, price);
             driver.State.ContractRaceCount = contract.Length;
         }
         return new() { MN = call.Player.Money, Cooldown = call.Cooldowns };

@@ -67,12 +67,21 @@ public sealed partial class DriverInventoryItem
     public int contractRenewalCost => GetContractRenewalCost();
     public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState);
 
+    /// <summary>Without drivers there is no race that could pay for them, so a team that has run dry pays what is left.</summary>
+    private int RenewalPrice => EntryFees.Affordable(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
+
+    private bool GivesIn => contractRunOut && RenewalPrice < contractRenewalCost;
+
+    public bool willRenewContract => mState.Renew || GivesIn;
+
+    public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, transactionType = Transaction.Type.Debit };
+
     /// <summary>None while he will not talk at all.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
         ? 0 : mState.Patience + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
 
-    public bool WillDriverNotSign(int tier, int champ_class) => data.Removed || patience < 1 && !willRenewContract
-        || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class);
+    public bool WillDriverNotSign(int tier, int champ_class) => !GivesIn && (data.Removed || patience < 1 && !willRenewContract
+        || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
     /// <summary>Nothing hangs on this copy.</summary>
     public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;

@@ -65,7 +65,6 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public int TraitLevel => mState.TraitLevel;
     public int version => mState.Version;
     public int contractRaceCount => mState.ContractRaceCount ?? 0;
-    public bool willRenewContract => mState.Renew;
     public bool inHiringState => mState.InHire;
     public bool isNewSigning { get; set; }
 

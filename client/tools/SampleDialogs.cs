@@ -42,7 +42,10 @@ public static class SampleDialogs
                 SampleFinish.Drive(World.Current);
                 result.Show(Game.instance.sessionManager.eventResultsManager.driverResults[0]);
                 break;
-            case MyDriversDialogBox drivers: drivers.ShowDriversOutOfContract(); break;
+            case MyDriversDialogBox drivers:
+                Game.instance.player.team.driver1!.SetContractRaceCount(0);
+                drivers.ShowDriversOutOfContract();
+                break;
             default:
                 if (SampleCareer.Show(dialog)) break;
                 dialog.Node.SetActive(true);

@@ -181,7 +181,22 @@ public class TeamManagementTests
         career.Arrange(call => call.Player[CurrencyType.Money] = 3);
         career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });    // there are tokens to sell
         career.Arrange(call => call.Player[CurrencyType.Tokens] = 9);
+        career.Call("Driver_RenewContract", About("DC18"));
         career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
         Assert.Equal(0, career.Money);
+        Assert.Equal(14, career.Driver("DC18").ContractRaceCount);
+    }
+
+    [Fact]
+    public void When_everybody_is_offended_the_teams_own_driver_comes_back()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (0, false));
+        foreach (var driver in new[] { "DC18", "DC25" }) career.Call("Driver_PissOffDriver", About(driver));
+        Assert.Contains("wants to talk", career.Refused("Driver_RenewContract", About("DC18")));
+
+        career.Call("Driver_PissOffDriver", About("DC41"));
+        career.Call("Driver_RenewContract", About("DC18"));
+        Assert.Equal(300 - 85, career.Money);
     }
 }

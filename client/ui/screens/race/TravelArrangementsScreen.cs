@@ -179,11 +179,12 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         mHasContractExpired = Driver is null or { contractRaceCount: <= 0 };
         contractContainer.SetActive(mHasContractExpired);
         if (!mHasContractExpired || Driver is not { } driver) return;
-        var refuses = driver.data.Removed || driver.patience < 1 || !InventoryManager.IsUnlocked(driver.data);
+        var place = Game.instance.player.playerChampionshipData;
+        var refuses = driver.WillDriverNotSign(place.currentSeriesID, (int)place.highestClass);
         wontSignContract.SetActive(refuses);
         renewContract.SetActive(!refuses && driver.willRenewContract);
         renegotiateContract.SetActive(!refuses && !driver.willRenewContract);
-        renewContractButton.Setup(new() { title = "KRD_Frontend_10002647", money = driver.contractRenewalCost, transactionType = Transaction.Type.Debit }, OnRenewContract, false);
+        renewContractButton.Setup(driver.renewal, OnRenewContract, false);
     }
 
     public void OnRenewContract()

@@ -17,28 +17,30 @@ public class MyDriversDialogBox : UIDialogBox
             for (var i = 0; i < 2; i++)
             {
                 if (i > 0) rows.Line();
+                UIDriver driver = null!;
+                Node over = null!;
                 rows.Row(row =>
                 {
-                    var driver = drivers[i] = row.Node.Add<UIDriver>();
+                    driver = drivers[i] = row.Node.Add<UIDriver>();
                     row.Put("Head", out driver.head).Size(72, 66);
                     row.Column(names =>
                     {
                         names.Name(out driver.fullName);
                         driver.fullName.Plain = true;
                         names.Segments(out driver.contractSlider, 8);
-                        names.Row(line =>
-                        {
-                            line.Small(out driver.contractRacesRemaining).Grow();
-                            line.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).As(out var over);
-                            driver.outOfContractObjects = [over];
-                        }).Tall(18);
+                        names.Small(out driver.contractRacesRemaining).As(out driver.contractObject);
+                        names.Text(out _, Texts.OutOfContract, Cut.NameS, Ink.Bad).Tall(18).As(out over);
                     }, 5).Grow();
-                    row.Add(out driver.renewButton).Size(196, 44).As(out var renewal);
-                    row.Button(out var terms, Texts.NewTerms).Size(120, 44);
-                    (driver.renewObjects, driver.renegotiateButton) = ([renewal], [terms]);
-                    driver.renewButton.showFinanceDialogBox = false;
                     row.Title(out driver.overall);
                 }, 16).Tall(84);
+                rows.Row(row =>
+                {
+                    row.Add(out driver.renewButton).Size(324, 48).As(out var renewal);
+                    row.Button(out var terms, Texts.NewTerms).Size(172, 48);
+                    (driver.renewObjects, driver.renegotiateButton) = ([renewal], [terms]);
+                    driver.renewButton.showFinanceDialogBox = false;
+                }, 16).Tall(64).As(out var talks);
+                driver.outOfContractObjects = [over, talks];
             }
         });
         dialog.Buttons(buttons =>

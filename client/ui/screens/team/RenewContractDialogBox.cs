@@ -99,7 +99,7 @@ public class UIRenewDriverEntry : UIElement
         driver.Setup(card);
         contractRenewdContainer.SetActive(false);
         renewButton.SetActive(true);
-        renewButton.Setup(new() { title = Texts.RenewContract, money = card.contractRenewalCost, transactionType = Transaction.Type.Debit }, OnCanAffordRenew, true);
+        renewButton.Setup(card.renewal, OnCanAffordRenew, true);
     }
 
     private void OnCanAffordRenew()

@@ -137,7 +137,7 @@ public class UIDriver : Component
         GameUtility.SetActive(renegotiateObjects, over);
         foreach (var button in renegotiateButton) GameUtility.SetActive(button, over && (!driver.willRenewContract || driver.patience > 0));
         if (over && driver.willRenewContract && renewButton != null)
-            renewButton.Setup(new Transaction { title = Texts.RenewContract, money = driver.contractRenewalCost, transactionType = Transaction.Type.Debit }, OnRenew, true);
+            renewButton.Setup(driver.renewal, OnRenew, true);
         return !over;
     }
 
