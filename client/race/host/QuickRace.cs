@@ -78,11 +78,13 @@ public sealed class GeneratedRaceField(int seed) : ILocalRaceField
         }).ToArray()));
     });
 
-    /// <summary>The player's cars take the orders that their engines and traits know.</summary>
+    /// <summary>The player's cars take the orders that their engines and traits know, and last as long as the display says.</summary>
     private static string WithOwnEquipment(string deck)
     {
         var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.raceTeam.GetRaceStats(0));
         (stats.Car1Stats.EM, stats.Car2Stats.EM) = (own.Car1Stats.EM, own.Car2Stats.EM);
+        (stats.Car1Stats.REL, stats.Car2Stats.REL) = (own.Car1Stats.REL, own.Car2Stats.REL);
+        (stats.Car1Stats.FE, stats.Car2Stats.FE) = (own.Car1Stats.FE, own.Car2Stats.FE);
         (stats.Car1Traits, stats.Car2Traits) = (own.Car1Traits, own.Car2Traits);
         return Json.Write(stats);
     }

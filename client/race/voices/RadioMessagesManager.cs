@@ -23,8 +23,8 @@ public sealed class RadioMessagesManager
 
     private static readonly Dictionary<Source, string[]> entries = new()
     {
-        [Source.WrongTyresWets] = Keys(40), [Source.WrongTyresNeedWets] = Keys(41), [Source.WrongTyresInters] = Keys(47, 45),
-        [Source.WrongTyresNeedInters] = Keys(49), [Source.WrongTyresNeedIntersFromWets] = Keys(636), [Source.PostPitStopQueuedCars] = Keys(161),
+        [Source.WrongTyresWets] = Keys(40, 42), [Source.WrongTyresNeedWets] = Keys(41, 43), [Source.WrongTyresInters] = Keys(47, 45),
+        [Source.WrongTyresNeedInters] = Keys(49, 50), [Source.WrongTyresNeedIntersFromWets] = Keys(636, 637), [Source.PostPitStopQueuedCars] = Keys(161),
         [Source.TeamOrdersLetTeammateThrough] = Keys(196), [Source.TeamOrdersTeammateOvertaken] = Keys(214),
         [Source.TeamOrdersTellDriverToRetire] = Keys(222), [Source.WeatherChangeToRainy] = Keys(224, 225, 226, 227),
         [Source.WeatherChangeRainStops] = Keys(229, 230, 231), [Source.CarConditionLow] = Keys(314, 317),
@@ -33,7 +33,7 @@ public sealed class RadioMessagesManager
         [Source.LowOnFuel] = Keys(380, 381, 382, 383, 384), [Source.HighOnFuel] = Keys(385, 386, 387, 388, 389),
         [Source.FuelLowChangingMode] = Keys(624, 625, 626, 627, 628), [Source.Crash] = Keys(400, 401, 402, 403, 404),
         [Source.OvertookRival] = Keys(440, 442), [Source.OvertakenByRival] = Keys(443), [Source.RaceEndP1] = Keys(458),
-        [Source.RaceEndPodium] = Keys(460), [Source.RaceEndBeatRival] = Keys(463, 465), [Source.SafetyCarDilemma] = Keys(604, 605, 606),
+        [Source.RaceEndPodium] = Keys(460, 461), [Source.RaceEndBeatRival] = Keys(463, 465), [Source.SafetyCarDilemma] = Keys(604, 605, 606),
         [Source.VSCDilemma] = Keys(609, 610, 611),
     };
 
@@ -42,6 +42,7 @@ public sealed class RadioMessagesManager
     private readonly bool[] mMessageSentDriver1 = new bool[entries.Count], mMessageSentDriver2 = new bool[entries.Count];
     private readonly int[] mStandingsPositionCache = new int[playerDriverCount];
     private readonly double[] mNextWearMessage = new double[playerDriverCount];
+    private readonly Dictionary<Source, string> _lastWords = [];
     private WeatherLapData mWeatherLapData = new();
     private WeatherLapData? mPreviousWeather;
     private SessionManager.Flag mFlagCache;
@@ -196,6 +197,14 @@ public sealed class RadioMessagesManager
         var session = Game.instance.sessionManager;
         var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
         if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
-        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, Localisation.Localise(RaceTexts.Pick(entries[source])));
+        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, Localisation.Localise(ChooseWords(source)));
+    }
+
+    /// <summary>Both cars often have the same news in the same moment; they should not tell it in the same words.</summary>
+    private string ChooseWords(Source source)
+    {
+        var words = RaceTexts.Pick(entries[source]);
+        if (_lastWords.TryGetValue(source, out var last) && words == last) words = Array.Find(entries[source], other => other != last) ?? words;
+        return _lastWords[source] = words;
     }
 }

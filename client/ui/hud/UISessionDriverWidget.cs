@@ -86,10 +86,10 @@ public class UISessionDriverWidget : UIElement
 
         ui.Box(info =>
         {
-            info.Add(out sessionTyreInfo).At(0, 0, 98, 52);
-            info.Add(out sessionFuelInfo).At(103, 0, 62, 52);
-            info.Add(out sessionBatteryInfoFE).At(103, 0, 62, 52).Hidden();
-            info.Add(out lapTimeInfo).At(172, 0, 60, 52);
+            info.Add(out sessionTyreInfo).At(0, 0, 93, 52);
+            info.Add(out sessionFuelInfo).At(97, 0, 62, 52);
+            info.Add(out sessionBatteryInfoFE).At(97, 0, 62, 52).Hidden();
+            info.Add(out lapTimeInfo).At(168, 0, 60, 52);
         }).Fill(108, 48, 234, 14).As(out tyreFuelContainer);
         ui.Box(reason => reason.Heading(out outOfRaceReasonLabel).Fill().Shrinks(14)).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
 
@@ -205,9 +205,9 @@ public class UISessionDriverWidget : UIElement
         tyreFuelContainer.Rect.Fill(108, 48, right, 14);
         foreach (var child in modesContainer.Children) child.Rect.Width = order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
-        sessionFuelInfo.ShowSign(!four);
+        sessionFuelInfo.SetNarrow(four);
         _isNarrow = four;
-        sessionFuelInfo.Node.Rect.TopLeft(four ? 98 : 103, 0, 62, 52);
+        sessionFuelInfo.Node.Rect.TopLeft(four ? 95 : 97, 0, 62, 52);
     }
 
     public void OnUpdate()

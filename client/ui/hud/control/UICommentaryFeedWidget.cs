@@ -1,8 +1,12 @@
-/// <summary>The commentator's latest line.</summary>
+/// <summary>The commentator's latest line; what decides a race stands out.</summary>
 public class UICommentaryFeedWidget : UIElement
 {
+    public readonly record struct DataContainer(Node container, Label textLabel, CommentaryManager.Source type);
+
     private const float displayDuration = 3;
 
+    /// <summary>For lines with a look of their own.</summary>
+    public DataContainer[] dataContainer = [];
     public Label genericTextLabel;
     public Node genericContainer;
     private Icon _sign = null!;
@@ -11,14 +15,44 @@ public class UICommentaryFeedWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
-        ui.Row(line =>
-        {
-            line.Icon(out _sign, "info", 16, Ink.Soft);
-            line.Small(out genericTextLabel, "", Ink.Bone);
-        }, 8).Pad(12, 0, 12, 0).Fit(true, false).On(Surface.Row).At(0, 0, 300, 32).As(out genericContainer);
+        (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out _sign, "info", 16, Ink.Soft));
+        dataContainer =
+        [
+            Marked(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), Marked(ui, CommentaryManager.Source.Retirements, Theme.Bad),
+            Marked(ui, CommentaryManager.Source.Crashes, Theme.Bad), Marked(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
+            Marked(ui, CommentaryManager.Source.DriverSetsPB, Theme.Qualities[3].Light),
+        ];
     }
 
-    public void OnStart() => SetActive(false);
+    private static (Node, Label) Line(Ui ui, Action<Ui> sign)
+    {
+        Label text = null!;
+        ui.Row(line =>
+        {
+            sign(line);
+            line.Small(out text, "", Ink.Bone);
+        }, 8).Pad(12, 0, 12, 0).Fit(true, false).On(Surface.Row).At(0, 0, 300, 32).As(out var container);
+        return (container, text);
+    }
+
+    /// <summary>The sign stands on a field in a colour of its own.</summary>
+    private static DataContainer Marked(Ui ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
+    {
+        var (container, text) = Line(ui, line => line.Box(field =>
+        {
+            field.Put<Image>("Colour", out var back).Fill(-12, 0, 0, 0);
+            (back.Color, back.CatchesTouches) = (colour, false);
+            field.Icon(out var sign, SignOf(source), 16).Middle(16, 16, -6);
+            sign.Color = Theme.TextOn(colour);
+        }).Size(24, 32));
+        return new(container, text, source);
+    }
+
+    public void OnStart()
+    {
+        SetActive(false);
+        foreach (var line in dataContainer) line.container.SetActive(false);
+    }
 
     public void OnEnter()
     {
@@ -34,6 +68,15 @@ public class UICommentaryFeedWidget : UIElement
     /// <summary>A line during another takes its place and its time.</summary>
     public void OnNewCommentaryEntry(string text, CommentaryManager.Source source)
     {
+        var isMarked = false;
+        foreach (var line in dataContainer)
+        {
+            line.container.SetActive(line.type == source);
+            if (line.type != source) continue;
+            line.textLabel.Text = text;
+            isMarked = true;
+        }
+        genericContainer.SetActive(!isMarked);
         genericTextLabel.Text = text;
         _sign.Name = SignOf(source);
         mDisplayTimer = displayDuration;

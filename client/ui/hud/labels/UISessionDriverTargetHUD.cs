@@ -1,21 +1,32 @@
 using System.Numerics;
 using SkiaSharp;
+using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
+using EnergyMode = VLTShared.ERSController.Mode;
 using RaceFlag = VLTShared.SessionManager.Flag;
 
 /// <summary>
 /// Names over the cars in the picture: both own cars, the safety car, the leader, and who races right before and behind the
-/// car that the camera follows.
+/// car that the camera follows; over each name the sign of what happens to its car.
 /// </summary>
 public class UISessionDriverTargetHUD : UIElement
 {
+    /// <summary>Who is looked at keeps the name for so long, however the places change round it.</summary>
+    private const float HighlightSeconds = 10;
+
     public UISessionDriverTargetInfo[] playerDriversInfo = [], otherAvoiders = [];
     public UISessionSafetyCarTargetInfo safetyCarInfo;
     public UISessionDriverTargetInfo leaderDriverInfo, onlineDriverInfo;
     public UIAttackZoneIndicator attackModeZone;
 
+    /// <summary>One for each name.</summary>
+    public UISessionVehicleEventInfo[] vehicleEventsList = [];
+
     /// <summary>Who comes first never gives way.</summary>
     private readonly List<UISessionInfoAvoidance> mSessionInfoAvoidances = [];
-    private float mVehicleEventTimer, mOnlinePlayerHighlightTimer;
+    private UISessionDriverTargetInfo[] _names = [];
+    private ICarView? _followed;
+    private float mVehicleEventTimer;
+    private double mOnlinePlayerHighlightTimer;
 
     public IReadOnlyList<UISessionInfoAvoidance> sessionInfoAvoidances => mSessionInfoAvoidances;
 
@@ -30,7 +41,9 @@ public class UISessionDriverTargetHUD : UIElement
         ui.Add(out leaderDriverInfo);
         ui.Add(out onlineDriverInfo);
         otherAvoiders = ui.Many<UISessionDriverTargetInfo>(2);
-        mSessionInfoAvoidances.AddRange([.. playerDriversInfo, safetyCarInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders]);
+        _names = [.. playerDriversInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders];
+        vehicleEventsList = ui.Many<UISessionVehicleEventInfo>(_names.Length);
+        mSessionInfoAvoidances.AddRange([.. playerDriversInfo, safetyCarInfo, leaderDriverInfo, onlineDriverInfo, .. otherAvoiders, .. vehicleEventsList]);
         foreach (var label in mSessionInfoAvoidances)
         {
             label.widget = this;
@@ -43,7 +56,13 @@ public class UISessionDriverTargetHUD : UIElement
     public void ShowPlayerTargetDriversInfo(IRaceView race)
     {
         var i = 0;
-        foreach (var car in race.PlayersCars().Take(playerDriversInfo.Length)) playerDriversInfo[i++].Show(car);
+        foreach (var car in race.PlayersCars().Take(playerDriversInfo.Length))
+        {
+            playerDriversInfo[i].Show(car);
+
+            // An own car that is out has no name any more, but what has happened to it can still be seen.
+            vehicleEventsList[i++].ShouldEnableForVehicle(car);
+        }
     }
 
     public void UpdateLeader(IRaceView race) =>
@@ -55,21 +74,34 @@ public class UISessionDriverTargetHUD : UIElement
         else safetyCarInfo.Hide();
     }
 
-    /// <summary>The nearer of the two cars round the one that the camera follows. A new one has to wait until the last was read.</summary>
+    /// <summary>The nearer of the two cars round the one that the camera follows, and then the other.</summary>
     public void UpdateOnlineDriverHighlight(IRaceView race)
     {
         var standings = race.Standings;
-        var followed = -1;
-        for (var i = 0; i < standings.Count; i++) if (standings[i].IsFollowed) followed = i;
-        var (ahead, behind) = (Neighbour(followed - 1), Neighbour(followed + 1));
-        var nearer = ahead == null || behind != null && standings[followed].GapToAhead > standings[followed].GapToBehind ? behind : ahead;
-        otherAvoiders[0].Show(nearer == ahead ? behind : ahead);
-        if (nearer == onlineDriverInfo.vehicle) return;
-        if (nearer != null && onlineDriverInfo.vehicle is { IsOut: false } && Clock.Time - mOnlinePlayerHighlightTimer < 2) return;
-        mOnlinePlayerHighlightTimer = (float)Clock.Time;
-        onlineDriverInfo.Show(nearer);
+        var place = -1;
+        for (var i = 0; i < standings.Count; i++) if (standings[i].IsFollowed) place = i;
+        var followed = place < 0 ? null : standings[place];
+        var (ahead, behind) = (Neighbour(place - 1), Neighbour(place + 1));
+        var nearer = ahead == null || behind != null && followed!.GapToAhead > followed.GapToBehind ? behind : ahead;
+        var isRead = Clock.Time - mOnlinePlayerHighlightTimer > HighlightSeconds;
+        if (nearer != onlineDriverInfo.vehicle && (isRead || followed != _followed || onlineDriverInfo.vehicle is null or { IsOut: true }))
+        {
+            (mOnlinePlayerHighlightTimer, _followed) = (Clock.Time, followed);
+            onlineDriverInfo.Show(nearer);
+        }
+        ShowOthers(ahead, behind);
 
-        ICarView? Neighbour(int place) => followed >= 0 && place > 0 && place < standings.Count && standings[place] is { IsPlayers: false, IsOut: false } car ? car : null;
+        ICarView? Neighbour(int at) => place >= 0 && at > 0 && at < standings.Count && standings[at] is { IsPlayers: false, IsOut: false } car ? car : null;
+    }
+
+    /// <summary>A car keeps its label as long as it is shown: a name that changes over is read as another car.</summary>
+    private void ShowOthers(params ReadOnlySpan<ICarView?> cars)
+    {
+        foreach (var label in otherAvoiders)
+            if (label.vehicle == onlineDriverInfo.vehicle || !cars.Contains(label.vehicle)) label.Show(null);
+        foreach (var car in cars)
+            if (car != null && car != onlineDriverInfo.vehicle && !Array.Exists(otherAvoiders, label => label.vehicle == car))
+                Array.Find(otherAvoiders, label => label.vehicle == null)?.Show(car);
     }
 
     protected override void OnLateFrame()
@@ -81,6 +113,7 @@ public class UISessionDriverTargetHUD : UIElement
             ShowPlayerTargetDriversInfo(race);
             UpdateLeader(race);
             UpdateOnlineDriverHighlight(race);
+            for (var i = playerDriversInfo.Length; i < _names.Length; i++) vehicleEventsList[i].ShouldEnableForVehicle(_names[i].vehicle);
             attackModeZone.SetActive(race.AttackZone != null, race.AttackZone ?? default);
         }
         UpdateSafetyCarInfo(race);
@@ -115,39 +148,46 @@ public class UISessionDriverTargetHUD : UIElement
 /// <summary>Slides down in fifths of its height, towards its car, until it covers none of those before it.</summary>
 public abstract class UISessionInfoAvoidance : UIElement
 {
-    protected const float Height = 22, Lift = 46;
-    private const float borderSafe = 10, checkInterval = Height / 5;
+    protected const float Height = 22;
+    private const float borderSafe = 10, checkInterval = Height / 5, GiveWaySeconds = .2f;
     private const int Candidates = 5;
 
     public UISessionDriverTargetHUD widget = null!;
     protected Vector2 Anchor;
-    protected float Width = 100;
-    private float mTargetAnchorPosition, _offset;
 
-    public bool isShowing => Node.ActiveSelf;
+    /// <summary>How high over its car it stands where there is room.</summary>
+    protected float mDefaultAnchorPosition = 46;
+    protected float Width = 100, Alpha = 1;
+    private float mTargetAnchorPosition, _offset, _shown;
+    private bool _givesWay;
+
+    public bool isShowing => Node.ActiveSelf && !_givesWay;
 
     /// <summary>How far down from its own place it has to go.</summary>
     public float targetAnchorPosition => mTargetAnchorPosition;
 
-    public void Hide() => SetActive(false);
-
-    private SKRect At(float offset) => Shapes.At(Anchor.X - Width / 2, Anchor.Y - Lift + offset, Width, Height);
-
-    public void AvoidAnyOverlapping()
+    public void Hide()
     {
-        if (!isShowing) return;
-        if (!AvoidOverlapping())
-        {
-            Hide();
-            return;
-        }
-        _offset = float.Lerp(_offset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.SmoothDelta));
-        var place = At(_offset);
-        if (widget.IsCovered(place)) Hide();
-        else Place(place, Anchor.Y);
+        SetActive(false);
+        _shown = 0;
     }
 
-    /// <returns>False where there is no free place: one name on top of another can't be read.</returns>
+    private SKRect At(float offset) => Shapes.At(Anchor.X - Width / 2, Anchor.Y - mDefaultAnchorPosition + offset, Width, Height);
+
+    /// <summary>One name on top of another can't be read: where there is no free place it fades away.</summary>
+    public void AvoidAnyOverlapping()
+    {
+        if (!Node.ActiveSelf) return;
+        _givesWay = !AvoidOverlapping();
+        _offset = float.Lerp(_offset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.SmoothDelta));
+        var place = At(_offset);
+        _givesWay |= widget.IsCovered(place);
+        _shown = Math.Clamp(_shown + (_givesWay ? -1 : 1) * Clock.SmoothDelta / GiveWaySeconds, 0, 1);
+        Node.Rect.Fade = _shown * Alpha;
+        Place(place, Anchor.Y);
+    }
+
+    /// <returns>False where there is no free place.</returns>
     public bool AvoidOverlapping()
     {
         for (var step = 0; step < Candidates; step++)
@@ -174,7 +214,7 @@ public abstract class UISessionInfoAvoidance : UIElement
 
     public void ResetInstant() => _offset = mTargetAnchorPosition = 0;
 
-    protected abstract void Place(SKRect label, float carAt);
+    protected virtual void Place(SKRect label, float carAt) => Node.Rect.TopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Height);
     public abstract void UpdatePosition(Engine.Camera camera, Vector2 canvas);
 
     /// <summary>A place in the world on the canvas; false when it is not in the picture.</summary>
@@ -194,7 +234,6 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     public Label positionLabel, driverNameLabel;
     private ICarView? mVehicle;
     private int _position = -1;
-    private float _alpha;
 
     public ICarView? vehicle => mVehicle;
 
@@ -234,7 +273,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         }
         if (car != mVehicle)
         {
-            (_alpha, _position, mVehicle) = (0, -1, car);
+            (Alpha, _position, mVehicle) = (0, -1, car);
             ResetInstant();
         }
         if (car.Position == _position) return;
@@ -250,10 +289,9 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
     {
         var seen = mVehicle?.PictureAt is { } place && Project(camera, place + new Vector3(0, 1.4f, 0), canvas, out Anchor);
-        SetActive(seen);
-        if (!seen) return;
-        _alpha = Math.Min(1, _alpha + Clock.Delta / FadeSeconds);
-        Node.Rect.Fade = _alpha;
+        if (seen) SetActive(true);
+        else Hide();
+        Alpha = Math.Min(1, Alpha + Clock.Delta / FadeSeconds);
     }
 
     protected override void Place(SKRect label, float carAt) => Node.Rect.TopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Math.Max(Height, carAt - label.Top));
@@ -279,11 +317,71 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
     {
-        SetActive(_known && Project(camera, mVehicleWorldPosition + new Vector3(0, 1.4f, 0), canvas, out Anchor));
+        if (_known && Project(camera, mVehicleWorldPosition + new Vector3(0, 1.4f, 0), canvas, out Anchor)) SetActive(true);
+        else Hide();
         _known = false;
     }
+}
 
-    protected override void Place(SKRect label, float carAt) => Node.Rect.TopLeft(MathF.Round(label.Left), MathF.Round(label.Top), Width, Height);
+/// <summary>The sign of what happens to a car, above its name.</summary>
+public class UISessionVehicleEventInfo : UISessionInfoAvoidance
+{
+    public enum VehicleEventsEnum { None, PitlaneDriveTrough, ERSInHybridMode, ERSInPowerMode }
+
+    /// <param name="behaviour">Counts where there is no event.</param>
+    public sealed record VehicleEvents(VehicleEventsEnum vehicleEvent, Behaviour behaviour, SKColor backingColor, string icon)
+    {
+        public bool IsTrueOf(ICarView car) => vehicleEvent switch
+        {
+            VehicleEventsEnum.PitlaneDriveTrough => car.IsPenalised,
+            VehicleEventsEnum.ERSInHybridMode => car.EnergyMode is EnergyMode.Hybrid or EnergyMode.ExperimentalHybrid,
+            VehicleEventsEnum.ERSInPowerMode => car.EnergyMode is EnergyMode.Power or EnergyMode.BootstrapPower or EnergyMode.PushToPass,
+            _ => car.Behaviour == behaviour,
+        };
+    }
+
+    /// <summary>The first that is true is shown.</summary>
+    public static readonly VehicleEvents[] vehicleEvents =
+    [
+        new(VehicleEventsEnum.None, Behaviour.Retired, Theme.Bad, "warning"),
+        new(VehicleEventsEnum.None, Behaviour.CriticalIssue, Theme.Bad, "spanner"),
+        new(VehicleEventsEnum.PitlaneDriveTrough, default, Theme.Bad, "flag"),
+        new(VehicleEventsEnum.None, Behaviour.BlueFlag, Theme.Tyres[(int)VLTShared.TyreSet.Compound.Wet], "flag"),
+        new(VehicleEventsEnum.None, Behaviour.TeamOrder, Theme.Bone, "swap"),
+        new(VehicleEventsEnum.ERSInPowerMode, default, UISessionERSWidget.ColourOf(EnergyMode.Power), "instant"),
+        new(VehicleEventsEnum.ERSInHybridMode, default, UISessionERSWidget.ColourOf(EnergyMode.Hybrid), "battery"),
+    ];
+
+    public Graphic backing;
+    public Icon icon;
+    private ICarView? mVehicle;
+
+    protected override void Layout(Ui ui)
+    {
+        (Width, mDefaultAnchorPosition) = (26, 74);
+        ui.Node.Rect.TopLeft(0, 0, Width, Height);
+        ui.Node.Rect.Smooth = true;
+        ui.Put("Backing", out backing).Fill();
+        backing.CatchesTouches = false;
+        backing.Painter = (canvas, rect) => canvas.Fill(rect, backing.Color, 2);
+        ui.Icon(out icon, "warning", 16).Middle(16, 16);
+    }
+
+    public void ShouldEnableForVehicle(ICarView? car)
+    {
+        var found = car == null ? null : Array.Find(vehicleEvents, each => each.IsTrueOf(car));
+        mVehicle = found == null ? null : car;
+        if (found != null) SetupForVehicleEvent(found);
+    }
+
+    public void SetupForVehicleEvent(VehicleEvents record) =>
+        (icon.Name, icon.Color, backing.Color) = (record.icon, Theme.TextOn(record.backingColor), record.backingColor);
+
+    public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)
+    {
+        if (mVehicle?.PictureAt is { } place && Project(camera, place + new Vector3(0, 1.4f, 0), canvas, out Anchor)) SetActive(true);
+        else Hide();
+    }
 }
 
 /// <summary>Marks on the picture where attack mode is armed.</summary>

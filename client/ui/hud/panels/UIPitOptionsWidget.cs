@@ -21,30 +21,34 @@ public class UIPitOptionsWidget : UIElement
     public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
     private UIDriverPanelManager _panels = null!;
     private ICarView? mVehicle;
-    private (bool Tyres, bool Repair)? _shown;
+    private (bool Tyres, bool Repair, bool Fuel)? _shown;
 
     public bool IsOpen => Node.ActiveSelf;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 264;
+        ui.Node.Rect.Height = 308;
         ui.Panel(out _, out cancelPitButtons[0], Texts.ChoosePitWork);
         ui.Add(out tyreWidget).Along(144, 44, 10, 10);
         ui.Row(row =>
         {
-            row.Add(out carCondition).Size(170, 48);
-            row.Add(out fuelWidget).Size(150, 48);
+            row.Add(out carCondition).Size(170, 44);
+            row.Add(out fuelWidget).Size(150, 44);
             row.Box(laps =>
             {
                 laps.Text(out lapsRemainingLabel, "", Cut.Small, Ink.Soft, Align.Centre).Fill().Shrinks(11).As(out lapsRemainingContainer);
                 laps.Box(lasts =>
                 {
                     lasts.Text(out lapsUntilLabel, "", Cut.Small, Ink.Soft, Align.Centre).Fill().Shrinks(11);
-                    lasts.Icon("chequered", 22, Ink.Good).Middle(22, 22).As(out raceEndContainer);
+                    lasts.Row(end =>
+                    {
+                        end.Icon("chequered", 16, Ink.Good);
+                        end.Small(Texts.ToRaceEnd).Shrinks(10);
+                    }, 5, Align.Centre).Fill().As(out raceEndContainer);
                 }).As(out lastsUntilContainer);
-            }).Tall(48).Grow();
-            row.Main(out confirmPitButton, Texts.CallIn, "pit").Tall(48).AtLeast(170).Label(out confirmButtonLabel);
-        }, 10).AlongFoot(48, 14, 10, 6);
+            }).Tall(44).Grow();
+        }, 8).AlongFoot(44, 66, 10, 10);
+        ui.Main(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongFoot(48, 10, 10, 6);
         foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 
@@ -63,7 +67,6 @@ public class UIPitOptionsWidget : UIElement
         tyreWidget.Setup(car);
         carCondition.Setup(car);
         fuelWidget.Setup(car);
-        fuelWidget.SetActive(RaceDisplay.Race!.Rules.IsRuleActive(RaceRules.RuleType.Refuelling));
         UpdateWords();
         _panels.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.CarOfTeam);
     }
@@ -74,14 +77,14 @@ public class UIPitOptionsWidget : UIElement
     private void UpdateWords()
     {
         if (mVehicle == null) return;
-        var (tyres, repair) = (tyreWidget.chosen != null, carCondition.repairToggle.On);
-        confirmPitButton.Interactable = tyres || repair || fuelWidget.HasChange;
-        if (_shown != (tyres, repair))
+        var (tyres, repair, fuel) = (tyreWidget.chosen != null, carCondition.repairToggle.On, fuelWidget.HasChange);
+        confirmPitButton.Interactable = tyres || repair || fuel;
+        if (_shown != (tyres, repair, fuel))
         {
-            _shown = (tyres, repair);
+            _shown = (tyres, repair, fuel);
             confirmButtonLabel.Say((tyres, repair) switch
             {
-                (true, true) => Texts.PitTyresAndRepair, (true, false) => Texts.PitTyres, (false, true) => Texts.PitRepair, _ => Texts.CallIn,
+                (true, true) => Texts.PitTyresAndRepair, (true, false) => Texts.PitTyres, (false, true) => Texts.PitRepair, _ => fuel ? Texts.CallIn : Texts.DriveThrough,
             });
         }
         UpdateLapsRemainingLabel();
@@ -129,13 +132,14 @@ public class UIPitOptionsWidget : UIElement
     }
 }
 
-/// <summary>The sets that the crew has ready.</summary>
+/// <summary>The set on the car, and those that the crew has ready.</summary>
 public class UITyreSelectionWidget : UIPitOption
 {
     /// <summary>A stop for tyres that suit the next lap only is one too many.</summary>
     private const int LapsAhead = 3;
 
     public ToggleGroup tyreEntryGroup;
+    public UITyreEntry currentTyre;
     public UITyreEntry[] tyreWidgets = [];
     private bool mCheckForTyeChanges;
 
@@ -144,6 +148,7 @@ public class UITyreSelectionWidget : UIPitOption
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
+        row.Add(out currentTyre).Grow();
         tyreWidgets = row.Many<UITyreEntry>(5);
         foreach (var entry in tyreWidgets) new Placed(entry.Node).Grow();
         tyreEntryGroup = row.Node.Add<ToggleGroup>();
@@ -153,6 +158,7 @@ public class UITyreSelectionWidget : UIPitOption
 
     protected override void OnCreate()
     {
+        currentTyre.toggle.Changed.Add(OnTyreToggle);
         foreach (var entry in tyreWidgets) entry.toggle.Changed.Add(OnTyreToggle);
     }
 
@@ -174,7 +180,8 @@ public class UITyreSelectionWidget : UIPitOption
             if (entry.suitsTheTrack && (best == null || best.lasts < race.LapCount - car.Lap && entry.lasts > best.lasts)) best = entry;
         }
         foreach (var entry in tyreWidgets) entry.isRecommendedObject.SetActive(entry == best);
-        best?.toggle.SetQuietly(true);
+        currentTyre.SetupFitted(car, suits);
+        (best ?? currentTyre).toggle.SetQuietly(true);
         chosen = best?.compound;
     }
 
@@ -190,15 +197,19 @@ public class UITyreSelectionWidget : UIPitOption
     }
 }
 
-/// <summary>One set that the crew can fit: how fast it is, how long it lasts, for how much water it is made.</summary>
+/// <summary>One set to drive on: how fast it is, how long it lasts, for how much water it is made.</summary>
 public class UITyreEntry : UIElement
 {
     public Toggle toggle;
     public UITyreWearIcon tyreIcon;
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText;
     public Segments speedSlider;
-    public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, weatherWarning;
+    public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, weatherWarning, statBoost;
     private Compound mCompound = Compound.Soft;
+
+    /// <summary>None where a new set is shown.</summary>
+    private ICarView? _wornBy;
+    private float _condition = 1;
     private ControlFace _face = null!;
 
     public Compound compound => mCompound;
@@ -207,9 +218,10 @@ public class UITyreEntry : UIElement
     /// <summary>Laps that a new set does.</summary>
     public float lasts { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Row, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
     {
         card.Add(out tyreIcon).Middle(44, 44, 0, -44);
+        card.Icon("upgrade", 14, Ink.Good).Right(4, 4, 14, 14).As(out statBoost);
         card.Text(out tyreSetName, "", Cut.NameS, align: Align.Centre).Along(18, 54, 4, 4).Shrinks(11);
         card.Row(laps =>
         {
@@ -219,8 +231,8 @@ public class UITyreEntry : UIElement
         card.Row(speed =>
         {
             speed.Icon("speed", 12, Ink.Faint);
-            speed.Segments(out speedSlider, 7).Size(56, 6);
-        }, 4, Align.Centre).Along(14, 94, 2, 2).As(out speedContainer);
+            speed.Segments(out speedSlider, 7).Size(50, 6);
+        }, 3, Align.Centre).Along(14, 94, 2, 2).As(out speedContainer);
         speedSlider.Color = Theme.Bone2;
         card.Row(water =>
         {
@@ -234,16 +246,43 @@ public class UITyreEntry : UIElement
     /// <param name="suits">The tread for the coming laps.</param>
     public void Setup(Compound what, ICarView car, TreadOf suits)
     {
-        mCompound = what;
+        (mCompound, _wornBy, _condition) = (what, null, 1);
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
         tyreSetName.Say(TyreSet.GetNameKey(what));
         var wet = what is Compound.Intermediate or Compound.Wet;
         suitsTheTrack = TyreSet.GetTread(what) == suits;
         weatherWarning.SetActive(!suitsTheTrack && !wet);
+        var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
+        var helps = strategy?.AffectsTyreCompound((int)what) == true;
+        statBoost.SetActive(helps && strategy!.affectsUITyreSpeed);
+        if (helps && strategy!.affectsUITyreWear) _face.Writes(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        else _face.Writes(estimatedLapsText, Theme.Bone2, Theme.OnBone);
         speedContainer.SetActive(!wet);
         waterLevelContainer.SetActive(wet);
         if (wet) recommendedWaterLevelText.Text = WaterRange(what);
         else speedSlider.Filled = (int)MathF.Round(TyreSet.GetSpeedForUI(what) * speedSlider.Count);
+        ShowLapRange(car);
+    }
+
+    /// <summary>The set on the car, as it wears while the driver waits for a decision.</summary>
+    public void SetupFitted(ICarView car, TreadOf suits)
+    {
+        Setup(car.Tyres, car, suits);
+        tyreSetName.Say(Texts.FittedTyres);
+        isRecommendedObject.SetActive(false);
+        _wornBy = car;
+        Follow(car);
+    }
+
+    protected override void OnFrame()
+    {
+        if (_wornBy is { } car && MathF.Abs(car.TyreCondition - _condition) >= .005f) Follow(car);
+    }
+
+    private void Follow(ICarView car)
+    {
+        _condition = car.TyreCondition;
+        tyreIcon.UpdateCondition(_condition);
         ShowLapRange(car);
     }
 
@@ -258,7 +297,7 @@ public class UITyreEntry : UIElement
 
     private void ShowLapRange(ICarView car)
     {
-        lasts = car.Orders!.GetTyreLaps(mCompound);
+        lasts = car.Orders!.GetTyreLaps(mCompound) * _condition;
         var most = (int)lasts;
         raceEndContainer.SetActive(most >= RaceDisplay.Race!.LapCount - car.Lap);
         if (most < 2 || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
@@ -281,12 +320,12 @@ public class UICarConditionWidget : UIPitOption
     private ICarView? mVehicle;
     private int mCondition = -1;
 
-    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Row, repair =>
+    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Option, repair =>
     {
-        repair.Icon("spanner", 20).At(12, 14, 20, 20);
+        repair.Icon("spanner", 20).At(12, 12, 20, 20);
         repair.Text(out repairToggleLabel, "", Cut.NameS).Fill(40, 0, 52).Shrinks(11).As(out repairContainer);
         repair.Text(out _, Texts.AllMended, Cut.NameS, Ink.Faint).Fill(40, 0, 52).Shrinks(11).As(out maxConditionContainer);
-        repair.Value(out conditionLabel).Right(10, 13, 44, 22);
+        repair.Value(out conditionLabel).Right(10, 11, 44, 22);
         repair.Icon("warning", 14, Ink.Bad).At(4, 4, 14, 14).As(out warningContainer);
     }).Fill();
 
@@ -329,24 +368,33 @@ public class UICarConditionWidget : UIPitOption
     }
 }
 
-/// <summary>Laps of fuel to leave the pits with, where tanking is allowed. Held buttons run on.</summary>
+/// <summary>Laps of fuel to leave the pits with, or the word that nobody may fill up. Held buttons run on.</summary>
 public class UIFuelWidget : UIPitOption
 {
     private const float pressTriggerTimer = .5f;
 
     public Button addFuel, removeFuel;
     public Label totalLapsLabel;
+    public Node refuellingEnabledObject, refuellingBanObject;
     private ICarView? _car;
     private float currentTriggerTimer;
     private int mFuelChange;
 
-    protected override void Layout(Ui ui) => ui.Row(row =>
+    protected override void Layout(Ui ui)
     {
-        row.IconButton(out removeFuel, "minus", 40);
-        row.Icon("fuel", 16, Ink.Soft);
-        row.Text(out totalLapsLabel, "", Cut.NameM, align: Align.Centre).Grow();
-        row.IconButton(out addFuel, "plus", 40);
-    }, 6).Fill();
+        ui.Row(row =>
+        {
+            row.IconButton(out removeFuel, "minus", 40);
+            row.Icon("fuel", 16, Ink.Soft);
+            row.Text(out totalLapsLabel, "", Cut.NameM, align: Align.Centre).Grow();
+            row.IconButton(out addFuel, "plus", 40);
+        }, 6).Fill().As(out refuellingEnabledObject);
+        ui.Row(row =>
+        {
+            row.Icon("fuel", 16, Ink.Faint);
+            row.Small(Texts.NoRefuelling, Ink.Faint).Shrinks(10);
+        }, 6, Align.Centre).Fill().As(out refuellingBanObject);
+    }
 
     protected override void OnCreate()
     {
@@ -364,7 +412,10 @@ public class UIFuelWidget : UIPitOption
     {
         _car = car;
         var race = RaceDisplay.Race!;
-        var wanted = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling) ? Math.Min(car.Orders!.TankLaps, race.LapCount - car.Lap) : LapsNow;
+        var allowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
+        refuellingEnabledObject.SetActive(allowed);
+        refuellingBanObject.SetActive(!allowed);
+        var wanted = allowed ? Math.Min(car.Orders!.TankLaps, race.LapCount - car.Lap) : LapsNow;
         mFuelChange = Math.Max(0, wanted - LapsNow);
         UpdateButtonsInteractability();
     }

@@ -14,7 +14,7 @@ public class UIPitPanelInfoWidget : UIElement
 
     /// <summary>By step.</summary>
     public UIPitPanelStateLabel[] states = [];
-    public Graphic[] progressDivideSliders = [];
+    public Image[] progressDivideSliders = [];
 
     private readonly bool[] mStepsActive = new bool[(int)UIPitStep.Count];
     private readonly float[] mNormalizedStartPoints = new float[(int)UIPitStep.Count];
@@ -39,7 +39,7 @@ public class UIPitPanelInfoWidget : UIElement
         ui.Bar(out progressBar, 8).AlongFoot(8, 14, 14, 14);
         ui.Box(dividers =>
         {
-            progressDivideSliders = dividers.Many<Graphic>((int)UIPitStep.Count);
+            progressDivideSliders = dividers.Many<Image>((int)UIPitStep.Count);
             foreach (var divider in progressDivideSliders) (divider.Color, divider.CatchesTouches) = (Theme.Ink2, false);
         }).AlongFoot(8, 14, 14, 14);
     }
@@ -180,7 +180,7 @@ public class UIPitPanelStateLabel : UIElement
         ui.Icon(out icon, "spanner", 24).At(4, 8, 24, 24);
         ui.Text(out name, "", Cut.NameS).At(42, 2, 60, 18).Shrinks(10);
         ui.Small(out percentageText).At(42, 20, 54, 18);
-        ui.Put<Graphic>("Done", out var done).AlongFoot(2, -4).As(out activateObject);
+        ui.Put<Image>("Done", out var done).AlongFoot(2, -4).As(out activateObject);
         done.Color = Theme.Bone;
         done.CatchesTouches = false;
     }

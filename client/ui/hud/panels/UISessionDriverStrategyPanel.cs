@@ -33,6 +33,7 @@ public class UISessionDriverStrategyPanel : UIElement
     public Label modeStateLabel;
     public Animator modeStateAnimator;
 
+    private Node _banner = null!;
     private UISessionDriverWidget? mWidget;
     private UIDriverPanelManager _panels = null!;
     private ICarView? mVehicle;
@@ -50,8 +51,7 @@ public class UISessionDriverStrategyPanel : UIElement
         {
             banner.Plate(out modeStateLabel, "", live: true).Tall(30).As(out var plate);
             modeStateAnimator = plate.Add<Animator>();
-        }, 0, Align.Centre).Tall(38);
-        modeStateAnimator.Node.SetActive(false);
+        }, 0, Align.Centre).Tall(38).As(out _banner).Hidden();
 
         ui.Box(page =>
         {
@@ -198,14 +198,14 @@ public class UISessionDriverStrategyPanel : UIElement
         modeStateLabel.Say(name);
         modeStateLabel.Color = Theme.TextOn(colour);
         modeStateLabel.Node.GetAbove<PlateLook>()!.Color = colour;
-        modeStateAnimator.Node.SetActive(true);
+        _banner.SetActive(true);
         modeStateAnimator.Play("Reveal");
         StopRoutines();
         Run(Hide());
         IEnumerator<Wait> Hide()
         {
             yield return Wait.Seconds(2);
-            modeStateAnimator.Node.SetActive(false);
+            _banner.SetActive(false);
         }
     }
 

@@ -44,11 +44,11 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             modeToggles = row.PerValue<Mode, Toggle>(mode =>
             {
-                row.Choice(out var toggle, ChoiceFace.Form.Row, face =>
+                row.Choice(out var toggle, ChoiceFace.Form.Option, face =>
                 {
-                    face.Icon(out var icon, mode switch { Mode.Harvest => "battery", Mode.Defence => "defend", Mode.Off => "close", _ => "instant" }, 24).Middle(24, 24, 0, -14);
+                    face.Icon(out var icon, mode switch { Mode.Harvest => "battery", Mode.Defence => "defend", Mode.Off => "close", _ => "instant" }, 24).Along(24, 10);
                     icon.Color = ColourOf(mode);
-                    face.Text(out _, NameOf(mode), Cut.NameS, align: Align.Centre).AlongFoot(18, 10, 4, 4).Shrinks(11);
+                    Words(face, NameOf(mode), GainOf(mode));
                 }).Grow();
                 return toggle;
             });
@@ -56,18 +56,31 @@ public class UISessionERSWidget : UISessionInfoWidget
             Ui.JoinGroup(row.Node);
             row.Press(out attackModeButton, face =>
             {
-                face.Icon(out var icon, "attack", 24).Middle(24, 24, 0, -14);
+                face.Icon(out var icon, "attack", 24).Along(24, 10);
                 icon.Color = Theme.Qualities[3].Light;
-                face.Text(out _, Texts.AttackMode, Cut.NameS, align: Align.Centre).AlongFoot(18, 10, 4, 4).Shrinks(11);
+                Words(face, Texts.AttackMode, Texts.AttackModeGain);
             }, ButtonKind.Normal).Grow();
         }, 8, stretch: true).Fill(10, 44, 10, 10);
-    }, "Energy").Tall(130);
+    }, "Energy").Tall(142);
+
+    private static void Words(Ui face, string name, string gain)
+    {
+        face.Text(out _, name, Cut.NameS, align: Align.Centre).Along(18, 40, 4, 4).Shrinks(11);
+        face.Text(out _, gain, Cut.Small, Ink.Faint, Align.Centre).Along(18, 60, 4, 4).Shrinks(10);
+    }
 
     public static string NameOf(Mode mode) => mode switch
     {
         Mode.Hybrid => Texts.EnergyHybrid, Mode.Power => Texts.EnergyPower, Mode.BootstrapPower => Texts.EnergyBootstrapPower,
         Mode.ExperimentalHybrid => Texts.EnergyExperimentalHybrid, Mode.Defence => Texts.EnergyDefence, Mode.PushToPass => Texts.EnergyPushToPass,
         Mode.Off => Texts.EnergyOff, _ => Texts.EnergyHarvest,
+    };
+
+    private static string GainOf(Mode mode) => mode switch
+    {
+        Mode.Hybrid => Texts.EnergyHybridGain, Mode.Power => Texts.EnergyPowerGain, Mode.BootstrapPower => Texts.EnergyBootstrapPowerGain,
+        Mode.ExperimentalHybrid => Texts.EnergyExperimentalHybridGain, Mode.Defence => Texts.EnergyDefenceGain, Mode.PushToPass => Texts.EnergyPushToPassGain,
+        Mode.Off => Texts.EnergyOffGain, _ => Texts.EnergyHarvestGain,
     };
 
     public static SkiaSharp.SKColor ColourOf(Mode mode) => mode switch

@@ -120,7 +120,7 @@ public class UISessionTraitsPanel : UIElement
     protected override void OnDeactivate() => mVehicle = null;
 }
 
-/// <summary>A trait in the race: bright while it works.</summary>
+/// <summary>A trait in the race: bright while it works, green or red by what it does to the car, and whose it is.</summary>
 public class UISessionTrait : UIElement
 {
     public const float RowHeight = 38;
@@ -128,27 +128,39 @@ public class UISessionTrait : UIElement
     public Icon icon;
     public Label nameText, descriptionText;
     public Node activeObject;
+    public Node[] positiveTraitObjects = [], negativeTraitObjects = [];
+    private Icon _source = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = RowHeight;
         ui.Put<Graphic>("Active", out var active).Fill(-6, 0, 0, 0).As(out activeObject);
         active.CatchesTouches = false;
-        active.Painter = static (canvas, rect) =>
-        {
-            canvas.Fill(rect, Theme.Bone.Alpha(.09f), Theme.Corner);
-            canvas.Fill(Shapes.At(0, 4, 2, rect.Height - 8), Theme.Good);
-        };
+        active.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.09f), Theme.Corner);
+        positiveTraitObjects = [Edge(ui, Theme.Good)];
+        negativeTraitObjects = [Edge(ui, Theme.Bad)];
         ui.Icon(out icon, "star", 18).At(2, 10, 18, 18);
-        ui.Text(out nameText, "", Cut.NameS).Along(18, 1, 28, 4).Shrinks(12);
+        ui.Text(out nameText, "", Cut.NameS).Along(18, 1, 28, 24).Shrinks(12);
+        ui.Icon(out _source, "helmet", 14, Ink.Faint).Right(4, 3, 14, 14);
         ui.Small(out descriptionText, "", Ink.Faint).Along(18, 19, 28, 4).Shrinks(11);
+    }
+
+    private static Node Edge(Ui ui, SkiaSharp.SKColor colour)
+    {
+        ui.Put<Image>("Edge", out var edge).AlongLeft(2, -6, 4, 4);
+        (edge.Color, edge.CatchesTouches) = (colour, false);
+        return edge.Node;
     }
 
     public void Setup(TraitView trait, bool active)
     {
         nameText.Say(trait.Trait.name);
         descriptionText.Text = Localisation.Localise(trait.Trait.description);
-        (icon.Name, icon.Color) = (trait.Trait.iconName, trait.Trait.isPositiveTrait ? Theme.Good : Theme.Bad);
+        var helps = trait.Trait.isPositiveTrait;
+        GameUtility.SetActive(positiveTraitObjects, helps);
+        GameUtility.SetActive(negativeTraitObjects, !helps);
+        (icon.Name, icon.Color) = (trait.Trait.iconName, helps ? Theme.Good : Theme.Bad);
+        _source.Name = trait.Source switch { TraitSource.Driver => "helmet", TraitSource.Strategy => "target", _ => "engine" };
         SetIsActive(active);
     }
 

@@ -26,23 +26,50 @@ public abstract class UISessionInfoWidget : UIElement
     }
 }
 
-/// <summary>The fitted set: compound, condition, and how many laps it still has.</summary>
+/// <summary>The fitted set: compound, condition, how many laps it still has, and whether the driver spares or spends it.</summary>
 public class UISessionTyreInfoWidget : UISessionInfoWidget
 {
+    public readonly record struct DrivingStyleArrow(Node arrow, DrivingStyle drivingStyle);
+
     /// <summary>From here on a tyre has nothing left to give.</summary>
     private const float Gone = .025f;
 
     public UITyreWearIcon tyreWearIcon;
-    public Icon tyreWarningIcon;
+    public Node tyreWarningIcon;
+
+    /// <summary>While something can still be done about it.</summary>
+    public Node[] tyreWarningIcons = [];
     public Label tyreWearLabel, lapsLabel;
+    public DrivingStyleArrow[] drivingStyleArrows = [];
     private (int Compound, int Stops) mTyreSet = (-1, 0);
 
     protected override void Layout(Ui ui)
     {
-        ui.Add(out tyreWearIcon).At(0, 2, 46, 46);
-        ui.Icon(out tyreWarningIcon, "warning", 20, Ink.Bad).At(29, 0, 20, 20).Hidden();
-        ui.Name(out tyreWearLabel).At(51, 3, 46, 22);
-        ui.Small(out lapsLabel).At(51, 26, 46, 18).Shrinks(10);
+        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, 3, 2).As(out var gone).Hidden();
+        field.CatchesTouches = false;
+        field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad.Alpha(.25f), Theme.Corner);
+        tyreWarningIcons = [gone];
+        ui.Add(out tyreWearIcon).At(0, 4, 42, 42);
+        ui.Icon("warning", 20, Ink.Bad).At(25, 0, 20, 20).As(out tyreWarningIcon).Hidden();
+        drivingStyleArrows =
+        [
+            new(Arrow(ui, true), DrivingStyle.SuperAttack), new(Arrow(ui, true), DrivingStyle.Attack),
+            new(Arrow(ui, false), DrivingStyle.Conserve), new(Arrow(ui, false), DrivingStyle.SuperConserve),
+        ];
+        ui.Name(out tyreWearLabel).At(47, 3, 46, 22);
+        ui.Small(out lapsLabel).At(47, 26, 46, 18).Shrinks(10);
+    }
+
+    private static Node Arrow(Ui ui, bool wears)
+    {
+        ui.Box(sign =>
+        {
+            sign.Put<Graphic>("Disc", out var disc).Fill();
+            disc.CatchesTouches = false;
+            disc.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Ink1);
+            sign.Icon(wears ? "up" : "down", 14, wears ? Ink.Bad : Ink.Good).Middle(14, 14);
+        }).At(28, 30, 18, 18).As(out var arrow).Hidden();
+        return arrow;
     }
 
     /// <summary>There is another set on the car than the one shown.</summary>
@@ -55,32 +82,59 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         tyreWearIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)car.Tyres, car.TyreCondition);
         tyreWearLabel.Text = $"{(int)(car.TyreCondition * 100 + .5f)}%";
         UIDriverInformationHelper.SetColorToCondition(tyreWearLabel, car.TyreCondition);
-        tyreWarningIcon.SetActive(car.TyreCondition <= Gone && !car.IsGoingToPit && !car.IsInPitLane);
+        UpdateDrivingStyleArrows(car.DrivingStyle);
+        var gone = car.TyreCondition <= Gone;
+        tyreWarningIcon.SetActive(gone);
+        GameUtility.SetActive(tyreWarningIcons, gone && !car.IsGoingToPit && !car.IsInPitLane && car.Lap < RaceDisplay.Race!.LapCount - 1);
         if (car.Orders is { } own) RaceDisplay.SayLaps(lapsLabel, car.TyreCondition / Math.Max(own.GetWearPerLap(car.DrivingStyle), .001f));
+    }
+
+    private void UpdateDrivingStyleArrows(DrivingStyle style)
+    {
+        foreach (var entry in drivingStyleArrows) entry.arrow.SetActive(entry.drivingStyle == style);
     }
 }
 
-/// <summary>Laps of fuel that will be left, or missing, at the flag; those in the tank where it can be filled up.</summary>
+/// <summary>
+/// Laps of fuel that will be left, or missing, at the flag; where the tank can be filled up, how full it is. An arrow says
+/// whether the engine saves or spends.
+/// </summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
-    public Icon fuelWarningIcon, extraFuelState;
+    /// <summary>The needle of the tank.</summary>
+    public UIGauge fuelLevelWidget;
+    public Icon fuelWarningIcon;
     public Label fuelDeltaLabel, fuelLevelLabel;
+    public Node RefuelingContainer, NoRefuelingContainer, greenFuelArrow, redFuelArrow, extraFuelState;
+    private Node _lock = null!, _sign = null!, _rate = null!;
     private float mCachedLapsRemaining = -1;
 
     protected override void Layout(Ui ui)
     {
-        ui.Icon(out fuelWarningIcon, "fuel", 15, Ink.Soft).At(0, 6, 15, 15);
-        ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22);
-        ui.Icon(out extraFuelState, "chequered", 14, Ink.Soft).At(0, 28, 14, 14);
-        ui.Small(out fuelLevelLabel, Texts.Laps).At(18, 26, 44, 18).Shrinks(10);
+        ui.Box(sign =>
+        {
+            sign.Icon(out fuelWarningIcon, "fuel", 15, Ink.Soft).At(0, 2, 15, 15);
+            sign.Icon("plus", 9, Ink.Good).At(9, -2, 9, 9).As(out extraFuelState);
+        }).At(0, 4, 18, 18).As(out _sign);
+        ui.Add(out fuelLevelWidget).At(18, 3, 40, 22).As(out RefuelingContainer);
+        ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22).As(out NoRefuelingContainer);
+        ui.Box(rate =>
+        {
+            rate.Icon("down", 13, Ink.Good).Fill().As(out greenFuelArrow);
+            rate.Icon("up", 13, Ink.Bad).Fill().As(out redFuelArrow);
+            rate.Icon("lock", 13, Ink.Bad).Fill().As(out _lock);
+        }).At(1, 29, 13, 13).As(out _rate);
+        ui.Small(out fuelLevelLabel, Texts.FuelAtFinish).At(18, 26, 46, 18).Shrinks(10);
     }
 
-    /// <summary>Where there is little room the figure has to do.</summary>
-    public void ShowSign(bool show)
+    /// <summary>Where there is little room the sign stands under the figure, in place of words.</summary>
+    public void SetNarrow(bool narrow)
     {
-        fuelWarningIcon.SetActive(show);
-        fuelDeltaLabel.Node.Rect.TopLeft(show ? 17 : 1, 3, 46, 22);
-        fuelLevelLabel.SetActive(show);
+        _sign.Rect.TopLeft(narrow ? 2 : 0, narrow ? 26 : 4, 18, 18);
+        RefuelingContainer.Rect.TopLeft(narrow ? 1 : 18, 3, 40, 22);
+        NoRefuelingContainer.Rect.TopLeft(narrow ? 1 : 17, 3, 46, 22);
+        _rate.Rect.TopLeft(narrow ? 22 : 1, 29, 13, 13);
+        fuelLevelLabel.SetActive(!narrow);
     }
 
     public override void Setup(ICarView vehicle)
@@ -92,52 +146,72 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         var (car, race) = (mVehicle!, RaceDisplay.Race!);
-        if (race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling)) UpdateLapRemaining(race, car);
+        var refuelling = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
+        RefuelingContainer.SetActive(refuelling);
+        NoRefuelingContainer.SetActive(!refuelling);
+        if (refuelling) UpdateLapRemaining(race, car);
         else SetupFuelDelta(car);
+        UpdateFuelArrows(car);
     }
 
     private void UpdateLapRemaining(IRaceView race, ICarView car)
     {
+        fuelLevelWidget.SetPinNormalizedRotation(car.FuelLevel);
         var reaches = car.FuelLaps + car.Lap + car.LapProgress >= race.LapCount;
+        Warn(car.FuelLevel <= .15f && !reaches);
         extraFuelState.SetActive(reaches);
-        fuelWarningIcon.Color = car.FuelLevel <= .15f && !reaches ? Theme.Bad : Theme.Bone2;
         var laps = MathF.Round(car.FuelLaps * 100, MidpointRounding.ToEven) / 100;
         if (laps == mCachedLapsRemaining) return;
         mCachedLapsRemaining = laps;
-        fuelDeltaLabel.Text = RaceDisplay.Decimal(Math.Max(0, laps), "0.0");
-        fuelDeltaLabel.Color = car.FuelLaps <= 1 && !reaches ? Theme.Bad : Theme.Bone;
+        fuelLevelLabel.Text = $"{RaceDisplay.Decimal(Math.Max(0, laps), "0.0")} {Localisation.Localise(Texts.Laps)}";
+        fuelLevelLabel.Color = car.FuelLaps <= 1 && !reaches ? Theme.Bad : Theme.Bone2;
     }
 
-    /// <summary>A car that saves fuel on its own wears a lock.</summary>
     private void SetupFuelDelta(ICarView car)
     {
         var delta = car.FuelDelta;
         fuelDeltaLabel.Text = RaceDisplay.Signed(delta);
         fuelDeltaLabel.Color = delta <= -.01f ? UIConstants.negativeColor : UIConstants.positiveColor;
-        fuelWarningIcon.Color = delta < -1 || car.IsFuelLocked ? Theme.Bad : Theme.Bone2;
-        (extraFuelState.Name, extraFuelState.Color) = car.IsFuelLocked ? ("lock", Theme.Bad) : ("chequered", Theme.Bone2);
+        Warn(delta < -1 || car.IsFuelLocked);
+        extraFuelState.SetActive(delta > 1.5f);
+    }
+
+    private void Warn(bool low) => fuelWarningIcon.Color = low ? Theme.Bad : Theme.Bone2;
+
+    /// <summary>A car that saves fuel on its own wears a lock instead.</summary>
+    private void UpdateFuelArrows(ICarView car)
+    {
+        var rate = car.Orders?.GetFuelPerLap(car.EngineMode) ?? 1;
+        _lock.SetActive(car.IsFuelLocked);
+        greenFuelArrow.SetActive(rate < .995f && !car.IsFuelLocked);
+        redFuelArrow.SetActive(rate > 1.005f && !car.IsFuelLocked);
     }
 }
 
-/// <summary>What is left in the battery of an electric car.</summary>
+/// <summary>What is left in the battery of an electric car, and how hard its engine draws on it.</summary>
 public class UISessionBatteryInfoWidget : UISessionInfoWidget
 {
-    public Icon batteryImage;
+    public Icon batteryImage, powerModeIcon;
+    public Bar batterySlider;
     public Label chargeLabel, deltaLabel;
 
     protected override void Layout(Ui ui)
     {
         ui.Icon(out batteryImage, "battery", 15).At(0, 6, 15, 15);
         ui.Name(out chargeLabel).At(17, 3, 46, 22);
-        ui.Small(out deltaLabel).At(1, 26, 62, 18);
+        ui.Icon(out powerModeIcon, "instant", 13).At(1, 28, 13, 13);
+        ui.Small(out deltaLabel).At(17, 26, 46, 18);
+        ui.Bar(out batterySlider, 3).At(0, 47, 60, 3);
     }
 
     protected override void UpdateWidgetImpl()
     {
         var car = mVehicle!;
+        batterySlider.Value = car.FuelLevel;
         chargeLabel.Text = $"{(int)(car.FuelLevel * 100 + .5f)}%";
-        chargeLabel.Color = batteryImage.Color = ColourOf(car.FuelDelta);
+        chargeLabel.Color = batteryImage.Color = batterySlider.Color = ColourOf(car.FuelDelta);
         deltaLabel.Text = RaceDisplay.Signed(car.FuelDelta);
+        powerModeIcon.Color = UIColors.instance.GetEngineModeColor(car.EngineMode);
     }
 
     /// <summary>Whether the charge lasts.</summary>
