@@ -22,10 +22,12 @@ public sealed class MultiplayerGame
         circuitDetails = inDetails;
         var game = Game.instance;
         var circuit = game.circuitManager.GetCircuitByLocationNameLayout(inDetails.name, inDetails.layout);
-        LoadDataForCircuit(circuit, inDetails.raceLength, inDetails.rulesetID);
+
+        // The weather first: what the tyres are worth in qualifying hangs on it.
         var weather = game.championship.GetCurrentEventDetails().weather;
         weather.ResetWeather();
         weather.SelectWeatherCurve(inDetails.weatherCurve);
+        LoadDataForCircuit(circuit, inDetails.raceLength, inDetails.rulesetID);
         if (App.IsActive()) App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
     }
 

@@ -173,7 +173,8 @@ public class UIGridScreenDriverResult : UIElement
             power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
             power.Text(out qualifyingPowerLabel, "", Cut.NameL, align: Align.End);
         }, 0).Right(76, 24, 150, 46).As(out qualifyingParent);
-        ui.Small(out qualifyingRevealText).Foot(24, 14, 180, 30);
+        ui.Small(out qualifyingRevealText).Foot(24, 8, 190, 36);
+        qualifyingRevealText.Wrap = true;
         driverFirstNameLabel.Plain = driverLastNameLabel.Plain = true;
     }
 
@@ -186,7 +187,7 @@ public class UIGridScreenDriverResult : UIElement
         positionLabel.Text = GameUtility.OrdinalString(position);
         qualifyingPowerLabel.Text = $"{GridScreen.PowerOf(entry)}";
         qualifyingParent.SetActive(usesPower);
-        qualifyingRevealText.Say(usesPower ? Texts.GridByQualifying : Texts.GridByDraw);
+        qualifyingRevealText.Say(TeamSigns.GridRule);
         teamColorImage.Color = TeamColours.instance.playerColour.carColor;
         GameUtility.SetOptionalText(timeLabel, position == 1 ? "" : GameUtility.GetGapTimeText(entry.time));
         var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.TyreOf(entry);

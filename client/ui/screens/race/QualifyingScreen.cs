@@ -5,11 +5,14 @@ using Career;
 public class QualifyingScreen : UIScreen
 {
     private const int OtherCars = 18, OtherTeams = 9;
+    private const float SecondsOfAName = 1;
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
     public Bar qualifyingSlider;
     public UIQualifyingTeam[] qualifyingTeams;
     public Node qualifyingTeamsObject, qualifyingText, practiceBar;
+    private Label _rule = null!;
+    private float _sorted;
 
     protected override void Layout(Ui ui)
     {
@@ -31,8 +34,8 @@ public class QualifyingScreen : UIScreen
             page.Ui.Box(foot =>
             {
                 foot.Words(Texts.SettingTimes, Ink.Bone).At(20, 14, 600, 23);
-                foot.Words(out var power, Texts.GridByQualifying).Right(20, 14, 500, 23).As(out qualifyingText);
-                power.Horizontal = Align.End;
+                foot.Words(out _rule).Right(20, 14, 700, 23).As(out qualifyingText);
+                _rule.Horizontal = Align.End;
                 foot.Words(out var draw, Texts.GridByDraw).Right(20, 14, 500, 23).As(out practiceBar);
                 draw.Horizontal = Align.End;
                 foot.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
@@ -50,6 +53,7 @@ public class QualifyingScreen : UIScreen
         ShowTeams();
         if (TeamSigns.Rules is { } rules)
         {
+            _rule.Say(TeamSigns.GridRule);
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
@@ -82,6 +86,16 @@ public class QualifyingScreen : UIScreen
     {
         base.OnUpdate();
         if (Game.IsActive() && Game.instance.stateManager.currentState is LocalSimSetupState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
+        if ((_sorted += Clock.Delta) >= SecondsOfAName) MakeRoom();
+    }
+
+    /// <summary>Cars that drive close together show their badges only, so that each name can be read.</summary>
+    private void MakeRoom()
+    {
+        _sorted = 0;
+        UIQualifyingDriverTargetInfo[] all = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
+        foreach (var info in all) info.ShowName(false);
+        foreach (var info in all) info.ShowName(!all.Any(info.WouldCover));
     }
 
     public override void OnExit()
@@ -94,22 +108,24 @@ public class QualifyingScreen : UIScreen
 /// <summary>A driver's name over his car; the player's own are larger and say on which tyre.</summary>
 public class UIQualifyingDriverTargetInfo : UIElement
 {
-    private static readonly Vector2 Size = new(150, 28);
+    private const float Height = 28, Badge = 38, Lift = 10;
 
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
     public TyreSign tyreIcon;
     private PlateLook _plate;
     private QualifyingVehicle? mVehicle;
+    private Vector2 _car;
+    private float _width = Badge, _named;
 
     public bool IsUsed() => mVehicle != null;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = Size;
+        ui.Node.Rect.Size = new(Badge, Height);
         ui.Put("Back", out _plate).Fill();
         ui.Add(out teamLogo).At(8, 3, 22, 22);
-        ui.Text(out driverNameLabel, "", Cut.NameS).Fill(36, 0, 30);
+        ui.Text(out driverNameLabel, "", Cut.NameS).Fill(36, 0, 4);
         ui.Put("Tyre", out tyreIcon).Right(6, 4, 20, 20);
         driverNameLabel.Plain = true;
         this.SetActive(false);
@@ -126,9 +142,21 @@ public class UIQualifyingDriverTargetInfo : UIElement
         driverNameLabel.Color = own && _plate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
+        _named = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
         this.SetActive(!TeamSigns.IsHidden(inVehicle.team));
         Follow();
     }
+
+    /// <summary>The player's own cars always have their names.</summary>
+    public void ShowName(bool room)
+    {
+        var shown = room || mVehicle is { team.isPlayersTeam: true };
+        driverNameLabel.SetActive(shown);
+        _width = shown ? _named : Badge;
+    }
+
+    public bool WouldCover(UIQualifyingDriverTargetInfo other) => other != this
+        && Math.Abs(other._car.X - _car.X) < (other._width + _named) / 2 + 4 && Math.Abs(other._car.Y - _car.Y) < Height + 4;
 
     protected override void OnLateFrame() => Follow();
 
@@ -137,7 +165,8 @@ public class UIQualifyingDriverTargetInfo : UIElement
         if (mVehicle == null || !mVehicle.IsAlive() || !App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } view) return;
         var at = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
         var canvas = Node.GetAbove<Canvas>()?.Size ?? new(1280, 720);
-        Node.Rect.TopLeft(at.X * canvas.X - Size.X / 2, (1 - at.Y) * canvas.Y - Size.Y - 10, Size.X, Size.Y);
+        _car = new(at.X * canvas.X, (1 - at.Y) * canvas.Y);
+        Node.Rect.TopLeft(_car.X - _width / 2, _car.Y - Height - Lift, _width, Height);
     }
 }
 

@@ -33,6 +33,14 @@ public static class TeamSigns
 
     /// <summary>The rules of the race in hand; null for a race without rules of its own.</summary>
     public static ChampionshipRulesetData? Rules => MultiplayerGame.instance.circuitDetails is { } match ? Game.instance.titleDataManager.GetRules(match.rulesetID) : null;
+
+    /// <summary>What decides who starts where, in words.</summary>
+    public static string GridRule => (VLTShared.RaceRules.RuleType?)Rules?.qualifying switch
+    {
+        VLTShared.RaceRules.RuleType.Qualifying_Random => Texts.GridByDraw,
+        VLTShared.RaceRules.RuleType.Qualifying_Reverse => Texts.GridReversed,
+        _ => Texts.GridByQualifying,
+    };
 }
 
 /// <summary>A driver of a race: his face on the colour of his team.</summary>
