@@ -125,20 +125,31 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
     /// <summary>What the halves leave free at the foot; less where there is no strip of choices.</summary>
     public float Foot { get; set; } = 248;
 
+    private readonly Node?[] _halves = new Node?[2];
+
     public Placed First(Action<Ui> inside) => Half(inside, 0);
     public Placed Second(Action<Ui> inside) => Half(inside, 1);
 
     private Placed Half(Action<Ui> inside, int side)
     {
         var panel = Ui.Box(name: side == 0 ? "Car 01" : "Car 02").On(Surface.Panel);
-        var rect = panel.Node.Rect;
-        rect.AnchorMin = new(side * .5f, 0);
-        rect.AnchorMax = new(side * .5f + .5f, 1);
-        rect.Pivot = new(.5f, .5f);
-        rect.Position = new(side == 0 ? 8 : -8, (Foot - Top) / 2);
-        rect.SizeDelta = new(-32, -Top - Foot);
+        _halves[side] = panel.Node;
+        MoveFoot(Foot);
         inside(new(panel.Node));
         return panel;
+    }
+
+    /// <summary>Leaves more or less room below the halves.</summary>
+    public void MoveFoot(float foot)
+    {
+        Foot = foot;
+        for (var side = 0; side < 2; side++)
+        {
+            if (_halves[side]?.Rect is not { } rect) continue;
+            (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (new(side * .5f, 0), new(side * .5f + .5f, 1), new(.5f, .5f));
+            rect.Position = new(side == 0 ? 8 : -8, (Foot - Top) / 2);
+            rect.SizeDelta = new(-32, -Top - Foot);
+        }
     }
 
     /// <summary>Cards of 148 by 176 along the foot; the chosen one stands 8 higher.</summary>
@@ -498,11 +509,15 @@ public sealed class ResultSky : StillPicture
 {
     public LogoLook Team { get; set { if (field != value) { field = value; Changed(); } } } = new("", "", "", Theme.Hex("138A84"), Theme.Bone, Theme.Hex("FF7A33"));
 
+    /// <summary>Confetti falls for whoever has something to celebrate.</summary>
+    public bool Celebrates { get; set { if (field != value) { field = value; Changed(); } } } = true;
+
     protected override void Paint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
     {
         var horizon = box.Height * SkyArt.Evening.Bright.Horizon;
         var sky = new SkiaSharp.SKRect(0, 0, box.Width, horizon);
         SkyArt.Rays(canvas, sky, new(264, horizon), Theme.SunCore.Alpha(.085f), 26);
+        if (!Celebrates) return;
         var random = new Random(5);
         SkiaSharp.SKColor[] colours = [Team.Primary, Team.Tertiary, Team.Secondary.Alpha(.6f), Theme.Amber];
         for (var i = 0; i < 70; i++)

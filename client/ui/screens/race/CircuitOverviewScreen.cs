@@ -11,6 +11,7 @@ public class CircuitOverviewScreen : UIScreen
     public Flag locationFlag;
     public Label eventNameText, bonusObjectiveLabel, layoutText, tip;
     public CircuitSign outline;
+    public UIFrontendCircuitTyreOptions tyres;
     private float mScreenTimer;
     private bool mTutorialControlled;
 
@@ -20,6 +21,7 @@ public class CircuitOverviewScreen : UIScreen
         ui.RaceOverlay(page =>
         {
             navBarSettings = PreRace.Bars(timer: true, title: false);
+            navBarSettings.showRaceInfo = false;
             page.Ui.Box(place =>
             {
                 place.Put("Circuit", out outline).AlongLeft(240, 24, 20, 20);
@@ -32,8 +34,10 @@ public class CircuitOverviewScreen : UIScreen
                         head.Words(out layoutText);
                     }, 12).Tall(28);
                     words.Title(out eventNameText).Shrinks(24);
-                    words.Body(out tip);
-                }, 8).Fill(288, 24, 24, 16);
+                    words.Words(out tip);
+                    words.Space(2);
+                    words.Add(out tyres);
+                }, 6).Fill(288, 20, 24, 12);
             }, "Place").Foot(24, 24, 780, 190).On(Surface.Panel);
             page.Ui.Row(row =>
             {
@@ -76,6 +80,7 @@ public class CircuitOverviewScreen : UIScreen
         eventNameText.Say(circuit.Name);
         layoutText.Say(Texts.LapCount, details.lapCount);
         tip.Say(circuit.Tip);
+        tyres.Setup(circuit, Game.instance.sessionManager.raceRules.tyreCompoundsAvailable);
         outline.Outline = CircuitLooks.OutlineOf(circuit);
         bonusObjectiveLabel.Text = GameUtility.FormatForPositionOrAbove(Game.instance.sessionManager.target.position);
     }

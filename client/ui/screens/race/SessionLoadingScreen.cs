@@ -47,13 +47,7 @@ public class SessionLoadingScreen : UIScreen
             mastersTournamentMode = Mode(side, "tournament", Texts.Tournament);
             side.Column(facts =>
             {
-                facts.Row(weather =>
-                {
-                    weather.Icon(out circuitDetails.rainIcon, "sun", 22);
-                    weather.Name(out circuitDetails.climate);
-                    weather.Text(out circuitDetails.chanceOfRain, "", Cut.NameM, Ink.Soft).As(out circuitDetails.chanceOfRainContainer);
-                    weather.Name(Texts.RainForSure).As(out circuitDetails.wetRaceContainer);
-                }).Tall(26);
+                facts.Row(circuitDetails.LayOutWeather).Tall(26);
                 facts.Body(out loadingHint);
             }, 8).Pad(24).Fit().On(Surface.Panel);
         }, 16).Fit().Right(24, 88, 352, 400);

@@ -22,13 +22,7 @@ public class UIHomeScreenCircuitDetails : Component
         facts.Column(weather =>
         {
             weather.Small(Texts.Weather);
-            weather.Row(row =>
-            {
-                row.Icon(out rainIcon, "sun", 22);
-                row.Name(out climate);
-                row.Text(out chanceOfRain, "", Cut.NameM, Ink.Soft).As(out chanceOfRainContainer);
-                row.Name(Texts.RainForSure).As(out wetRaceContainer);
-            }).Tall(36);
+            weather.Row(LayOutWeather).Tall(36);
         }, 4).Grow();
         facts.Column(set =>
         {
@@ -42,6 +36,19 @@ public class UIHomeScreenCircuitDetails : Component
                 }
             }, 6).Tall(36);
         }, 4);
+    }
+
+    /// <summary>How it usually is there, and how likely it rains.</summary>
+    public void LayOutWeather(Ui row)
+    {
+        row.Icon(out rainIcon, "sun", 22);
+        row.Name(out climate);
+        row.Row(chance =>
+        {
+            chance.Icon("rain", 18, Ink.Soft);
+            chance.Text(out chanceOfRain, "", Cut.NameM, Ink.Soft);
+        }, 4).Fit(true, false).Pad(8, 0, 0, 0).Tall(24).As(out chanceOfRainContainer);
+        row.Name(Texts.RainForSure).As(out wetRaceContainer);
     }
 
     public void Setup(Circuit? inCircuit)

@@ -60,10 +60,10 @@ public class UITyreEntryFrontend : UIElement
             }, 8).Tall(36).As(out speedContainer);
             column.Row(water =>
             {
-                water.Small(Texts.WaterOnTrack).Grow();
+                water.Small(Texts.ForWater).Grow();
                 water.Name(out recommendedWaterLevelText);
             }).Tall(36).As(out waterLevelContainer);
-        }, 16, Align.Centre).Fill(272);
+        }, 12, Align.Centre).Fill(272);
     }
 
     protected override void OnCreate() => mDefaultStatColor = estimatedLapsText.Color;
@@ -102,7 +102,7 @@ public class UITyreEntryFrontend : UIElement
         var speed = SpeedOf(mCompound);
         (speedSlider.Filled, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.Say(Texts.OfSeven, speed);
-        if (!slick) recommendedWaterLevelText.Text = WaterFor(mCompound);
+        if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, WaterFor(mCompound));
     }
 
     public void SetLapRange() => estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
@@ -128,11 +128,13 @@ public class UITyreEntryFrontend : UIElement
         return $"{MathF.Round(from * 100)}-{MathF.Round(to * 100)}%";
     }
 
+    private static int WaterNow => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
+
     public static string LapRange(int car, Compound compound)
     {
         var lap = VLTShared.GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
         var laps = (int)MathF.Floor(TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), lap));
-        if (laps < 2) return $"{laps}";
+        if (laps < 2) return laps == 1 ? Localisation.Localise(Texts.OneLap) : $"{laps}";
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
         return Localisation.Localise(Texts.LapsFromTo);
     }
@@ -161,8 +163,9 @@ public class UIDeckSelectTyreToggle : UIElement
     public void Setup(int inCarIndex, Compound inCompound, bool inIsRecommended)
     {
         compound = inCompound;
-        var slick = TyreSet.GetTread(inCompound) == Tread.Slick;
-        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), slick ? UITyreEntryFrontend.LapRange(inCarIndex, inCompound) : UITyreEntryFrontend.WaterFor(inCompound),
+        StringVariableParser.stringValue1 = UITyreEntryFrontend.WaterFor(inCompound);
+        var worth = TyreSet.GetTread(inCompound) == Tread.Slick ? UITyreEntryFrontend.LapRange(inCarIndex, inCompound) : Localisation.Localise(Texts.WaterOf);
+        icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), worth,
             UITyreEntryFrontend.SpeedOf(inCompound), inIsRecommended);
         SetRecommended(inIsRecommended);
     }
@@ -191,17 +194,22 @@ public class UITyreScreenSelectionWidget : UIElement
     private Compound mSelectedTyre;
     private bool mIsClosing;
 
+    public bool isOpen => Node.ActiveSelf && !mIsClosing;
+
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceLook>();
-        ui.Heading(out title).Along(26, 20, 24, 80);
-        ui.IconButton(out var close, "close", 48, ButtonKind.Bare).Right(8, 8, 48, 48);
+        Button close = null!;
+        ui.Row(head =>
+        {
+            head.Heading(out title);
+            head.IconButton(out close, "close", 40, ButtonKind.Bare);
+        }, 12).Along(40);
         closeButton = [close];
         ui.Row(row =>
         {
             tyreEntryGroup = row.Node.Add<ToggleGroup>();
             tyres = row.Many<UIDeckSelectTyreToggle>(Options.Length);
-        }, 16, stretch: true).AlongFoot(176, 20, 24, 24);
+        }, 16, stretch: true).AlongFoot(176, 8);
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
         animator = ui.Node.Add<Animator>();
@@ -298,5 +306,31 @@ public class UIFrontendTyre : UIElement
     {
         tyreName.Say(TyreSet.GetNameKey(compound));
         tyreIcon.Compound = (int)compound;
+    }
+}
+
+/// <summary>The dry compounds that a race lets its drivers choose from.</summary>
+public class UIFrontendCircuitTyreOptions : UIElement
+{
+    public UIFrontendTyre firstOption, secondOption, thirdOption;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 32;
+        ui.Row(row =>
+        {
+            row.Add(out firstOption).Wide(130);
+            row.Add(out secondOption).Wide(130);
+            row.Add(out thirdOption).Wide(130);
+        }).Fill();
+    }
+
+    /// <summary>Of two the circuit's second one is left out.</summary>
+    public void Setup(Career.CircuitEntry circuit, int compounds)
+    {
+        firstOption.Setup((Compound)circuit.T1);
+        secondOption.Setup((Compound)circuit.T2);
+        thirdOption.Setup((Compound)circuit.T3);
+        secondOption.SetActive(compounds > 2);
     }
 }

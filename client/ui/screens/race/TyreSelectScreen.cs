@@ -7,22 +7,29 @@ using Tread = VLTShared.TyreSet.Tread;
 /// <summary>On which tyres the two cars start.</summary>
 public class TyreSelectScreen : UIScreen, ITyreChoice
 {
+    /// <summary>Room below the halves: for the buttons alone, and for the tyres to choose from.</summary>
+    private const float Closed = 96, Open = 248;
+
     public UITyreScreenTyreWidget[] driverTyreWidgets;
     public UITyreScreenSelectionWidget selectionWidget;
+    public UIDriver[] drivers;
+    public UIStrategy[] strategies;
     public Button continueButton;
+    private TwoCarsPage _page = null!;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.StartingTyres;
         navBarSettings = PreRace.Bars(timer: true);
         navBarSettings.showWeatherButton = true;
-        page.Foot = 96;
+        (_page, page.Foot) = (page, Closed);
         UITyreScreenTyreWidget first = null!, second = null!;
         page.First(panel => panel.Add(out first).Fill());
         page.Second(panel => panel.Add(out second).Fill());
         driverTyreWidgets = [first, second];
+        (drivers, strategies) = ([first.driver, second.driver], [first.strategy, second.strategy]);
+        page.Ui.Add(out selectionWidget).AlongFoot(232, 16, 24, 268);
         page.Main(out continueButton, Texts.ToQualifying);
-        page.Ui.Add(out selectionWidget).AlongFoot(264, 16, 24, 24);
     });
 
     public override void OnStart()
@@ -39,7 +46,20 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         dontAddToBackStack = true;
         var team = Game.instance.player.team;
         team.OnPreSession();
-        for (var car = 0; car < 2; car++) driverTyreWidgets[car].Setup(car, team.GetCar(car).driver);
+        for (var car = 0; car < 2; car++)
+        {
+            driverTyreWidgets[car].Setup(car, team.GetCar(car).driver);
+            if (team.GetCar(car).strategy is { } strategy) strategies[car].Setup(strategy);
+        }
+    }
+
+    /// <summary>The cars make room for the tyres to choose from.</summary>
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        var open = selectionWidget.isOpen;
+        foreach (var widget in driverTyreWidgets) widget.ShowOnlyTyre(open);
+        if (_page.Foot != (open ? Open : Closed)) _page.MoveFoot(open ? Open : Closed);
     }
 
     /// <summary>What stands on the wheels now is what the cars start on.</summary>
@@ -57,8 +77,9 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
 /// <summary>One car's half: its driver, the tyre and what it is worth today.</summary>
 public class UITyreScreenTyreWidget : UIElement
 {
-    public HeadPicture head;
-    public Label driverName, strategy, carNumber, qualifyingPower;
+    public UIDriver driver;
+    public UIStrategy strategy;
+    public Label qualifyingPower;
     public Node qualifyingWidget;
     public Button changeTyresButton;
     public UITyreEntryFrontend tyre;
@@ -74,24 +95,22 @@ public class UITyreScreenTyreWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
+        driver = ui.Node.Add<UIDriver>();
         ui.Column(column =>
         {
             column.Row(row =>
             {
-                row.Put("Head", out head).Size(52, 52);
-                row.Column(names =>
-                {
-                    names.Heading(out driverName).Shrinks(16);
-                    names.Small(out strategy);
-                }, -2).Grow();
+                row.Put("Head", out driver.head).Size(52, 52);
+                row.Heading(out driver.lastName).Grow().Shrinks(16);
                 row.Column(power =>
                 {
                     power.Text(out _, Texts.QualifyingPower, Cut.Small, Ink.Soft, Align.End);
                     power.Text(out qualifyingPower, "", Cut.NameL, align: Align.End);
                 }, -2).Wide(150).As(out qualifyingWidget);
-                row.Plate(out carNumber, "", Theme.Ink4);
+                row.Plate(out driver.carNumber, "", Theme.Ink4);
             }, 16).Tall(52);
-            driverName.Plain = true;
+            driver.lastName.Plain = true;
+            column.Add(out strategy);
             column.Add(out tyre).Grow();
             column.Button(out changeTyresButton, Texts.ChangeTyres, "swap").Tall(48);
         }, 14).Fill(24, 20, 24, 20);
@@ -101,12 +120,8 @@ public class UITyreScreenTyreWidget : UIElement
     public void Setup(int inCarId, DriverInventoryItem? inDriver)
     {
         (mCarId, mDriver) = (inCarId, inDriver);
-        var team = Game.instance.player.team;
-        head.Show(team, inDriver);
-        driverName.Text = DriversName;
-        strategy.Say(Texts.StrategyIs, 0, Localisation.Localise(team.GetCar(inCarId).strategy?.data?.trait?.name ?? ""));
-        strategy.SetActive(UIStrategy.AreOpen);
-        carNumber.Text = $"0{inCarId + 1}";
+        driver.Setup(inDriver);
+        driver.head.Show(Game.instance.player.team, inDriver);
         mRecommendedCompound = GetRecommendedTyre();
         SetTyre(mRecommendedCompound);
         changeTyresButton.SetActive(MayStop);
@@ -127,6 +142,13 @@ public class UITyreScreenTyreWidget : UIElement
         var team = Game.instance.player.team;
         qualifyingPower.Text = $"{(mCarId == 0 ? team.Q1 : team.Q2) + Game.instance.sessionManager.GetTyreQualifyingBoost(inCompound)}";
         if (TeamSigns.Rules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower());
+    }
+
+    /// <summary>While a tyre is chosen the rest makes way for it.</summary>
+    public void ShowOnlyTyre(bool only)
+    {
+        strategy.SetActive(!only && UIStrategy.AreOpen);
+        tyre.isRecommendedObject.SetActive(!only && tyre.IsRecommendedCompound());
     }
 
     public void OnChangeTyreButton()
