@@ -85,6 +85,10 @@ public sealed class EventManager
     public List<EventSelectTeamData> GetEventTeams(int eventID) =>
         [.. (GetEventChampionshipData(eventID)?.teamIds ?? []).SelectMany(id => mLocalData.EventsTeamsData.Where(team => team.teamID == id))];
 
+    /// <returns>None where an event's rewards do not come from points.</returns>
+    public EventLadderRewardData? GetEventLadder(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Ladder } championship
+        ? Array.Find(mLocalData.LadderRewards, ladder => ladder.id == championship.rewardID) : null;
+
     /// <exception cref="NotSupportedException">The event changes its circuits in a way that this version does not know.</exception>
     public Circuit? GetCircuit()
     {

@@ -31,13 +31,14 @@ public sealed class InterfaceRun : IDisposable
     /// <summary>Opens a screen or dialog by its class's name and lets it settle.</summary>
     public void Open(string name)
     {
-        if (Enum.TryParse<UIScreenType>(name, out var type))
+        var kind = name.IndexOf(':') is >= 0 and var colon ? name[colon..] : "";
+        if (Enum.TryParse<UIScreenType>(name[..^kind.Length], out var type))
         {
             // From home, so that there is a way back.
             if (UIManager.instance.currentScreen == null && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
             SampleGrid.Prepare(World, type);
             SampleCareer.Promote(_game, type == UIScreenType.ChampionshipPromotionScreen);
-            SampleFinish.Prepare(World, type);
+            SampleFinish.Prepare(World, type, kind);
             SampleCareer.Prepare(type);
             if (!World.Until(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
         }

@@ -7,11 +7,18 @@ public static class SampleFinish
     private static readonly Type[] Pages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
     private const int Longest = 60_000;
 
-    public static void Prepare(World world, Type page)
+    /// <summary>The rewards look different after other races; a page's name can end in one of these.</summary>
+    public const string Event = ":Event", Tournament = ":Tournament", TopTier = ":TopTier";
+
+    public static readonly string[] Variants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind)];
+
+    public static void Prepare(World world, Type page, string kind = "")
     {
         if (!Pages.Contains(page)) return;
         Drive(world);
+        if (kind == TopTier) Game.instance.player.playerChampionshipData.data!.Series = Game.instance.seriesManager.series[^1].ID;
         ShowRewards(Game.instance);
+        if (kind.Length > 0) ShowOtherRace(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);
     }
 
     /// <summary>To the flag, and to its results.</summary>
@@ -68,5 +75,25 @@ public static class SampleFinish
             },
             mDriverData = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) => new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP + 240 - car * 60, Traits = driver.state.TemporaryTraits })],
         };
+    }
+
+    private static void ShowOtherRace(Game game, RewardsResult rewards, string kind)
+    {
+        var (balance, won) = (rewards.Rewards!, rewards.RewardsDelta);
+        switch (kind)
+        {
+            case Event:
+                (rewards.GM, rewards.EventPts, balance.EC, won.EC) = ((int)VLTShared.GameModes.Event, 34, 1_260, 180);
+                break;
+            case Tournament:
+                (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, won.TT) = ((int)VLTShared.GameModes.Tournament, 34, 1, 1_410, 160);
+                if (game.tournamentManager.GetResults(0, 0).Count == 0) game.tournamentManager.AddRaceResults(0, 0, new() { points = 22, position = 6 });
+                break;
+            case TopTier:
+                var ranks = game.playerRank.endGameRankData!;
+                game.playerRank.SetEndGameRankPoints((ranks[3].Threshold + ranks[4].Threshold) / 2);
+                rewards.RankPoints = game.playerRank.endGameRankPoints + 38;
+                break;
+        }
     }
 }

@@ -41,6 +41,10 @@ public class PostRaceRewardsScreen : UIScreen
         if (rewards != null) mGameMode = rewards.GM;
         if (mGameMode == 0) mGameMode = (int)GameModes.Championship;
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode);
+
+        // Races that are only about money have nothing below it.
+        if (gameModeContainer[mGameMode].Children.Count > 0) prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, 336);
+        else prizeMoneyWidget.Node.Rect.AlongRight(696, 24, 24, 116);
         championshipPoints.SetActive(mGameMode == (int)GameModes.Championship);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
@@ -152,6 +156,7 @@ public class UIRaceRewardsStandings : UIElement
         GameUtility.SetActive(championshipObjects, mode == GameModes.Championship);
         GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
+        _sky.Celebrates = rewards.Pos < PostRace.WorthCelebrating;
         for (var i = 0; i < 2; i++) ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.player.team.GetCar(i).driver);
 
         if (mode == GameModes.Championship) mTeamPoints = rewards.Pts;
@@ -269,7 +274,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
     private void ShowTournament(RewardsDelta delta)
     {
         var tokens = delta.TT ?? 0;
-        GameUtility.SetOptionalTextIntValueWithSign(racePositionRewardLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
+        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (delta.MN == null ? "" : $"     {racePositionRewardLabel.Text}");
         if (delta.MN is { } money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {ChampionshipLooks.Money(money, true)}";
         else GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
     }
@@ -320,13 +325,19 @@ public class UIRaceRewardsChampionship : UIElement
         }).As(out careerObject);
         ui.Box(top =>
         {
-            top.Add(out currentRankBadge).At(24, 24, 90, 84);
-            top.Add(out nextRankBadge).Right(24, 24, 90, 84).As(out turnOffAtMaxRank);
-            top.Bar(out var bar).Along(16, 58, 128, 128);
-            endGameSlider = [bar];
-            top.Heading(out endGamePoints).AlongFoot(26, 18, 24, 360);
-            top.Words(out endGameThreshold).FootRight(24, 18, 340, 23);
-            endGameThreshold.Horizontal = Align.End;
+            top.Heading(Texts.RankOfTopTier).At(24, 16, 440, 26);
+            top.Box(way =>
+            {
+                way.Add(out currentRankBadge).At(0, 0, 90, 84);
+                way.Add(out nextRankBadge).Right(0, 0, 90, 84).As(out turnOffAtMaxRank);
+                way.Bar(out var bar).Along(16, 24, 104, 104);
+                (bar.JustGained, endGameSlider) = (true, [bar]);
+            }).Share(0, .5f, 1, .5f, 84, 0, 24, 24);
+            top.Row(points =>
+            {
+                points.Heading(out endGamePoints);
+                points.Words(out endGameThreshold);
+            }).Foot(24, 14, 400, 26);
         }).Hidden().As(out endGamePanel);
         ui.Row(done =>
         {
@@ -412,11 +423,12 @@ public class UIRaceRewardsMastersTournament : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
+        ui.Heading(Texts.RacesOfToday).Along(26, 16, 24, 24);
         ui.Row(row =>
         {
             results = row.Many<UIDayResult>(RacesADay);
             foreach (var day in results) new Placed(day.Node).Grow();
-        }, 16, stretch: true).Fill(24, 24, 24, 24);
+        }, 16, stretch: true).Fill(24, 58, 24, 24);
     }
 
     protected override void OnActivate()
@@ -437,8 +449,8 @@ public class UIDayResult : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Text(out positionLabel, "", Cut.Clock, align: Align.Centre).Along(40, 24);
-        ui.Text(out pointsLabel, "", Cut.Text, Ink.Soft, Align.Centre).Along(23, 68);
+        ui.Text(out positionLabel, "", Cut.Clock, align: Align.Centre).Share(0, .5f, 1, .5f, 40, 12);
+        ui.Text(out pointsLabel, "", Cut.Text, Ink.Soft, Align.Centre).Share(0, .5f, 1, .5f, 23, -22);
     }
 
     public void Setup(TournamentRaceResult? result)
@@ -456,20 +468,36 @@ public class UIRaceRewardsEvents : UIElement
     public Bar pointsSlider;
     public Icon logo;
     public Node ladderProgress;
+    private Label _name = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Icon(out logo, "star", 44).At(24, 24, 44, 44);
+        ui.Icon(out logo, "star", 44).At(24, 20, 44, 44);
+        logo.Color = UIColors.instance.currencyColour[(int)CurrencyType.EventCurrency];
+        ui.Heading(out _name).At(84, 29, 300, 26).Shrinks(16);
+        ui.Text(out pointsAmount, "", Cut.Clock, align: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
         {
-            progress.Heading(out pointsAmount).At(84, 32, 240, 26);
-            progress.Bar(out pointsSlider).Along(16, 96, 24, 24);
-            progress.Words(out nextPointsAmount).Right(24, 34, 240, 23);
+            progress.Bar(out pointsSlider).Share(0, .5f, 1, .5f, 16, -12, 24, 24);
+            pointsSlider.JustGained = true;
         }).As(out ladderProgress);
+        ui.Words(out nextPointsAmount, "", Ink.Bone).AlongFoot(23, 20, 24, 24);
     }
 
-    public void Setup(RewardsResult? results) { }
+    /// <summary>The board may not know of this race yet, so its points are added to the last ones that were read.</summary>
+    public void Setup(RewardsResult? results)
+    {
+        var (events, won) = (Game.instance.eventManager, results?.EventPts ?? 0);
+        var total = (events.leaderboardPlayer?.StatValue ?? 0) + won;
+        _name.Say(events.GetEventLocalData(results?.EventID ?? 0)?.eventName ?? Texts.Event);
+        pointsAmount.Say(Texts.EventPointsWon, won);
+        var next = events.GetEventLadder(results?.EventID ?? 0)?.levels.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
+        ladderProgress.SetActive(next != null);
+        StringVariableParser.intValue2 = next?.pointsRequired ?? 0;
+        nextPointsAmount.Say(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total);
+        if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, won / (float)next.pointsRequired);
+    }
 }
 
 /// <summary>What the lines of the page share.</summary>

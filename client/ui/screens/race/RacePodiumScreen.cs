@@ -160,7 +160,7 @@ public class RacePodiumScreen : UIScreen
         playerResultParent.SetActive(best is { racePosition: > Places });
         podiumArtParent.SetActive(best is { racePosition: <= Places });
         if (best == null) return;
-        _sky.Team = TeamSigns.LogoOf(best.teamFrontend);
+        (_sky.Team, _sky.Celebrates) = (TeamSigns.LogoOf(best.teamFrontend), best.racePosition <= PostRace.WorthCelebrating);
         _driver.Text = best.driverCard?.name ?? "";
         StringVariableParser.ordinalNumberString = GameUtility.OrdinalString(best.racePosition);
         _team.Say(Texts.FinishedForTeam, 0, best.teamFrontend.teamName);
@@ -222,6 +222,9 @@ public static class PostRace
         topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackground = false, showBackButton = false, showHomeButton = false, showCalendarButton = false,
         showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
     };
+
+    /// <summary>The last place that is good news.</summary>
+    public const int WorthCelebrating = 5;
 
     /// <summary>A quick race brings nothing and costs nothing.</summary>
     public static bool HasStakes => Game.instance.localSimManager.quickRace == null;

@@ -140,7 +140,7 @@ public static class ChampionshipLooks
         Game.instance.titleDataManager.career.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
     /// <summary>Amounts that one decides by are written out.</summary>
-    public static string Money(long thousands, bool won = false) => $"{UIConstants.CASH_ICON} {(won ? "+" : "")}{thousands * 1000:N0}";
+    public static string Money(long thousands, bool won = false) => $"{UIConstants.CASH_ICON} {(won && thousands >= 0 ? "+" : "")}{thousands * 1000:N0}";
 
     public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
