@@ -206,8 +206,13 @@ public sealed class CarRenderManager
             return new("", new SKColor(150, 154, 162), new SKColor(90, 94, 102), SKColors.White, inNumber, inSponsor);
         }
         var design = entry.name[(entry.name.IndexOf('_') + 1)..];
-        if (inLivery!.Colours is { } team) return new(design, team.primaryColor, team.secondaryColor, team.tertiaryColor, inNumber, inSponsor);
-        return new(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor);
+        var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor)
+        {
+            Finish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
+        };
+        return inLivery!.Colours is { } team
+            ? paint with { Primary = team.primaryColor, Secondary = team.secondaryColor, Tertiary = team.tertiaryColor }
+            : paint;
     }
 
     /// <summary>The finished sheet of a livery, painted when it is first asked for.</summary>

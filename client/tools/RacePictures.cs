@@ -187,7 +187,7 @@ public static class RacePictures
             var root = new Node("Studio", null);
             var rival = Career.Rivals.All[(i + 1) % 10];
             var figure = new CarFigure(root, CarShapes.Classes[i % CarShapes.Classes.Length]);
-            figure.Wear(pictures.Get(new(designs[i % 7], SKColor.Parse(rival.Primary), SKColor.Parse(rival.Secondary), SKColor.Parse(rival.Tertiary), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048));
+            figure.Wear(pictures.Get(new(designs[i % 7], SKColor.Parse(rival.Primary), SKColor.Parse(rival.Secondary), SKColor.Parse(rival.Tertiary), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048), PaintFinish.Gloss);
             figure.SetTyres(SKColors.White);
             figure.Roll(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();

@@ -24,12 +24,12 @@ public static class Vehicles
         new(9, "Merrow 64", "Retro", "retroliverydata", [65, 66, 67, 68, 69]),
     ];
 
-    /// <summary>What each car's five liveries look like: design, name, three colours.</summary>
-    private static readonly (string Design, string Name, string Colours)[] Looks =
+    /// <summary>What each car's five liveries look like: design, name, three colours, and how they shine.</summary>
+    private static readonly (string Design, string Name, string Colours, float Smooth, float SecondSmooth, float Metal)[] Looks =
     [
-        ("Sweep", "First Light", "#138A84 #F2EDE2 #FF7A33"), ("Split", "Harbour Mist", "#2F62EA #F4EFE6 #FFD33D"),
-        ("Spear", "Ember", "#D0303A #16181F #F2B32A"), ("Halo", "Orchid Row", "#8A5AC4 #E6DFF2 #38E0C8"),
-        ("Lattice", "Meadow Line", "#8FC63F #1D2A24 #F2EDE2"),
+        ("Sweep", "First Light", "#138A84 #F2EDE2 #FF7A33", 0.86f, 0.86f, 0), ("Split", "Harbour Mist", "#2F62EA #F4EFE6 #FFD33D", 0.6f, 0.9f, 0),
+        ("Spear", "Ember", "#D0303A #16181F #F2B32A", 0.88f, 0.88f, 0.7f), ("Halo", "Orchid Row", "#8A5AC4 #E6DFF2 #38E0C8", 0.92f, 0.92f, 0.35f),
+        ("Lattice", "Meadow Line", "#8FC63F #1D2A24 #F2EDE2", 0.36f, 0.9f, 0),
     ];
 
     /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
@@ -98,15 +98,16 @@ public static class Vehicles
             {
                 name = $"{cars.Key}_{look.Design}", filePath = $"Livery_{look.Design}", maskFilePath = $"LiveryMask_{look.Design}",
                 wheelTrimFilePath = "", thumbnailIsMask = true,
-                variations = cars.Select(car => Variation(car, look.Colours.Split(' '))).ToArray(),
+                variations = cars.Select(car => Variation(car, look.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal)).ToArray(),
                 simTextureFile = $"Livery_{look.Design}", simAssetBundle = file.Second,
             })).ToArray(),
         });
 
-        static object Variation(Car car, string[] colours) => new
+        static object Variation(Car car, string[] colours, float smooth, float secondSmooth, float metal) => new
         {
             name = $"{car.Id}", primary = Colour(car.Id == 0 ? colours[0] : Accents[(car.Id + colours[0].Sum(c => c)) % Accents.Length]),
-            secondary = Colour(colours[1]), tertiary = Colour(colours[2]), roughness = 0.75f, secondRoughness = 0.75f,
+            secondary = Colour(colours[1]), tertiary = Colour(colours[2]), roughness = smooth, secondRoughness = secondSmooth,
+            overrideMetallic = metal > 0, metallicness = metal,
         };
     }
 

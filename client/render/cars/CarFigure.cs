@@ -55,8 +55,9 @@ public sealed class CarFigure
     }
 
     /// <summary>The finished picture of a livery; several cars may share it.</summary>
-    public void Wear(Texture picture)
+    public void Wear(Texture picture, PaintFinish finish)
     {
+        _near.Set("_Metallic", finish.Metal);
         if (_picture == picture) return;
         _picture = picture;
         _near.Set("_MainTex", picture);

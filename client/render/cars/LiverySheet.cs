@@ -3,7 +3,19 @@ using SkiaSharp;
 
 /// <summary>The colours and the design that a car wears.</summary>
 /// <param name="Design">Sweep, Split, Spear, Halo or Lattice; what is unknown gives a plain car.</param>
-public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor);
+public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
+{
+    public PaintFinish Finish { get; init; } = PaintFinish.Gloss;
+}
+
+/// <summary>How paint takes the light, each from 0 to 1.</summary>
+/// <param name="Smooth">Of the first colour; matt paint is rough.</param>
+/// <param name="SecondSmooth">Of the others.</param>
+/// <param name="Metal">Mirrors in its own colour.</param>
+public readonly record struct PaintFinish(float Smooth, float SecondSmooth, float Metal)
+{
+    public static readonly PaintFinish Gloss = new(0.86f, 0.86f, 0);
+}
 
 /// <summary>
 /// The picture that a livery is painted on. One rule maps a whole car to it without seams: its left side lies above its
@@ -25,7 +37,27 @@ public static class LiverySheet
     /// <summary>0 to 2: the livery's colours; 3 helmet, 4 overalls, 5 wing ends.</summary>
     public static Vector2 Swatch(int index) => new((index + 0.5f) / Swatches, 0.93f);
 
-    public static Texture Paint(CarPaint look, string body, int size) => Texture.Paint(size, size, canvas =>
+    /// <summary>The colours, and in place of their opacity how smooth they are.</summary>
+    public static Texture Paint(CarPaint look, string body, int size)
+    {
+        var sheet = new SKBitmap(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using (var canvas = new SKCanvas(sheet)) Draw(canvas, look, Decals(look, body), size);
+
+        const int coarser = 4;
+        using var finish = new SKBitmap(new SKImageInfo(size / coarser, size / coarser, SKColorType.Rgba8888, SKAlphaType.Premul));
+        var (first, others) = (Grey(look.Finish.Smooth), Grey(look.Finish.SecondSmooth));
+        using (var canvas = new SKCanvas(finish)) Draw(canvas, look with { Primary = first, Secondary = others, Tertiary = others }, [], size / coarser);
+        var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(sheet.GetPixelSpan()), size * size * 4);
+        var smoothness = finish.GetPixelSpan();
+        for (var y = 0; y < size; y++)
+            for (var x = 0; x < size; x++)
+                colours[(y * size + x) * 4 + 3] = smoothness[(y / coarser * finish.Width + x / coarser) * 4];
+        return new Texture(sheet);
+
+        static SKColor Grey(float value) => new((byte)(value * 255), (byte)(value * 255), (byte)(value * 255));
+    }
+
+    private static void Draw(SKCanvas canvas, CarPaint look, (string Text, float From, float To, float Low, float High)[] decals, int size)
     {
         canvas.Clear(look.Primary);
         using var ground = Ground(look);
@@ -39,7 +71,7 @@ public static class LiverySheet
             canvas.Scale((side == 0 ? 1 : -1) * size / Length, -Half * size / Girth);
             Pattern(canvas, look);
             canvas.Restore();
-            foreach (var (text, z0, z1, low, high) in Decals(look, body))
+            foreach (var (text, z0, z1, low, high) in decals)
             {
                 var (left, right) = side == 0 ? (z0, z1) : (-z1, -z0);
                 var box = new SKRect((left / Length + 0.5f) * size, (Half * (1 - high / Girth) + side * Half) * size,
@@ -55,7 +87,7 @@ public static class LiverySheet
             using var fill = new SKPaint { Color = swatches[i] };
             canvas.DrawRect(i * size / (float)Swatches, 0.8f * size, size / (float)Swatches + 1, 0.2f * size, fill);
         }
-    });
+    }
 
     /// <summary>The design alone, small: it tells what lies under a decal.</summary>
     private static SKBitmap Ground(CarPaint look)

@@ -31,7 +31,7 @@ public sealed class FrontendCustomizedCar : Component
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
         mSelected = figure;
         paint = manager.GetPaint(inLivery);
-        figure.Wear(manager.GetPicture(paint, body, sheet));
+        figure.Wear(manager.GetPicture(paint, body, sheet), paint.Finish);
     }
 
     public void PreloadVehicles()

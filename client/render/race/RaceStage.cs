@@ -42,7 +42,7 @@ public sealed class RaceStage : Component
         {
             var place = new Node($"Car{i}", root);
             var figure = new CarFigure(place, body);
-            figure.Wear(stage._pictures.Get(SampleLook(race.Cars[i]), body, 640));
+            figure.Wear(stage._pictures.Get(SampleLook(race.Cars[i]), body, 640), PaintFinish.Gloss);
             stage.Cars.Add(figure);
             stage._places.Add(place);
             stage._last[i] = Ground(race.Cars[i].Place);

@@ -1,10 +1,10 @@
 // Bodies of cars. Vertex alpha 1 is painted by the livery, 0 keeps its own colour.
-// Livery: _MainTex holds a finished picture (BAKED), or _LiveryMaskTex (red second, green third colour, blue dark lines)
+// Livery: _MainTex holds a finished picture with its smoothness in place of opacity (BAKED), or _LiveryMaskTex (red second, green third colour, blue dark lines)
 // mixes _PrimaryColor, _SecondaryColor and _TertiaryColor under the decals of _LiveryTex. Neither: the first colour alone.
 // FAR: light per vertex, for cars that are small on the screen.
 #include common
 uniform vec4 _PrimaryColor, _SecondaryColor, _TertiaryColor;
-uniform float _Roughness;
+uniform float _Roughness, _Metallic;
 
 #vertex
 out vec3 own, shadowAt;
@@ -61,24 +61,26 @@ uniform sampler2D _MainTex;
 uniform sampler2D _LiveryMaskTex, _LiveryTex;
 #endif
 
-vec3 livery()
+// Colour and smoothness.
+vec4 livery()
 {
 #if defined(BAKED)
-    vec3 t = texture(_MainTex, uv).rgb;
-    return t * t;
+    vec4 t = texture(_MainTex, uv);
+    return vec4(t.rgb * t.rgb, t.a);
 #elif defined(MASKED)
     vec4 mask = texture(_LiveryMaskTex, uv);
     vec3 c = mix(mix(_PrimaryColor.rgb, _SecondaryColor.rgb, mask.r), _TertiaryColor.rgb, mask.g) * (1.0 - 0.85 * mask.b);
     vec4 decal = texture(_LiveryTex, uv);
-    return mix(c, decal.rgb * decal.rgb, decal.a);
+    return vec4(mix(c, decal.rgb * decal.rgb, decal.a), 1.0 - _Roughness);
 #else
-    return _PrimaryColor.rgb;
+    return vec4(_PrimaryColor.rgb, 1.0 - _Roughness);
 #endif
 }
 
 void main()
 {
-    vec3 albedo = mix(own, livery(), painted);
+    vec4 paint = livery();
+    vec3 albedo = mix(own, paint.rgb, painted);
     float lit = shadow(shadowAt);
 #ifdef FAR
     vec3 c = albedo * (ambient + sun * lit) + shine;
@@ -86,18 +88,21 @@ void main()
     vec3 normal = normalize(n);
     vec3 v = normalize(at - eye);
     vec3 r = reflect(v, normal);
-    float smoothness = clamp(surface.z - _Roughness, 0.0, 0.99);
+    float smoothness = mix(surface.z, paint.a, painted);
+    float metal = _Metallic * painted;
     float facing = 1.0 - max(-dot(normal, v), 0.0);
     float edge = facing * facing;
     float f = 0.035 + (0.2 + 0.765 * smoothness) * edge * edge * facing;
     if (surface.y == 1.0) f = 0.35 + 0.6 * f;
+    f = mix(f, 0.55 + 0.45 * f, metal);
     vec3 light = skyLight(normal) * surface.x + pointLights(at, normal) + sunColor * (max(dot(normal, sunDir), 0.0) * lit);
     if (surface.y == 2.0) light = vec3(0.5 + 7.0 * lamps);
     float below = smoothstep(-0.25, 0.05, r.y);
     vec3 around = mix(groundLight * 0.6, skyAt(r, (1.0 - smoothness) * 7.0), below);
     float power = exp2(10.0 * smoothness + 1.0);
     vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * (f + 0.05) * 4.0);
-    vec3 c = albedo * light + (around * f + highlight) * surface.x * smoothstep(0.0, 0.3, smoothness + 0.1);
+    vec3 mirrored = mix(vec3(1.0), albedo * 1.7 + 0.06, metal);
+    vec3 c = albedo * light * (1.0 - 0.6 * metal) + mirrored * (around * f + highlight) * surface.x * smoothstep(0.0, 0.3, smoothness + 0.1);
 #endif
     color = vec4(finish(c * haze.w + haze.rgb), 1.0);
 }
