@@ -239,19 +239,35 @@ public sealed class CarRenderManager
 
     // ---- The server ----
 
+    /// <summary>The car changes at once, and back should the server refuse.</summary>
     public void EquipLivery(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
     {
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
+        var before = mCachedLivery;
         SetPlayerLiveryLocal(GetLiveryProperties(inLiveryID));
-        PlayFabUtils.ExecuteCloudScript(Liveries_EquipLivery, new RequestEquipLivery { liveryID = inLiveryID }, reply => onResponse?.Invoke(reply), PlayFabUtils.OnErrorCallback);
+        Ask(Liveries_EquipLivery, new RequestEquipLivery { liveryID = inLiveryID }, onResponse, onError, () => SetPlayerLiveryLocal(before));
     }
 
     public void SetLiverySelection(int inLiveryID, Action<FunctionReply>? onResponse, Action<BackendError>? onError = null)
     {
         if (!InventoryManager.IsLiveryOwned(inLiveryID)) return;
-        PlayFabUtils.ExecuteCloudScript(Liveries_SetLiverySelection, new RequestSetLiverySelection { livID = inLiveryID }, reply => onResponse?.Invoke(reply), PlayFabUtils.OnErrorCallback);
-        if (GetLivery(inLiveryID) is { } livery) Game.instance.userDataManager.liverySelections.SetLiverySelection(livery);
+        var selections = Game.instance.userDataManager.liverySelections;
+        var livery = GetLivery(inLiveryID);
+        var before = livery == null ? null : GetLivery(selections.GetLiveryIDForVehicle(livery.VehicleID));
+        if (livery != null) selections.SetLiverySelection(livery);
+        Ask(Liveries_SetLiverySelection, new RequestSetLiverySelection { livID = inLiveryID }, onResponse, onError, () =>
+        {
+            if (before != null) selections.SetLiverySelection(before);
+        });
     }
+
+    private static void Ask<T>(string function, T request, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action takeBack) where T : RequestBase =>
+        PlayFabUtils.ExecuteCloudScript(function, request, reply => onResponse?.Invoke(reply), error =>
+        {
+            takeBack();
+            PlayFabUtils.OnErrorCallback(error);
+            onError?.Invoke(error);
+        });
 }
 
 public sealed partial class Services

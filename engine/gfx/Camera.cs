@@ -42,6 +42,12 @@ public sealed class Camera : Component
     /// <summary>Smooth edges in the window at every quality: for a few large things that move slowly.</summary>
     public bool SmoothEdges { get; set; }
 
+    /// <summary>
+    /// Like a lens that is tilted: above and below its focus the window's picture goes soft, so that a track looks like a
+    /// model of one. In shares of the height; 0 is sharp everywhere.
+    /// </summary>
+    public float TiltShift { get; set; }
+
     /// <summary>The light it sees; that of the active scene if none.</summary>
     public Atmosphere? Atmosphere { get; set; }
 

@@ -74,7 +74,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
             if (camera.Running) _cameras.Add(camera);
         _cameras.Sort(static (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Id.CompareTo(b.Id));
         Prepare();
-        var toWindow = false;
+        Camera? last = null;
         foreach (var camera in _cameras)
         {
             if (camera.Target != null)
@@ -90,12 +90,12 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
                 _picture = new RenderTexture(width, height);
             }
             Render(world, camera, _picture);
-            toWindow = true;
+            last = camera;
         }
 
         Rlgl.DisableFramebuffer();
         Gl.Viewport(0, 0, world.Width, world.Height);
-        if (toWindow) Smooth(_picture!);
+        if (last != null) Smooth(_picture!, last);
         else
         {
             Gl.ClearColor(0, 0, 0, 1);
@@ -140,14 +140,20 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         Rlgl.ActiveTextureSlot(0);
     }
 
-    private void Smooth(RenderTexture picture)
+    private void Smooth(RenderTexture picture, Camera camera)
     {
+        var program = camera.TiltShift > 0 ? Shader.Named("Smooth").Variant("TILTED") : _smooth;
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
-        Rlgl.EnableShader(_smooth.Id);
+        Rlgl.EnableShader(program.Id);
         Bind(0, picture.Id);
-        _smooth.Set("picture", 0);
-        _smooth.Set("pixel", new Vector2(1f / picture.PixelWidth, 1f / picture.PixelHeight));
+        program.Set("picture", 0);
+        program.Set("pixel", new Vector2(1f / picture.PixelWidth, 1f / picture.PixelHeight));
+        if (camera.TiltShift > 0)
+        {
+            program.Set("focus", camera.Focus is { } focus ? camera.ToViewport(focus).Y : 0.5f);
+            program.Set("softness", new Vector2(camera.TiltShift * picture.PixelHeight / picture.PixelWidth, camera.TiltShift));
+        }
         _screen.Draw();
     }
 

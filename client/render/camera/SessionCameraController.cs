@@ -18,6 +18,10 @@ public sealed class SessionCameraController : Component
     }
 
     private Behaviour mBehaviour = Behaviour.Count, mPreviousBehaviour = Behaviour.Count;
+
+    /// <summary>How soft the picture is far above and below the car, at the best quality.</summary>
+    private const float tiltShift = 0.006f;
+
     private Node? mTarget, mPreviousTarget;
     private Camera mCamera = null!;
     private CameraBehaviour[] mCameraBehaviour = [];
@@ -109,6 +113,7 @@ public sealed class SessionCameraController : Component
             behaviour.isActiveBehaviour = i == (int)inType;
             if (behaviour.isActiveBehaviour) behaviour.OnActiveBehaviour();
         }
+        mCamera.TiltShift = inType != Behaviour.Static && GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.VeryHigh ? tiltShift : 0;
         mCameraDampening = 1;
         if (inTransition) SetTransitioning(inDuration);
         if (mPreviousBehaviour == Behaviour.Count) return;

@@ -30,9 +30,13 @@ public sealed class FrontendCustomizedCar : Component
         }
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
         mSelected = figure;
+        figure.Node.Transform.LocalPosition = inUsePodiumOffset ? PodiumOffset(figure) : default;
         paint = manager.GetPaint(inLivery);
         figure.Wear(manager.GetPicture(paint, body, sheet), paint.Finish);
     }
+
+    /// <summary>On the podium all noses reach as far, however long the cars are.</summary>
+    private static Vector3 PodiumOffset(CarFigure figure) => new(0, 0, 2.9f - figure.Shell.Levels![0].Mesh.Max.Z);
 
     public void PreloadVehicles()
     {

@@ -109,7 +109,8 @@ public sealed class GraphicsBenchmarker
     {
         if (!mIsTestRunning) return;
         ref var phase = ref mPhases[mCurrentPhaseIndex];
-        phase.totalFrames++;
+        // The first moments after a change tell nothing.
+        if (Now >= phase.startTime) phase.totalFrames++;
         if (Now < phase.endTime) return;
         var elapsed = phase.endTime - phase.startTime;
         var average = phase.totalFrames / elapsed;

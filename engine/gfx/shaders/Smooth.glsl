@@ -1,6 +1,11 @@
 // Edge smoothing: blurs a little along the edges that it finds in the green of the neighbours.
 uniform sampler2D picture;
 uniform vec2 pixel;
+#ifdef TILTED
+// Height of what is sharp, and how far the rest is spread.
+uniform float focus;
+uniform vec2 softness;
+#endif
 
 #vertex
 layout(location = 0) in vec3 vertexAt;
@@ -30,4 +35,14 @@ void main()
     d = clamp(d / (min(abs(d.x), abs(d.y)) + 0.012 + 0.03 * high), -6.0, 6.0);
     d *= step(max(0.028, 0.09 * high), high - low) * 0.30;
     color = vec4(0.5 * (texture(picture, uv + d * pixel).rgb + texture(picture, uv - d * pixel).rgb), 1.0);
+#ifdef TILTED
+    float soft = smoothstep(0.16, 0.62, abs(uv.y - focus));
+    vec3 sum = color.rgb;
+    for (int i = 1; i < 16; i++)
+    {
+        float turn = float(i) * 2.39996;
+        sum += texture(picture, uv + softness * soft * sqrt(float(i) / 15.0) * vec2(cos(turn), sin(turn))).rgb;
+    }
+    color.rgb = sum / 16.0;
+#endif
 }

@@ -128,4 +128,21 @@ public class WidgetTests : InterfaceTest
         timer.Show(19.95f);
         Assert.Equal([1, 0, 0, 5], timer.digitMaterials.Select(digit => digit.GetFloat("_FrameNumber")));
     }
+
+    /// <summary>Frames of the time in which things settle would make a slow machine look like a fast one.</summary>
+    [Theory]
+    [InlineData(30, VLTShared.GameEnums.Level.High)]
+    [InlineData(22, VLTShared.GameEnums.Level.Low)]
+    public void A_benchmark_stops_at_the_first_quality_that_runs_well(int framesPerSecond, VLTShared.GameEnums.Level found)
+    {
+        var benchmark = new GraphicsBenchmarker();
+        benchmark.Start();
+        while (benchmark.IsRunning)
+        {
+            Run.World.Frame(1f / framesPerSecond);
+            benchmark.Update();
+        }
+        Assert.True(benchmark.GetResult(out var level));
+        Assert.Equal(found, level);
+    }
 }
