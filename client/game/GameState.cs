@@ -2,27 +2,30 @@ using Engine;
 
 public enum EGameStateGroup { None, Frontend, Simulation }
 
+/// <summary>The screen with which a state begins, and how it comes.</summary>
+public readonly record struct FirstScreen(UIScreenType Screen, float Seconds = 1.5f, UIManager.ScreenTransition Transition = UIManager.ScreenTransition.Fade)
+{
+    public static readonly FirstScreen None = new(UIScreenType.None, 0, UIManager.ScreenTransition.None);
+}
+
 /// <summary>What the game is doing at the top: the menus, or one phase of a race.</summary>
-public abstract class GameState
+/// <param name="goesBack">Whether the back key does anything here.</param>
+public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, FirstScreen? firstScreen = null, bool goesBack = false)
 {
     private const float mCheckConnectionFrequency = 1;
 
     private bool mCheckConnection;
     private float mCheckConnectionTimer;
 
-    public abstract EGameState type { get; }
-    public virtual EGameStateGroup group => EGameStateGroup.None;
-    public virtual UIScreenSet.Type screenSet => UIScreenSet.Type.NotSet;
+    public EGameState type => inType;
+    public EGameStateGroup group => inGroup;
 
     public bool IsSimulation() => group == EGameStateGroup.Simulation;
     public bool IsFrontend() => group == EGameStateGroup.Frontend;
 
     protected static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
 
-    public virtual void OnEnter(bool fromSave)
-    {
-    }
-
+    public virtual void OnEnter(bool fromSave) { }
     public virtual void OnExit(GameState inNextState) { }
 
     public virtual void Update()
@@ -34,16 +37,10 @@ public abstract class GameState
     /// <summary>One step of a race; several run in each frame.</summary>
     public virtual void SimulationUpdate() { }
 
-    public virtual EGameState GetNextState() => EGameState.None;
-
-    public virtual void GetFirstScreenForState(out UIScreenType screenType, out UIManager.ScreenTransition screenTransition,
-        out float transitionDuration, bool fromSave) =>
-        (screenType, screenTransition, transitionDuration) = (UIScreenType.None, UIManager.ScreenTransition.None, 0);
-
+    public virtual FirstScreen GetFirstScreenForState() => firstScreen ?? FirstScreen.None;
     public virtual void OnContinueButton() { }
-    public virtual void OnCancelButton() { }
     public virtual void ProcessMessage(MultiplayerStageMSG inMessage) { }
-    public virtual bool ProcessBackButtonInput() => false;
+    public bool ProcessBackButtonInput() => goesBack;
 
     public void StartConnectionCheck() => mCheckConnection = true;
     public void StopConnectionCheck() => mCheckConnection = false;
@@ -62,25 +59,17 @@ public abstract class GameState
 }
 
 /// <summary>Where the machine starts.</summary>
-public sealed class NullState : GameState
-{
-    public override EGameState type => EGameState.Null;
-}
+public sealed class NullState() : GameState(EGameState.Null);
 
 /// <summary>A phase of a race after its set-up.</summary>
-public abstract class MultiplayerSessionState : GameState
+public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? firstScreen = null) : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)
 {
     private const float mStandingsRefreshRate = 1;
 
     private float mCurrentRefreshRate;
 
-    public override EGameStateGroup group => EGameStateGroup.Simulation;
-    public override bool ProcessBackButtonInput() => true;
-
     /// <summary>Where standings matter, they are sorted once a second.</summary>
-    public virtual void UpdateStandings() { }
-
-    protected void RefreshStandings()
+    public void UpdateStandings()
     {
         mCurrentRefreshRate += Clock.Delta;
         if (mCurrentRefreshRate <= mStandingsRefreshRate) return;

@@ -74,7 +74,7 @@ public sealed class GameStateManager
 
     private static void ShowFirstScreen(GameState target, UIManager.ScreenTransition transition, float duration, bool clearStacks)
     {
-        target.GetFirstScreenForState(out var screen, out _, out _, false);
+        var screen = target.GetFirstScreenForState().Screen;
         if (screen == UIScreenType.None || !UIManager.InstanceExists) return;
         UIManager.instance.ChangeScreenFull(screen, transition, duration);
         if (clearStacks) UIManager.instance.ClearNavigationStacks();
@@ -83,7 +83,7 @@ public sealed class GameStateManager
     public void SetStateAfterScreenFade(GameState inState)
     {
         isChangingState = true;
-        inState.GetFirstScreenForState(out var screen, out var transition, out var duration, false);
+        var (screen, duration, transition) = inState.GetFirstScreenForState();
         if (screen == UIScreenType.None || !UIManager.InstanceExists)
         {
             SetStateNow(inState);

@@ -1,7 +1,7 @@
 using Engine;
 
 /// <summary>A race that this machine computes, one phase after the other. Fixed waits give it the pace of a real weekend.</summary>
-public abstract class LocalSimState : GameState
+public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
 {
     /// <summary>Unscaled and uncapped, so that no wait drags on while frames are slow.</summary>
     protected float mStateTime;
@@ -38,16 +38,9 @@ public abstract class LocalSimState : GameState
     }
 }
 
-public sealed class LocalSimMatchmakingState : LocalSimState
+public sealed class LocalSimMatchmakingState() : LocalSimState(EGameState.LocalSimMatchmakingState, new(UIScreenType.MatchmakingScreen, 1), EGameStateGroup.Frontend)
 {
     private const float Wait = 7;
-
-    public override EGameState type => EGameState.LocalSimMatchmakingState;
-    public override EGameStateGroup group => EGameStateGroup.Frontend;
-
-    public override void GetFirstScreenForState(out UIScreenType screenType, out UIManager.ScreenTransition screenTransition,
-        out float transitionDuration, bool fromSave) =>
-        (screenType, screenTransition, transitionDuration) = (UIScreenType.MatchmakingScreen, UIManager.ScreenTransition.Fade, 1);
 
     public override void OnEnter(bool fromSave)
     {
@@ -66,15 +59,12 @@ public sealed class LocalSimMatchmakingState : LocalSimState
     public static void GoToLoadResources() => MultiplayerGame.LoadLocalSimRace();
 }
 
-public sealed class LocalSimResourcesState : LocalSimState
+public sealed class LocalSimResourcesState() : LocalSimState(EGameState.LocalSimResourcesState)
 {
     private const float mTimeForNextState = 6;
 
     /// <summary>The backend has had its chance by then.</summary>
     private const float GivesUpAfter = 60;
-
-    public override EGameState type => EGameState.LocalSimResourcesState;
-    public override EGameStateGroup group => EGameStateGroup.Simulation;
 
     public override void OnEnter(bool fromSave)
     {
@@ -104,7 +94,7 @@ public sealed class LocalSimResourcesState : LocalSimState
 }
 
 /// <summary>Circuit, tyres and qualifying.</summary>
-public sealed class LocalSimSetupState : LocalSimState
+public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetupState, new(UIScreenType.CircuitOverviewScreen))
 {
     private const float GivesUpAfter = 90;
 
@@ -113,13 +103,6 @@ public sealed class LocalSimSetupState : LocalSimState
     private bool mGeneratingQualificationData, mHasChosenTyres;
 
     public float mTyreSelectTime { get; private set; } = 20;
-
-    public override EGameState type => EGameState.LocalSimSetupState;
-    public override EGameStateGroup group => EGameStateGroup.Simulation;
-
-    public override void GetFirstScreenForState(out UIScreenType screenType, out UIManager.ScreenTransition screenTransition,
-        out float transitionDuration, bool fromSave) =>
-        (screenType, screenTransition, transitionDuration) = (UIScreenType.CircuitOverviewScreen, UIManager.ScreenTransition.Fade, 1.5f);
 
     public QualifyingVehicleData[] GetQualifyingData() => mQualifyingData;
     public QualifyingVehicle[] GetVehicles() => mVehicles;
@@ -247,20 +230,14 @@ public interface IGridLights
     void PlayGridLights();
 }
 
-public sealed class LocalSimPostQualifyingState : MultiplayerSessionState
+/// <summary>The grid stands for some seconds, then the next phase comes.</summary>
+public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, float seconds, EGameState next) : MultiplayerSessionState(inType, new(screen))
 {
     private float mStateTime;
-
-    public override EGameState type => EGameState.LocalSimPostQualifyingState;
-
-    public override void GetFirstScreenForState(out UIScreenType screenType, out UIManager.ScreenTransition screenTransition,
-        out float transitionDuration, bool fromSave) =>
-        (screenType, screenTransition, transitionDuration) = (UIScreenType.GridScreen, UIManager.ScreenTransition.Fade, 1.5f);
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        UI?.ClearBackStack();
         mStateTime = 0;
     }
 
@@ -268,9 +245,9 @@ public sealed class LocalSimPostQualifyingState : MultiplayerSessionState
     {
         base.Update();
         mStateTime += Clock.Delta;
-        if (mStateTime <= 7) return;
+        if (mStateTime <= seconds) return;
         mStateTime = float.MinValue;
-        Game.instance.stateManager.SetState(EGameState.LocalSimPreRaceState);
+        Game.instance.stateManager.SetState(next);
     }
 
     public override void SimulationUpdate()
@@ -279,32 +256,31 @@ public sealed class LocalSimPostQualifyingState : MultiplayerSessionState
         Game.instance.sessionManager.SimulationUpdate();
         Game.instance.vehicleManager.SimulationUpdate();
     }
+}
 
-    public override void UpdateStandings() => RefreshStandings();
+public sealed class LocalSimPostQualifyingState() : LocalSimGridState(EGameState.LocalSimPostQualifyingState, UIScreenType.GridScreen, 7, EGameState.LocalSimPreRaceState)
+{
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        UI?.ClearBackStack();
+    }
 }
 
 /// <summary>The lights.</summary>
-public sealed class LocalSimPreRaceState : MultiplayerSessionState
+public sealed class LocalSimPreRaceState() : LocalSimGridState(EGameState.LocalSimPreRaceState, UIScreenType.SessionHUD, 6, EGameState.LocalSimRaceState)
 {
     private bool mLightsOut;
-    private float mStateTime;
-
-    public override EGameState type => EGameState.LocalSimPreRaceState;
-
-    public override void GetFirstScreenForState(out UIScreenType screenType, out UIManager.ScreenTransition screenTransition,
-        out float transitionDuration, bool fromSave) =>
-        (screenType, screenTransition, transitionDuration) = (UIScreenType.SessionHUD, UIManager.ScreenTransition.Fade, 1.5f);
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        (mLightsOut, mStateTime) = (false, 0);
+        mLightsOut = false;
         Game.instance.localSimManager.StartRaceTutorialSim();
     }
 
     public override void Update()
     {
-        base.Update();
         UpdateStandings();
         Game.instance.vehicleManager.Update();
         Game.instance.sessionManager.OnUpdate();
@@ -315,33 +291,14 @@ public sealed class LocalSimPreRaceState : MultiplayerSessionState
             (UI?.currentScreen as IGridLights)?.PlayGridLights();
             AudioManager.instance.raceStart.Play();
         }
-        mStateTime += Clock.Delta;
-        if (mStateTime <= 6) return;
-        mStateTime = float.MinValue;
-        Game.instance.stateManager.SetState(EGameState.LocalSimRaceState);
+        base.Update();
     }
-
-    public override void SimulationUpdate()
-    {
-        base.SimulationUpdate();
-        Game.instance.sessionManager.SimulationUpdate();
-        Game.instance.vehicleManager.SimulationUpdate();
-    }
-
-    public override void UpdateStandings() => RefreshStandings();
 }
 
-public sealed class LocalSimRaceState : MultiplayerSessionState, IRaceState
+public sealed class LocalSimRaceState() : MultiplayerSessionState(EGameState.LocalSimRaceState), IRaceState
 {
-    public override EGameState type => EGameState.LocalSimRaceState;
-
-    public override void GetFirstScreenForState(out UIScreenType screenType, out UIManager.ScreenTransition screenTransition,
-        out float transitionDuration, bool fromSave)
-    {
-        base.GetFirstScreenForState(out screenType, out screenTransition, out transitionDuration, fromSave);
-        if (UI?.currentScreenName != nameof(UIScreenType.SessionHUD))
-            (screenType, screenTransition, transitionDuration) = (UIScreenType.SessionHUD, UIManager.ScreenTransition.Fade, 1.5f);
-    }
+    public override FirstScreen GetFirstScreenForState() =>
+        UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : new(UIScreenType.SessionHUD);
 
     public override void OnEnter(bool fromSave)
     {
@@ -377,15 +334,11 @@ public sealed class LocalSimRaceState : MultiplayerSessionState, IRaceState
         if (!IsPaused) Game.instance.sessionManager.SimulationUpdate();
     }
 
-    public override void UpdateStandings() => RefreshStandings();
-
     public void OnSessionEnd() => Game.instance.stateManager.SetState(EGameState.LocalSimRaceEndState);
 }
 
-public sealed class LocalSimRaceEndState : MultiplayerSessionState
+public sealed class LocalSimRaceEndState() : MultiplayerSessionState(EGameState.LocalSimRaceEndState)
 {
-    public override EGameState type => EGameState.LocalSimRaceEndState;
-
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
@@ -394,14 +347,8 @@ public sealed class LocalSimRaceEndState : MultiplayerSessionState
     }
 }
 
-public sealed class LocalSimPostRaceState : MultiplayerSessionState
+public sealed class LocalSimPostRaceState() : MultiplayerSessionState(EGameState.LocalSimPostRaceState, new(UIScreenType.RacePodiumScreen))
 {
-    public override EGameState type => EGameState.LocalSimPostRaceState;
-
-    public override void GetFirstScreenForState(out UIScreenType screenType, out UIManager.ScreenTransition screenTransition,
-        out float transitionDuration, bool fromSave) =>
-        (screenType, screenTransition, transitionDuration) = (UIScreenType.RacePodiumScreen, UIManager.ScreenTransition.Fade, 1.5f);
-
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
