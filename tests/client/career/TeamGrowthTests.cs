@@ -75,7 +75,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.True(Until(() => shop.Node.Active));
         Assert.Equal(0, wish);
 
-        shop.money[0].purchaseButton.button.Clicked.Raise();
+        shop.offers[0].purchaseButton.button.Clicked.Raise();
         Assert.True(Until(() => wish > 0));
         Seconds(1);
         Assert.Equal(1, wish);

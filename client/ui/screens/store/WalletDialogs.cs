@@ -33,21 +33,21 @@ public class StoreScreenCurrencyItem : UIElement
 /// How much there is of a currency, or is missing, and packs of it to buy. Whoever came here because something was too dear
 /// goes on with that as soon as there is enough.
 /// </summary>
-public abstract class CurrencyDialog : UIDialogBox
+public abstract class CurrencyDialog(CurrencyType currency, string sign, Ink ink, string name, string shortName, string info, string lacking) : UIDialogBox
 {
     private const int Packs = 3;
 
     public Label title, balanceLabel, requiredMoneyLabel;
     public Node bankBalance, requiredMoney;
-    protected StoreScreenCurrencyItem[] Offers = [];
+    public StoreScreenCurrencyItem[] offers;
     private Action? mThen;
     private int mWanted;
 
-    protected abstract CurrencyType Currency { get; }
-    protected abstract GameEnums.StoreSections Section { get; }
-    protected int Missing => Math.Max(0, mWanted - Game.instance.financeManager.Get(Currency));
+    private int Balance => Game.instance.financeManager.Get(currency);
+    private int Missing => Math.Max(0, mWanted - Balance);
+    private string Write(int amount) => currency == CurrencyType.Money ? ChampionshipLooks.Money(amount) : $"{UIConstants.TOKEN_ICON} {amount:N0}";
 
-    protected void Layout(Ui ui, string sign, Ink ink) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         showFinanceTopBar = true;
         sortOrder = 40;
@@ -58,7 +58,7 @@ public abstract class CurrencyDialog : UIDialogBox
         }, 16).Tall(44);
         dialog.Body(out balanceLabel).As(out bankBalance);
         dialog.Body(out requiredMoneyLabel).As(out requiredMoney);
-        dialog.Content.Row(row => Offers = row.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
+        dialog.Content.Row(row => offers = row.Many<StoreScreenCurrencyItem>(Packs), Theme.Space).Tall(208);
         dialog.Close(out var close);
         backButtons = [close];
     });
@@ -67,7 +67,7 @@ public abstract class CurrencyDialog : UIDialogBox
     /// <param name="then">The wish.</param>
     protected void Open(int missing, Action? then)
     {
-        (mWanted, mThen) = (missing > 0 ? Game.instance.financeManager.Get(Currency) + missing : 0, then);
+        (mWanted, mThen) = (missing > 0 ? Balance + missing : 0, then);
         var dialogs = UIManager.instance.dialogBoxManager;
         Open();
         Fill();
@@ -78,18 +78,19 @@ public abstract class CurrencyDialog : UIDialogBox
     {
         bankBalance.SetActive(Missing == 0);
         requiredMoney.SetActive(Missing > 0);
-        Say(Missing > 0);
-        var offers = Game.instance.storeManager.GetPacks(Section).Take(Offers.Length).ToList();
-        for (var i = 0; i < Offers.Length; i++)
+        title.Say(Missing > 0 ? shortName : name);
+        balanceLabel.Say(info, 0, Write(Balance));
+        requiredMoneyLabel.Say(lacking, 0, Write(Missing));
+        var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money ? GameEnums.StoreSections.Money : GameEnums.StoreSections.Tokens)
+            .Take(offers.Length).ToList();
+        for (var i = 0; i < offers.Length; i++)
         {
-            Offers[i].SetActive(i < offers.Count);
-            if (i >= offers.Count) continue;
-            var offer = offers[i];
-            Offers[i].Setup(offer, i, () => Buy(offer));
+            offers[i].SetActive(i < packs.Count);
+            if (i >= packs.Count) continue;
+            var pack = packs[i];
+            offers[i].Setup(pack, i, () => Buy(pack));
         }
     }
-
-    protected abstract void Say(bool missing);
 
     private void Buy(StoreItem offer)
     {
@@ -118,53 +119,16 @@ public abstract class CurrencyDialog : UIDialogBox
     }
 }
 
-public class MoneyDialogBox : CurrencyDialog
+public class MoneyDialogBox() : CurrencyDialog(CurrencyType.Money, "cash", Ink.Good, Texts.Money, Texts.MoneyShortTitle, Texts.MoneyInfo, Texts.MoneyMissing)
 {
     public enum Mode { Overview, InsufficientFunds }
 
-    protected override CurrencyType Currency => CurrencyType.Money;
-    protected override GameEnums.StoreSections Section => GameEnums.StoreSections.Money;
-
-    public StoreScreenCurrencyItem[] money;
-
-    protected override void Layout(Ui ui)
-    {
-        Layout(ui, "cash", Ink.Good);
-        money = Offers;
-    }
-
     public void Show(Mode mode, int requiredMoney, Action? then = null) => Open(mode == Mode.InsufficientFunds ? requiredMoney : 0, then);
-
-    protected override void Say(bool missing)
-    {
-        title.Say(missing ? Texts.MoneyShortTitle : Texts.Money);
-        balanceLabel.Say(Texts.MoneyInfo, 0, ChampionshipLooks.Money(Game.instance.financeManager.money));
-        requiredMoneyLabel.Say(Texts.MoneyMissing, 0, ChampionshipLooks.Money(Missing));
-    }
 }
 
-/// <summary>The same for tokens.</summary>
-public class TokensDialogBox : CurrencyDialog
+public class TokensDialogBox() : CurrencyDialog(CurrencyType.Tokens, "token", Ink.Amber, Texts.Tokens, Texts.TokensShortTitle, Texts.TokensInfo, Texts.TokensMissing)
 {
-    protected override CurrencyType Currency => CurrencyType.Tokens;
-    protected override GameEnums.StoreSections Section => GameEnums.StoreSections.Tokens;
-
-    public StoreScreenCurrencyItem[] tokens;
-
-    protected override void Layout(Ui ui)
-    {
-        Layout(ui, "token", Ink.Amber);
-        tokens = Offers;
-    }
-
     public void Show(int requiredTokens = 0, Action? then = null) => Open(requiredTokens, then);
-
-    protected override void Say(bool missing)
-    {
-        title.Say(missing ? Texts.TokensShortTitle : Texts.Tokens);
-        balanceLabel.Say(Texts.TokensInfo, 0, $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens:N0}");
-        requiredMoneyLabel.Say(Texts.TokensMissing, 0, $"{UIConstants.TOKEN_ICON} {Missing:N0}");
-    }
 }
 
 /// <summary>Missing materials can be had for tokens.</summary>
