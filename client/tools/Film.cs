@@ -3,7 +3,8 @@
 /// <c>open ScoutingScreen</c>, <c>click interestedToggle</c> or <c>click "Talk terms"</c>, <c>type "Corvane"</c>,
 /// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
-/// <c>expect fits</c> (every text has room), <c>shot name</c>. # starts a remark.
+/// <c>expect fits</c> (every text has room), <c>flag Yellow</c> (in a race: as if debris lay on the track), <c>shot name</c>.
+/// # starts a remark.
 /// </summary>
 /// <param name="window">Draws the race too; without one there is only the interface.</param>
 public sealed class Film(World world, Action<string> open, string folder, GameWindow? window = null)
@@ -71,8 +72,26 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 world.Pause(false);
                 world.Frames(3);
                 return null;
+            case "flag": Wave(Enum.Parse<VLTShared.SessionManager.Flag>(rest)); return null;
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
+        }
+    }
+
+    /// <summary>What race control does once in four races, for those who can't wait for it.</summary>
+    private static void Wave(VLTShared.SessionManager.Flag flag)
+    {
+        var race = Game.instance.localSimManager.localSimulation.raceManager;
+        var director = race.sessionManager.raceDirector.safetyCarDirector;
+        switch (flag)
+        {
+            case VLTShared.SessionManager.Flag.Yellow: director.SetState(VLTShared.SafetyCarDirector.State.DebrisOnTrack); break;
+            case VLTShared.SessionManager.Flag.VirtualSafetyCar: director.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active); break;
+            case VLTShared.SessionManager.Flag.SafetyCar:
+                race.sessionManager.SetDesiredFlag(flag);
+                race.vehicleManager.safetyVehicle!.SendOut();
+                break;
+            default: race.sessionManager.SetDesiredFlag(flag); break;
         }
     }
 

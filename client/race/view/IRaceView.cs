@@ -27,6 +27,9 @@ public interface IRaceView
     bool HasEnded { get; }
     RaceRules Rules { get; }
 
+    /// <summary>Its cars run on a battery.</summary>
+    bool IsElectric { get; }
+
     /// <summary>By number: car 2t and 2t + 1 belong to team t.</summary>
     IReadOnlyList<ICarView> Cars { get; }
 

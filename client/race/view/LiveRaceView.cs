@@ -20,6 +20,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public float FlagProgress => session.flagDuration01;
     public bool HasEnded => session.hasSessionEnded;
     public RaceRules Rules => session.raceRules;
+    public bool IsElectric => session.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
     public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? Of(car) : null;
     public float FastestLapTime => FastestLapCar == null ? 0 : session.fastestLapTime;
     public float TrackWater => Weather.GetNormalizedTrackWater();

@@ -32,6 +32,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
     public float FlagProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
     public bool HasEnded => race.HasEnded;
     public RaceRules Rules => Session.raceRules;
+    public bool IsElectric { get; set; }
     public IReadOnlyList<ICarView> Cars => _cars;
     public IReadOnlyList<ICarView> Standings => [.. Session.standings.Select(car => _cars[car.id])];
     public ICarView? FastestLapCar => Session.fastestLapVehicle is { } car ? _cars[car.id] : null;

@@ -23,9 +23,6 @@ public static class RaceDisplay
     /// <summary>Newcomers read levels in words where others read figures.</summary>
     public static bool SpeaksPlainly => Shown == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
-    /// <summary>Cars that run on a battery.</summary>
-    public static bool IsElectric => Shown == null && Game.IsActive() && Game.instance.sessionManager.mEventDetails?.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE) == true;
-
     private static readonly string[] Levels = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
 
     public static string LevelKey(int level) => Levels[Math.Clamp(level, 0, Levels.Length - 1)];
@@ -49,7 +46,8 @@ public static class RaceDisplay
     public static string Gap(ICarView car) => Gap(car, car.Position, car.GapToLeader);
 
     /// <param name="seconds">To the leader, as they are to be shown.</param>
-    public static string Gap(ICarView car, int position, float seconds)
+    /// <param name="exactly">To the thousandth.</param>
+    public static string Gap(ICarView car, int position, float seconds, bool exactly = false)
     {
         if (position == 1) return Localisation.Localise(Texts.Leader);
         if (car.LapsBehindLeader == 1) return Localisation.Localise(Texts.OneLapBehind);
@@ -58,7 +56,7 @@ public static class RaceDisplay
             StringVariableParser.intValue1 = car.LapsBehindLeader;
             return Localisation.Localise(Texts.LapCount);
         }
-        return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, true);
+        return seconds == 0 ? "-" : GameUtility.GetGapTimeText(seconds, !exactly);
     }
 
     /// <summary>Two places behind the point, always with a sign; what rounds to nothing has none.</summary>

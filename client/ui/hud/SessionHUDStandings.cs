@@ -1,16 +1,21 @@
-using SkiaSharp;
 using VLTShared;
 
 /// <summary>The order of the race: by driver, by team, and what the player's cars may do to each other.</summary>
 public class SessionHUDStandings : UIElement
 {
+    public enum Mode { Normal, FormulaE }
+
     /// <summary>In real seconds, however fast the race runs.</summary>
     private const float updateFrequency = .25f;
+    private const int mostCars = 20;
 
     public Label teamNameLabel, teamPositionLabel, teamPointsLabel, teamPointsExhibitionLabel;
     public LogoSign teamLogo;
     public Toggle driversToggle, teamsToggle, strategyToggle;
     public Node toggleContainer, driversContainer, teamsContainer, strategyContainer, exhibitionObject;
+
+    /// <summary>Each kind of racing has rows of its own; one of them is the drivers' page.</summary>
+    public Node standingsRoot, standingsRootFormulaE;
     public SessionHUDStrategyEntry strategyEntry;
     public SessionHUDStandingsEntry[] driverEntry = [];
     public SessionHUDTeamEntry[] teamEntry = [];
@@ -37,7 +42,9 @@ public class SessionHUDStandings : UIElement
             Tab(tabs, out teamsToggle, Texts.Teams);
             Tab(tabs, out strategyToggle, Texts.OrdersNone);
         }, 0).Along(32, 64, 8, 8).As(out toggleContainer);
-        ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, 20), 0).Fill(0, 104, 0, 8).As(out driversContainer);
+        ui.Column(rows => driverEntry = Rows<SessionHUDStandingsEntry>(rows, mostCars), 0).Fill(0, 104, 0, 8).As(out standingsRoot);
+        ui.Column(_ => { }, 0).Fill(0, 104, 0, 8).As(out standingsRootFormulaE).Hidden();
+        driversContainer = standingsRoot;
         ui.Column(rows => teamEntry = Rows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, 104, 0, 8).As(out teamsContainer).Hidden();
         ui.Add(out strategyEntry).Fill(0, 104, 0, 8).As(out strategyContainer).Hidden();
     }
@@ -66,6 +73,7 @@ public class SessionHUDStandings : UIElement
             toggle.Changed.RemoveAll();
             toggle.Changed.Add(OnToggleValueChanged);
         }
+        SetMode(race.IsElectric ? Mode.FormulaE : Mode.Normal);
         toggleContainer.SetActive(!RaceDisplay.IsTutorial);
         for (var i = 0; i < driverEntry.Length; i++) driverEntry[i].SetActive(i < race.Cars.Count);
         for (var i = 0; i < teamEntry.Length; i++) teamEntry[i].SetActive(i < race.Cars.Count / 2);
@@ -80,6 +88,14 @@ public class SessionHUDStandings : UIElement
         (RaceDisplay.Mode == GameModes.PlayWithFriends ? teamsToggle : driversToggle).On = true;
         UpdateStandings(initial: true);
         OnToggleValueChanged(true);
+    }
+
+    public void SetMode(Mode mode)
+    {
+        driversContainer = mode == Mode.FormulaE ? standingsRootFormulaE : standingsRoot;
+        (mode == Mode.FormulaE ? standingsRoot : standingsRootFormulaE).SetActive(false);
+        if (driversContainer.Children.Count == 0) Rows<SessionHUDElectricEntry>(new(driversContainer), mostCars);
+        driverEntry = [.. driversContainer.Below<SessionHUDStandingsEntry>()];
     }
 
     private void OnToggleValueChanged(bool on)
@@ -153,121 +169,6 @@ public class SessionHUDStandings : UIElement
     private static SimulationTeamData? SimTeam(ICarView car) => Game.instance.vehicleManager.GetVehicle(car.Number)?.car.mTeam;
 }
 
-/// <summary>What a row of the board lies on: own cars wear their team's colour.</summary>
-public sealed class BoardRowLook : Graphic
-{
-    public BoardRowLook() => CatchesTouches = true;
-
-    public SKColor Team { get; set { if (field != value) { field = value; Repaint(); } } }
-    public bool Own { get; set { if (field != value) { field = value; Repaint(); } } }
-
-    /// <summary>Places behind this line take nothing home.</summary>
-    public bool LastWithPoints { get; set { if (field != value) { field = value; Repaint(); } } }
-
-    protected override void Draw(SKCanvas canvas, SKRect rect)
-    {
-        if (Own) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Ink0, Team, .74f), Theme.Mix(Theme.Ink0, Team, .46f)], [0, 1]));
-        using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
-        canvas.Fill(slash, Own ? Theme.Bone : Team);
-        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(LastWithPoints ? .4f : .05f));
-    }
-}
-
-/// <summary>One car on the board. A press looks at it.</summary>
-public class SessionHUDStandingsEntry : UIElement
-{
-    public BoardRowLook highlightedBacking;
-    public Button followButton;
-    public Label positionLabel, driverNameLabel, timerLabel, pointsLabel;
-    public Icon cameraIcon, chequeredFlag, sponsorObjectiveImage, attackMode;
-    public Node pointsObject;
-    public UITyreWearIcon tyreWearIcon;
-    private ICarView? mLastVehicle;
-    private int mPosition = -1;
-    private string _points = "";
-    private bool _out;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Put("Backing", out highlightedBacking).Fill();
-        followButton = ui.Node.Add<Button>();
-        followButton.Clicked.Add(() =>
-        {
-            mLastVehicle?.Follow();
-            UIGame.Current.PlaySound("cameraTransition");
-        });
-        ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
-        ui.Text(out positionLabel, "", Cut.LiveS, align: Align.End).AlongLeft(24, 1);
-        ui.Row(row =>
-        {
-            row.Text(out driverNameLabel, "", Cut.NameS);
-            row.Icon(out cameraIcon, "camera", 14).Hidden();
-            row.Icon(out attackMode, "attack", 14).Hidden();
-            row.Icon(out chequeredFlag, "chequered", 14).Hidden();
-            row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
-        }, 6).Fill(46, 0, 80);
-        pointsLabel.Style = Cut.LiveS;
-        driverNameLabel.Plain = true;
-        attackMode.Color = Theme.Qualities[3].Light;
-        ui.Text(out timerLabel, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(64, 26);
-        ui.Add(out tyreWearIcon).AlongRight(18, 4, 4, 4);
-    }
-
-    /// <param name="gap">Seconds to the leader, as the board shows them.</param>
-    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float gap)
-    {
-        if (position != mPosition) positionLabel.Text = position.ToString(Localisation.numberFormatter);
-        if (vehicle != mLastVehicle || position != mPosition)
-        {
-            (highlightedBacking.Team, highlightedBacking.Own, highlightedBacking.LastWithPoints) = (vehicle.TeamColour, vehicle.IsPlayers, position == lowestPoints);
-            driverNameLabel.Text = vehicle.LastName;
-            ShowWorth(race, vehicle, position, lowestPoints);
-            (mLastVehicle, mPosition) = (vehicle, position);
-            _out = !vehicle.IsOut;
-        }
-        if (position == race.SponsorTarget || sponsorObjectiveImage.Node.ActiveSelf) ShowSponsorTarget(race, position);
-        DataOnlyUpdate(vehicle, lowestPoints, gap);
-    }
-
-    /// <summary>What the place brings an own car, in points or money.</summary>
-    private void ShowWorth(IRaceView race, ICarView vehicle, int position, int lowestPoints)
-    {
-        var worth = !vehicle.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? $"+{race.GetPrize(position)}" : lowestPoints > 0 ? $"+{race.GetPoints(position)}" : "";
-        if (worth == _points) return;
-        _points = worth;
-        pointsObject.SetActive(worth.Length > 0);
-        pointsLabel.Text = worth;
-    }
-
-    private void ShowSponsorTarget(IRaceView race, int position)
-    {
-        sponsorObjectiveImage.SetActive(position == race.SponsorTarget);
-        sponsorObjectiveImage.Color = race.PlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
-    }
-
-    public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float gap)
-    {
-        cameraIcon.SetActive(vehicle.IsFollowed);
-        chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut);
-        attackMode.SetActive(vehicle.AttackMode == AttackModeController.Mode.Active && !vehicle.IsOut);
-        if (vehicle.IsOut != _out)
-        {
-            _out = vehicle.IsOut;
-            driverNameLabel.Color = _out ? Theme.Bone3.Alpha(.6f) : Theme.Bone;
-            tyreWearIcon.SetActive(!_out);
-            timerLabel.Color = _out ? Theme.Bone3.Alpha(.6f) : vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
-            positionLabel.Color = _out || lowestPoints > 0 && mPosition > lowestPoints ? Theme.Bone3 : Theme.Bone;
-        }
-        if (_out)
-        {
-            timerLabel.Say(vehicle.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired);
-            return;
-        }
-        timerLabel.Text = vehicle.IsInPitLane && !vehicle.HasFinished ? Localisation.Localise(Texts.Pit) : RaceDisplay.Gap(vehicle, mPosition, gap);
-        tyreWearIcon.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
-    }
-}
-
 /// <summary>One team on the board.</summary>
 public class SessionHUDTeamEntry : UIElement
 {
@@ -295,7 +196,7 @@ public class SessionHUDTeamEntry : UIElement
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
         if (_shown == (first.Number, first.Position, second?.Position ?? 0, points)) return;
         _shown = (first.Number, first.Position, second?.Position ?? 0, points);
-        (highlightedBacking.Team, highlightedBacking.Own) = (first.TeamColour, first.IsPlayers);
+        (highlightedBacking.Team, highlightedBacking.Highlighted) = (first.TeamColour, first.IsPlayers);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
@@ -308,7 +209,7 @@ public class SessionHUDStrategyEntry : UIElement
 {
     public Toggle driver1PriorityButton, driver2PriorityButton, equalPriorityButton;
     public Label[] driverNameLabel = new Label[2];
-    public SessionHUDStandingsEntry[] driverEntry = [];
+    public SessionHUDOwnEntry[] driverEntry = [];
     public UIStrategy[] driverStrategy = [];
     private ICarView[] _cars = [];
 
@@ -322,7 +223,7 @@ public class SessionHUDStrategyEntry : UIElement
         Ui.JoinGroup(rows.Node);
         rows.Space(8);
         rows.Name(Texts.Strategy).Tall(30);
-        (driverEntry, driverStrategy) = (new SessionHUDStandingsEntry[2], new UIStrategy[2]);
+        (driverEntry, driverStrategy) = (new SessionHUDOwnEntry[2], new UIStrategy[2]);
         for (var i = 0; i < 2; i++)
         {
             rows.Add(out driverEntry[i]).Tall(28);

@@ -191,7 +191,7 @@ public class UISessionDriverWidget : UIElement
     private void Arrange()
     {
         _width = Node.Rect.Width;
-        var electric = RaceDisplay.IsElectric;
+        var electric = RaceDisplay.Race?.IsElectric == true;
         sessionFuelInfo.SetVisibility(!electric);
         sessionBatteryInfoFE.SetVisibility(electric);
 

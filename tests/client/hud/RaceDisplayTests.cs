@@ -18,8 +18,20 @@ public sealed class RaceDisplayTests : InterfaceTest
             board.UpdateStandings(initial: false);
             Assert.Equal(race.Standings.Select(car => car.LastName), board.driverEntry.Select(row => row.driverNameLabel.Text));
             Assert.Equal(race.Standings.Where(car => car.IsPlayers).Select(car => car.Position),
-                board.driverEntry.Select((row, i) => row.highlightedBacking.Own ? i + 1 : 0).Where(place => place > 0));
+                board.driverEntry.Select((row, i) => row.highlightedBacking.Highlighted ? i + 1 : 0).Where(place => place > 0));
         }
+    }
+
+    [Fact]
+    public void An_electric_race_has_its_own_board()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var board = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
+        ((SimulatedRaceView)RaceDisplay.Race!).IsElectric = true;
+        board.OnEnter();
+        var leader = RaceDisplay.Race!.Standings[0];
+        Assert.Equal((leader.ThreeLetters, $"{(int)(leader.FuelLevel * 100 + .5f)}%"), (board.driverEntry[0].driverNameLabel.Text, board.driverEntry[0].batteryChargeLabel?.Text));
+        Assert.Equal(20, board.driverEntry.Count(row => row.Node.Active));
     }
 
     [Theory]

@@ -1,0 +1,190 @@
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>What a row of the board lies on. Highlighted ones wear their team's colour.</summary>
+public sealed class BoardRowLook : Graphic
+{
+    public BoardRowLook() => CatchesTouches = true;
+
+    public SKColor Team { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool Highlighted { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    /// <summary>Places behind this line take nothing home.</summary>
+    public bool PointsDivider { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (Highlighted) canvas.Fill(rect, Shapes.Across(rect, [Theme.Mix(Theme.Ink0, Team, .74f), Theme.Mix(Theme.Ink0, Team, .46f)], [0, 1]));
+        using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
+        canvas.Fill(slash, Highlighted ? Theme.Bone : Team);
+        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(PointsDivider ? .4f : .05f));
+    }
+}
+
+/// <summary>One car on the board. A press looks at it. Other boards ask for other details.</summary>
+public class SessionHUDStandingsEntry : UIElement
+{
+    public enum HighlightMode { PlayerDrivers, CameraTarget }
+    public enum TimerDetail { Low, High }
+    public enum DriverNameType { LastName, Abbreviated }
+    public enum TyreIconType { Regular, WithWear }
+
+    protected HighlightMode highlightMode = HighlightMode.PlayerDrivers;
+    protected TimerDetail timerDetail = TimerDetail.Low;
+    protected DriverNameType driverNameType = DriverNameType.LastName;
+    protected TyreIconType tyreIconType = TyreIconType.WithWear;
+    protected bool showsBattery;
+
+    public BoardRowLook highlightedBacking;
+    public Button followButton;
+    public Label positionLabel, driverNameLabel, timerLabel, pointsLabel, retiredLabel;
+    public Icon cameraIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost;
+    public Node pointsObject;
+
+    private const string AsAsked = "Each row has those that its board asks for.";
+    [NotBuilt(AsAsked)] public UITyreIcon? tyreIcon;
+    [NotBuilt(AsAsked)] public UITyreWearIcon? tyreWearIcon;
+    [NotBuilt(AsAsked)] public Label? tyreWearLabel, batteryChargeLabel;
+
+    private Node[] retiredTurnOn = [], retiredTurnOff = [];
+    private ICarView? mLastVehicle;
+    private int mPosition = -1;
+    private string _points = "";
+    private bool _out;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Backing", out highlightedBacking).Fill();
+        followButton = ui.Node.Add<Button>();
+        followButton.Clicked.Add(() =>
+        {
+            mLastVehicle?.Follow();
+            UIGame.Current.PlaySound("cameraTransition");
+        });
+        ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
+        ui.Text(out positionLabel, "", Cut.LiveS, align: Align.End).AlongLeft(24, 1);
+
+        // From the right edge inwards.
+        var right = 4f;
+        if (tyreIconType == TyreIconType.WithWear)
+        {
+            ui.Add(out UITyreWearIcon ring).AlongRight(18, right, 4, 4);
+            tyreWearIcon = ring;
+            right += 22;
+        }
+        else
+        {
+            ui.Text(out tyreWearLabel, "", Cut.LiveS, align: Align.End).AlongRight(36, right);
+            ui.Add(out UITyreIcon sign).AlongRight(20, right + 38, 4, 4);
+            tyreIcon = sign;
+            right += 64;
+        }
+        if (showsBattery)
+        {
+            ui.Text(out batteryChargeLabel, "", Cut.LiveS, align: Align.End).AlongRight(36, right);
+            right += 38;
+        }
+        ui.Text(out timerLabel, "", Cut.LiveS, Ink.Soft, Align.End).AlongRight(54, right);
+        ui.Text(out retiredLabel, "", Cut.LiveS, Ink.Faint, Align.End).AlongRight(80, 8).Hidden();
+        ui.Row(row =>
+        {
+            row.Text(out driverNameLabel, "", Cut.NameS);
+            Sign(row, out cameraIcon, "camera");
+            Sign(row, out pitIcon, "pit");
+            Sign(row, out attackMode, "attack");
+            Sign(row, out fanBoost, "star");
+            Sign(row, out chequeredFlag, "chequered");
+            row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
+        }, 6).Fill(46, 0, right + 54);
+        pointsLabel.Style = Cut.LiveS;
+        driverNameLabel.Plain = true;
+        attackMode.Color = fanBoost.Color = Theme.Qualities[3].Light;
+        retiredTurnOn = [retiredLabel.Node];
+        retiredTurnOff = [.. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }.OfType<Component>().Select(part => part.Node)];
+    }
+
+    private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
+
+    /// <param name="gap">Seconds to the leader, as the board shows them.</param>
+    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float gap)
+    {
+        if (vehicle != mLastVehicle || position != mPosition)
+        {
+            positionLabel.Text = position.ToString(Localisation.numberFormatter);
+            (highlightedBacking.Team, highlightedBacking.PointsDivider) = (vehicle.TeamColour, position == lowestPoints);
+            driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : vehicle.LastName;
+            ShowWorth(race, vehicle, position, lowestPoints);
+            (mLastVehicle, mPosition) = (vehicle, position);
+            _out = !vehicle.IsOut;
+        }
+        highlightedBacking.Highlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayers : vehicle.IsFollowed;
+        if (position == race.SponsorTarget || sponsorObjectiveImage.Node.ActiveSelf) ShowSponsorTarget(race, position);
+        DataOnlyUpdate(vehicle, lowestPoints, gap);
+    }
+
+    /// <summary>What the place brings an own car, in points or money.</summary>
+    private void ShowWorth(IRaceView race, ICarView vehicle, int position, int lowestPoints)
+    {
+        var worth = !vehicle.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? $"+{race.GetPrize(position)}" : lowestPoints > 0 ? $"+{race.GetPoints(position)}" : "";
+        if (worth == _points) return;
+        _points = worth;
+        pointsObject.SetActive(worth.Length > 0);
+        pointsLabel.Text = worth;
+    }
+
+    private void ShowSponsorTarget(IRaceView race, int position)
+    {
+        sponsorObjectiveImage.SetActive(position == race.SponsorTarget);
+        sponsorObjectiveImage.Color = race.PlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
+    }
+
+    public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float gap)
+    {
+        var races = !vehicle.IsOut && !vehicle.HasFinished;
+        cameraIcon.SetActive(vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget && !(showsBattery && vehicle.IsPlayers));
+        chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut);
+        attackMode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
+        fanBoost.SetActive(races && vehicle.FanBoost == FanBoostController.Mode.Active);
+
+        // The consoles tell it of the own cars.
+        pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);
+        if (vehicle.IsOut != _out) ShowWhetherOut(vehicle, lowestPoints);
+        if (_out) return;
+
+        timerLabel.Text = RaceDisplay.Gap(vehicle, mPosition, gap, timerDetail == TimerDetail.High);
+        tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
+        tyreIcon?.SetTyre((int)vehicle.Tyres);
+        if (tyreWearLabel != null)
+        {
+            tyreWearLabel.Text = $"{(int)(vehicle.TyreCondition * 100 + .5f)}%";
+            UIDriverInformationHelper.SetColorToCondition(tyreWearLabel, vehicle.TyreCondition, onTeamColour: highlightedBacking.Highlighted);
+        }
+        if (batteryChargeLabel == null) return;
+        batteryChargeLabel.Text = $"{(int)(vehicle.FuelLevel * 100 + .5f)}%";
+        batteryChargeLabel.Color = UISessionBatteryInfoWidget.ColourOf(vehicle.FuelDelta);
+    }
+
+    private void ShowWhetherOut(ICarView vehicle, int lowestPoints)
+    {
+        _out = vehicle.IsOut;
+        foreach (var part in retiredTurnOn) part.SetActive(_out);
+        foreach (var part in retiredTurnOff) part.SetActive(!_out);
+        driverNameLabel.Color = _out ? Theme.Bone3.Alpha(.6f) : Theme.Bone;
+        timerLabel.Color = vehicle.IsPlayers ? Theme.Bone : Theme.Bone2;
+        positionLabel.Color = _out || lowestPoints > 0 && mPosition > lowestPoints ? Theme.Bone3 : Theme.Bone;
+        retiredLabel.Say(vehicle.Behaviour == AIBehaviourStateManager.Behaviour.Eliminated ? Texts.Eliminated : Texts.Retired);
+    }
+}
+
+/// <summary>A car whose battery has to last.</summary>
+public sealed class SessionHUDElectricEntry : SessionHUDStandingsEntry
+{
+    public SessionHUDElectricEntry() => (driverNameType, showsBattery) = (DriverNameType.Abbreviated, true);
+}
+
+/// <summary>An own car beside its orders, where there is room for exact figures.</summary>
+public sealed class SessionHUDOwnEntry : SessionHUDStandingsEntry
+{
+    public SessionHUDOwnEntry() =>
+        (highlightMode, timerDetail, driverNameType, tyreIconType) = (HighlightMode.CameraTarget, TimerDetail.High, DriverNameType.Abbreviated, TyreIconType.Regular);
+}
