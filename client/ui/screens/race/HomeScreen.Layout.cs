@@ -32,7 +32,8 @@ public partial class HomeScreen
             drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
             drivers.Lay(driversTile);
             tiles.Add(out carTile).Grow();
-            new Ui(carTile.picture).Put("Car", out carTilePicture).Fill(8, 14, 8, 58);
+            cars = carTile.Node.Add<UIHomeScreenInventoryButton>();
+            cars.Lay(carTile);
             tiles.Add(out factoryTile).Grow();
             factory = factoryTile.Node.Add<UIHomeScreenHQWidget>();
             factory.Lay(factoryTile);

@@ -23,7 +23,8 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenDrivers drivers;
     public UIHomeScreenScouting scouting;
     public UIHomeScreenHQWidget factory;
-    public CarPicture carPicture, carTilePicture;
+    public UIHomeScreenInventoryButton cars;
+    public CarPicture carPicture;
     private Label _allEvents = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!;
 
@@ -202,10 +203,8 @@ public partial class HomeScreen : UIScreen
         var boards = !typeof(LeaderboardScreen).IsDefined(typeof(NotYetAttribute), false);
         leaderboardButton.SetActive(boards);
         _leaderboardLine.SetActive(boards);
-        var team = Live.player.team;
         drivers.Refresh();
-        if (team.GetLiveryData() is { } livery) (carTilePicture.Livery, carTilePicture.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
-        carTile.Setup("", default, Texts.Car, Words(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2));
+        cars.Refresh();
         factory.Refresh();
         scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, "");
         scouting.Refresh();

@@ -144,7 +144,12 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
         if (IsNew()) CalculateHQAverages();
     }
 
-    protected override void Display() => Show((Game.instance.headquarters.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
+    protected override void Display()
+    {
+        Show((Game.instance.headquarters.engineer?.ovr ?? 0) + Game.instance.headquarters.GetCurrentStaff());
+        StringVariableParser.intValue2 = Range.StaffAverage;
+        average.Say(Texts.FieldHeadquarters, Range.EngineerOvrAverage);
+    }
 
     /// <summary>What a rival's engineer and staff are worth on average.</summary>
     public static ComparisonRange CalculateHQAverages()

@@ -6,7 +6,12 @@ public class ComparisonScreen : UIScreen
     public UIDriver[] playerDrivers;
     public UICarStatsWidget[] playerCars;
     public UIChampionshipStatComparision[] comparisons;
+    public UIEngineer playerEngineer;
+    public Label playerStaffCount;
+    public Node lockedByTier;
     public Button ViewCarsButton;
+    private Node _people = null!;
+    private Label _opens = null!;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
@@ -23,7 +28,28 @@ public class ComparisonScreen : UIScreen
             row.Add(out UIChampionshipStatComparisonHeadquarters headquarters).Grow();
             comparisons = [drivers, cars, headquarters];
         }, 16, stretch: true).AlongFoot(144, 96, 24, 24);
+        page.Ui.Row(people =>
+        {
+            playerEngineer = people.Node.Add<UIEngineer>();
+            people.Add(out playerEngineer.portrait).Size(60, 52);
+            people.Column(names =>
+            {
+                names.Small(Texts.LeadEngineer);
+                names.Name(out playerEngineer.lastName);
+            }, -2).Fit(true, true);
+            people.Heading(out playerEngineer.ovr);
+            people.Space(24);
+            people.Words(Texts.Staff);
+            people.Heading(out playerStaffCount);
+        }, 12).Foot(24, 18, 800, 56).As(out _people);
+        page.Ui.Row(locked =>
+        {
+            locked.Icon("lock", 18, Ink.Faint);
+            locked.Words(Texts.LeadEngineer, Ink.Bone);
+            locked.Words(out _opens);
+        }).Foot(24, 30, 800, 26).As(out lockedByTier);
         page.Second(out ViewCarsButton, Texts.ViewCars);
+        playerEngineer.lastName.Plain = true;
     });
 
     private void Half(Ui half, int car)
@@ -52,5 +78,12 @@ public class ComparisonScreen : UIScreen
             playerDrivers[car].Setup(Game.instance.player.team.GetCar(car).driver);
             playerCars[car].Setup(car);
         }
+        var (factory, opens) = (Game.instance.headquarters, Game.instance.titleDataManager.balanceDataTable.staffUnlockTier);
+        var open = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
+        lockedByTier.SetActive(!open);
+        _people.SetActive(open && factory.engineer != null);
+        _opens.Say(Texts.HomeOpensInTier, opens + 1);
+        playerEngineer.SetupLeadEngineer();
+        GameUtility.SetOptionalTextIntValue(playerStaffCount, factory.GetCurrentStaff(), UIConstants.STAFF_ICON);
     }
 }

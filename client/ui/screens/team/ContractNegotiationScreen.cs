@@ -37,16 +37,7 @@ public class ContractNegotiationScreen : UIScreen
         screenName = Texts.ContractTalks;
         navBarSettings = new() { showContinueButton = false };
         driver = page.Ui.Node.Add<UIDriver>();
-        page.Subject(subject =>
-        {
-            subject.Put("Person", out driver.person).Foot(-54, -8, 590, 590);
-            subject.Numeral(out driver.overall).At(0, -6, 200, 84);
-            subject.Name(out driver.rarity).At(0, 80, 200, 22);
-            subject.Flag(out driver.flag, 26).Foot(0, 116, 26, 18.2f);
-            subject.Words(out driver.firstName, "", Ink.Bone).Foot(34, 113, 300, 23);
-            subject.Numeral(out driver.lastName).Foot(0, 28, 464, 84).Shrinks(48);
-            driver.firstName.Plain = driver.lastName.Plain = true;
-        });
+        page.Subject(subject => driver.LayOutSubject(subject));
         page.Stats(terms =>
         {
             terms.Small(out introAnimLine1);

@@ -60,13 +60,7 @@ public class DriverDetailsScreen : UIScreen
 
         page.Subject(subject =>
         {
-            subject.Put("Person", out driver.person).Foot(-54, -8, 590, 590);
-            subject.Numeral(out driver.overall).At(0, -6, 200, 84);
-            subject.Name(out driver.rarity).At(0, 80, 200, 22);
-            subject.Flag(out driver.flag, 26).Foot(0, 158, 26, 18.2f);
-            subject.Words(out driver.firstName, "", Ink.Bone).Foot(34, 155, 300, 23);
-            subject.Numeral(out driver.lastName).Foot(0, 70, 464, 84).Shrinks(48);
-            driver.firstName.Plain = driver.lastName.Plain = true;
+            driver.LayOutSubject(subject, below: 42);
             subject.Name(out driver.level).Foot(0, 39, 200, 22);
             subject.Row(xp =>
             {

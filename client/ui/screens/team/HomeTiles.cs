@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>The two drivers on the home screen, and whether one of them needs the player.</summary>
 public class UIHomeScreenDrivers : Component
 {
@@ -45,6 +47,43 @@ public class UIHomeScreenDrivers : Component
             ready |= !driver.isAtMaxLevel && driver.XP >= driver.xpRequiredToLevelUp;
         }
         return (over, ready);
+    }
+}
+
+/// <summary>The cars on the home screen: how quick they are, or how long the engine on the bench still takes.</summary>
+public class UIHomeScreenInventoryButton : Component
+{
+    public Tile tile;
+    public CarPicture picture;
+    public Label numberUpgradesAvailable;
+    public Bar inProgressSlider;
+
+    public void Lay(Tile on)
+    {
+        (tile, numberUpgradesAvailable) = (on, on.text);
+        var ui = new Ui(on.picture);
+        ui.Put("Car", out picture).Fill(8, 14, 8, 58);
+        ui.Bar(out inProgressSlider).AlongFoot(6, 4, 14, 14);
+    }
+
+    public void Refresh()
+    {
+        var team = Game.instance.player.team;
+        if (team.GetLiveryData() is { } livery) (picture.Livery, picture.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
+        tile.Setup("", default, Texts.Car, "");
+        var upgrade = UpgradeEngine.GetEngineUpgradeInProgress();
+        inProgressSlider.SetActive(upgrade != null);
+        if (upgrade == null)
+        {
+            numberUpgradesAvailable.Say(Texts.LevelOfCar, (team.GetStat(CarStat.Performance, 0) + team.GetStat(CarStat.Performance, 1)) / 2);
+            return;
+        }
+        var left = Math.Max(1, upgrade.RacesLeft);
+        StringVariableParser.stringValue1 = $"{left}";
+        numberUpgradesAvailable.Say(Texts.EngineOnBench, left, Localisation.Localise(left == 1 ? Texts.UpgradeOneRaceLeft : Texts.UpgradeRacesLeft));
+        if (Game.instance.inventoryManager.GetEngineCardByInstanceId(upgrade.ItemInstanceId) is not { } engine) return;
+        var whole = Math.Max(left, UpgradeEngine.GetUpgradeTime((UpgradeEngine.UpgradeType)upgrade.UpgradeType, engine));
+        inProgressSlider.Value = (whole - left + 1) / (whole + 1f);
     }
 }
 

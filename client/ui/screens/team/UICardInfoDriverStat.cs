@@ -194,3 +194,14 @@ public class UpgradeFill : UIElement
         fill.Repaint();
     }
 }
+
+/// <summary>One pip for each point between what a driver brought and 100; those that he has by now are lit.</summary>
+public class UpgradePips : UIElement
+{
+    public Segments pips;
+
+    protected override void Layout(Ui ui) => ui.Segments(out pips, 1, true).Fill();
+
+    public void Setup(DriverInventoryItem card, DriverStats stat) => (pips.Count, pips.Filled) = (100 - card.GetBaseStat(stat), card.GetStat(stat) - card.GetBaseStat(stat));
+    public void Setup(DriverBalanceData driver, DriverStats stat) => (pips.Count, pips.Filled) = (100 - driver.GetStat(stat), 0);
+}

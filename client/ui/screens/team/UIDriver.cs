@@ -38,6 +38,19 @@ public class UIDriver : Component
 
     public string? driverID => mDriver?.itemId;
 
+    /// <summary>The driver as the subject of a whole page: face, rating and name.</summary>
+    /// <param name="below">Room left at the foot for what the page adds.</param>
+    public void LayOutSubject(Ui subject, float below = 0)
+    {
+        subject.Put("Person", out person).Foot(-54, -8, 590, 590);
+        subject.Numeral(out overall).At(0, -6, 200, 84);
+        subject.Name(out rarity).At(0, 80, 200, 22);
+        subject.Flag(out flag, 26).Foot(0, below + 116, 26, 18.2f);
+        subject.Words(out firstName, "", Ink.Bone).Foot(34, below + 113, 300, 23);
+        subject.Numeral(out lastName).Foot(0, below + 28, 464, 84).Shrinks(48);
+        firstName.Plain = lastName.Plain = true;
+    }
+
     /// <summary>Once the parts hang in their places.</summary>
     public void Wire()
     {
@@ -307,5 +320,47 @@ public class UIPromisedBestCar : UIElement
         var kept = team.GetStat(CarStat.Performance, car_index) >= team.GetStat(CarStat.Performance, 1 - car_index);
         hasBestCar.SetActive(kept);
         doesntHaveBestCar.SetActive(!kept);
+    }
+}
+
+/// <summary>One of the player's drivers with the engine behind him.</summary>
+public class UIFrontendDriverWidget : UIElement
+{
+    public Label fullName, lastName, overallRating, topSpeed;
+    public Portrait portrait;
+    public Image photo;
+    public UICarStatBar reliability;
+    public MachinePicture engineSprite;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(300, 300);
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Portrait", out portrait).Foot(70, 120, 160, 160);
+        ui.Put("Photo", out photo).Foot(70, 120, 160, 160).Hidden();
+        ui.Heading(out lastName).Along(26, 16, 16, 80).Shrinks(16);
+        ui.Title(out overallRating).Right(16, 12, 60, 40);
+        ui.Small(out fullName).AlongFoot(18, 96, 16, 16);
+        ui.Add(out reliability).AlongFoot(44, 48, 16, 16);
+        ui.Put("Engine", out engineSprite).FootRight(16, 8, 56, 36);
+        ui.Name(out topSpeed).Foot(16, 14, 120, 22);
+        reliability.Means(Texts.Reliability, "spanner");
+        fullName.Plain = lastName.Plain = true;
+    }
+
+    public void Setup(int car_index)
+    {
+        var team = Game.instance.player.team;
+        if (team.GetCar(car_index) is not { driver: { } driver } car) return;
+        (fullName.Text, lastName.Text) = (driver.name, driver.lastName);
+        GameUtility.SetOptionalTextIntValue(overallRating, driver.GetOverallStat());
+        photo.Sprite = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
+        photo.SetActive(photo.Sprite != null);
+        portrait.SetActive(photo.Sprite == null);
+        portrait.Look = DriverFaces.Of(driver).Portrait;
+        reliability.Setup(team.GetStat(CarStat.Reliability, car_index), 0, 100);
+        engineSprite.SetActive(car.engine != null);
+        engineSprite.Kind = Machine.Engine;
+        GameUtility.SetOptionalTextIntValue(topSpeed, car.engine?.performance ?? 0);
     }
 }

@@ -94,3 +94,45 @@ public class UITemporaryTrait : UITrait
         mOnTraitExpired?.Invoke();
     }
 }
+
+/// <summary>A trait as a sign alone; a lock lies over one that is not open yet.</summary>
+public class UITraitIcon : UIElement
+{
+    public Icon logo;
+    public Node[] lockedObjects, unlockedObjets;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(44, 44);
+        ui.Icon(out logo, "star", 26).Middle(26, 26).As(out var open);
+        ui.Icon("lock", 22, Ink.Faint).Middle(22, 22).As(out var locked);
+        (lockedObjects, unlockedObjets) = ([locked], [open]);
+    }
+
+    public void Setup(BaseTrait inTrait, bool inIsUnlocked)
+    {
+        GameUtility.SetActive(unlockedObjets, inIsUnlocked);
+        GameUtility.SetActive(lockedObjects, !inIsUnlocked);
+        (logo.Name, logo.Color) = (inTrait.iconName, inTrait.isPositiveTrait ? UIConstants.positiveColor : UIConstants.negativeColor);
+    }
+}
+
+/// <summary>A trait in words: what it is called, and in its colour what it does.</summary>
+public class UIEditDeckTraitInfo : UIElement
+{
+    public Label traitName, traitDescription;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 44;
+        ui.Name(out traitName).Along(22);
+        ui.Small(out traitDescription).Along(18, 24);
+    }
+
+    public void Setup(BaseTrait inTrait)
+    {
+        traitName.Say(inTrait.name);
+        traitDescription.Text = Localisation.Localise(inTrait.description);
+        traitDescription.Color = inTrait.isPositiveTrait ? UIConstants.positiveColor : UIConstants.negativeColor;
+    }
+}
