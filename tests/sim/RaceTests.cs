@@ -58,7 +58,7 @@ public class RaceTests
         Assert.Equal(
             [PathType.Track, PathType.PitlaneEntry, PathType.Pitlane, PathType.PitboxEntry, PathType.PitboxExit, PathType.Pitlane,
                 PathType.PitlaneExit, PathType.Track], way);
-        Assert.InRange(fastestInLane, 20, race.Session.raceRules.pitlaneSpeed + 1);
+        Assert.Equal(race.Session.raceRules.pitlaneSpeed, fastestInLane, 1f);
         Assert.InRange(car.timer.pitstopData[0].pitlaneTime, 12, 35);
     }
 
