@@ -6,7 +6,7 @@ public class LegalScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Add<GameName>().Middle(900, 110, 0, -60);
+        page.Ui.Put<TitlePicture>("Title", out _).Fill();
         page.Ui.Body(out legalText).Middle(640, 120, 0, 60);
         legalText.Horizontal = Align.Centre;
     });

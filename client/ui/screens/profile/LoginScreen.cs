@@ -31,7 +31,7 @@ public class LoginScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Add<GameName>().Middle(900, 110, 0, -60);
+        page.Ui.Put<TitlePicture>("Title", out _).Fill();
         page.Ui.Column(box =>
         {
             box.Column(pages =>

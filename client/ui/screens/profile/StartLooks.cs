@@ -1,5 +1,7 @@
-/// <summary>The game's name, large.</summary>
-public sealed class GameName : UIElement
+using SkiaSharp;
+
+/// <summary>The game's name over the first pages.</summary>
+public sealed class TitlePicture : StillPicture
 {
-    protected override void Layout(Ui ui) => ui.Text(out _, "UNDERCUT", Cut.Title with { Size = 88, LineHeight = 96 }, Ink.Bone, Align.Centre).Fill();
+    protected override void Paint(SKCanvas canvas, SKRect box) => TitleArt.Draw(canvas, box, SkyArt.Evening.Person.Horizon);
 }

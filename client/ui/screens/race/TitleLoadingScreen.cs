@@ -11,7 +11,7 @@ public class TitleLoadingScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Add<GameName>().Middle(900, 110, 0, -60).As(out normalPanel);
+        page.Ui.Put<TitlePicture>("Title", out _).Fill().As(out normalPanel);
         page.Progress(out progressLabel, out progressBar);
     });
 

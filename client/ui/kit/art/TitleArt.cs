@@ -1,0 +1,84 @@
+using SkiaSharp;
+
+/// <summary>The game's own picture: its name with a cut through it, and two cars that settle a place in the last light.</summary>
+public static class TitleArt
+{
+    private const string Name = "UNDERCUT";
+    private const float Slope = .045f;
+
+    /// <summary>On the evening that stands behind the first pages, horizon included.</summary>
+    public static void Draw(SKCanvas canvas, SKRect page, float horizon)
+    {
+        var unit = page.Height / 720;
+        var road = page.Top + page.Height * horizon;
+        Streaks(canvas, page, road, unit);
+        Car(canvas, page.MidX + 208 * unit, road - 66 * unit, 1f * unit, new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Ink1), 11);
+        Car(canvas, page.MidX - 584 * unit, road - 56 * unit, 1.26f * unit, new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Ink1), 27);
+        Wordmark(canvas, page.MidX, page.Top + 236 * unit, 172 * unit, page);
+    }
+
+    /// <summary>What is below the cut has got ahead.</summary>
+    public static void Wordmark(SKCanvas canvas, float x, float y, float size, SKRect page)
+    {
+        var width = Lettering.Font(900, size, lean: true).MeasureText(Name);
+        float At(float along) => y + size * .075f - (along - x) * Slope;
+        var gap = size * .022f;
+
+        for (var part = 0; part < 2; part++)
+        {
+            using var half = Shapes.Polygon((page.Left, At(page.Left) + (part == 0 ? -gap : gap), 0), (page.Right, At(page.Right) + (part == 0 ? -gap : gap), 0),
+                (page.Right, part == 0 ? page.Top : page.Bottom, 0), (page.Left, part == 0 ? page.Top : page.Bottom, 0));
+            canvas.Save();
+            canvas.ClipPath(half, antialias: true);
+            Lettering.Centre(canvas, Name, x + (part == 0 ? -1 : 1) * size * .05f, y, 900, size, part == 0 ? Theme.Bone : Theme.Hex("FFF9EE"), lean: true);
+            canvas.Restore();
+        }
+
+        // The line of the faster one: thin where it comes from, strong where it leads.
+        var (from, to) = (x - width * .62f, x + width * .66f);
+        using var line = Shapes.Polygon((from, At(from), 0), (to, At(to) - gap * .62f, 0), (to + gap * 3, At(to), 0), (to, At(to) + gap * .62f, 0));
+        canvas.Fill(line, Shapes.Across(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
+    }
+
+    private static void Car(SKCanvas canvas, float x, float y, float scale, in LiveryLook livery, int number)
+    {
+        canvas.Save();
+        canvas.Translate(x, y);
+        canvas.Scale(scale);
+
+        // Its tail lamp and its wake stay behind it.
+        for (var i = 0; i < 5; i++)
+        {
+            var (height, length) = (34 + i * 15, 300 + i * 37 % 130);
+            var wake = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
+            canvas.Fill(wake, Shapes.Across(wake, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
+        }
+        CarArt.Draw(canvas, livery, 0, number);
+        canvas.Restore();
+
+        // The road mirrors a little of it.
+        canvas.Save();
+        canvas.Translate(x, y + 226 * scale);
+        canvas.Scale(scale, -scale);
+        using var mirror = new SKPaint { Color = SKColors.White.Alpha(.13f) };
+        canvas.SaveLayer(mirror);
+        CarArt.Draw(canvas, livery, 0, number);
+        canvas.Restore();
+        canvas.Restore();
+    }
+
+    /// <summary>The road runs by.</summary>
+    private static void Streaks(SKCanvas canvas, SKRect page, float road, float unit)
+    {
+        var seed = 11u;
+        float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;
+        for (var i = 0; i < 34; i++)
+        {
+            var near = Next();
+            var (y, length) = (road + (16 + near * near * 190) * unit, (90 + 420 * near * Next()) * unit);
+            var x = page.Left - length + Next() * (page.Width + length);
+            var streak = new SKRect(x, y, x + length, y + (1 + near * 2.2f) * unit);
+            canvas.Fill(streak, Shapes.Across(streak, [Theme.LastLight.Alpha(0), Theme.LastLight.Alpha(.05f + .12f * (1 - near)), Theme.LastLight.Alpha(0)]));
+        }
+    }
+}
