@@ -30,7 +30,11 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
 
     public virtual void Update()
     {
-        if (mCheckConnection && (mCheckConnectionTimer += Clock.Delta) >= mCheckConnectionFrequency) mCheckConnectionTimer = 0;
+        if (mCheckConnection && (mCheckConnectionTimer += Clock.Delta) >= mCheckConnectionFrequency)
+        {
+            mCheckConnectionTimer = 0;
+            MultiplayerClient.instance.networkStatusManager.CheckConnectionStatus();
+        }
         if (ProcessBackButtonInput() && Input.Back) GoBack();
     }
 

@@ -47,7 +47,7 @@ public sealed class PopupNotificationQueue
             return true;
         };
         mShown[NotificationType.WornParts] = () => Run.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
-            && Run.partsManager.CanPlayerAffordAnyPartUpgrade() && Open(UIScreenType.PartsDecayScreen);
+            && Run.partsManager.carParts.HasPartsToImpove() && Open(UIScreenType.PartsDecayScreen);
     }
 
     /// <summary>Somebody had said yes when the game was closed: he still waits to hear whose car he gets.</summary>

@@ -60,6 +60,7 @@ public sealed class MultiplayerClient
     public static MultiplayerClient sInstance => instance;
 
     public readonly MultiplayerTime time = new();
+    public readonly NetworkStatusManager networkStatusManager = new();
     public readonly MultiplayerOrdersManager ordersManager = new(SendMessage);
     public readonly MultiplayerData data = new();
     public readonly MultiplayerGame game = new();
@@ -83,6 +84,7 @@ public sealed class MultiplayerClient
     public void ResetData()
     {
         data.SetIsReconnectingToRace(false);
+        networkStatusManager.Stop(true);
         ordersManager.ResetData();
     }
 

@@ -100,8 +100,8 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     public static void BackHome()
     {
         MultiplayerClient.instance.ResetData();
-        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, false);
-        Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        Game.instance.stateManager.SetState(EGameState.Frontend);
     }
 }
 

@@ -1,0 +1,103 @@
+public enum NetworkClientStatusType { Connected, Disconnected }
+public enum NetworkConnectionStatusType { Poor, Okay, Great }
+
+/// <summary>
+/// Watches the connection to the match server: how long its answers take, and since when nothing has come. A poor
+/// connection is told for as long as it lasts.
+/// </summary>
+public sealed class NetworkStatusManager
+{
+    private const int connectionLatencyMaxGreat = 100, connectionLatencyMaxOkay = 400;
+    private const double clientTimeoutSecs = 20, latencyCalculationWindowSecs = 30;
+
+    private readonly Dictionary<short, PingOperation> mOperations = [];
+    private double mLastPacketReceivedTime = -1;
+    private short mPingCounter = -1;
+    private bool mActive;
+
+    /// <summary>Both in seconds by the server's clock.</summary>
+    private readonly record struct PingOperation(double sentTime, double? receivedTime = null)
+    {
+        public double? latencyMS => (receivedTime - sentTime) * 1000;
+    }
+
+    private static double Now => MultiplayerTime.instance.time;
+
+    public NetworkClientStatusType clientStatus { get; private set; }
+
+    /// <summary>Told once whenever the connection breaks or comes back.</summary>
+    public event Action<NetworkClientStatusType>? OnClientStatusChange;
+
+    public void Start() => (mActive, mLastPacketReceivedTime) = (true, Now);
+
+    public void Stop(bool inReset)
+    {
+        mActive = false;
+        if (!inReset) return;
+        mOperations.Clear();
+        (clientStatus, mLastPacketReceivedTime, mPingCounter) = (NetworkClientStatusType.Connected, -1, -1);
+    }
+
+    public void UpdateLastPacketReceivedTime() => mLastPacketReceivedTime = Now;
+
+    /// <returns>The number that the server's answer will carry.</returns>
+    public short ReservePing()
+    {
+        mOperations[++mPingCounter] = new(Now);
+        return mPingCounter;
+    }
+
+    /// <summary>The answer also tells the time, as it was when it was sent.</summary>
+    /// <param name="serverTime">In milliseconds.</param>
+    public void ReceivePong(short id, double serverTime)
+    {
+        if (!mOperations.TryGetValue(id, out var ping)) return;
+        ping = mOperations[id] = ping with { receivedTime = Now };
+        MultiplayerTime.instance.UpdateNetworkTime(serverTime + ping.latencyMS!.Value / 2);
+    }
+
+    // ---- How good it is ----
+
+    private List<double> Latencies(double window)
+    {
+        var now = Now;
+        return [.. mOperations.Values.Where(ping => ping.receivedTime >= now - window && ping.receivedTime <= now).Select(ping => ping.latencyMS!.Value)];
+    }
+
+    /// <summary>In milliseconds, without what was unusually fast or slow and without the slowest of the rest; 0 while too little is known.</summary>
+    public int GetStandardDeviationAverageMS(double window)
+    {
+        var all = Latencies(window);
+        if (all.Count < 2) return 0;
+        var average = Math.Round(all.Average());
+        var deviation = Math.Round(Math.Sqrt(all.Average(latency => (latency - average) * (latency - average))));
+        var usual = all.FindAll(latency => Math.Abs(latency - average) <= deviation);
+        return usual.Count < 3 ? 0 : (int)Math.Round((usual.Sum() - usual.Max()) / (usual.Count - 1));
+    }
+
+    public NetworkConnectionStatusType GetConnectionStatus() => GetStandardDeviationAverageMS(latencyCalculationWindowSecs) switch
+    {
+        <= connectionLatencyMaxGreat => NetworkConnectionStatusType.Great,
+        <= connectionLatencyMaxOkay => NetworkConnectionStatusType.Okay,
+        _ => NetworkConnectionStatusType.Poor,
+    };
+
+    public void CheckConnectionStatus()
+    {
+        if (!mActive) return;
+        var silence = Now - mLastPacketReceivedTime;
+        SetClientStatus(silence > clientTimeoutSecs ? NetworkClientStatusType.Disconnected : NetworkClientStatusType.Connected);
+        var poor = clientStatus == NetworkClientStatusType.Disconnected || GetConnectionStatus() == NetworkConnectionStatusType.Poor;
+        if (poor) Debug.Log($"[Poor Connection] {silence:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
+        if (!UIManager.InstanceExists) return;
+        if (poor) UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()?.Show();
+        else UIManager.instance.dialogBoxManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
+    }
+
+    private void SetClientStatus(NetworkClientStatusType status)
+    {
+        if (status == clientStatus) return;
+        clientStatus = status;
+        OnClientStatusChange?.Invoke(status);
+    }
+}

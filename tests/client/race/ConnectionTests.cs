@@ -1,0 +1,44 @@
+namespace Tests;
+
+/// <summary>What the game thinks of its connection to a match server.</summary>
+public sealed class ConnectionTests : TestRun
+{
+    private static NetworkStatusManager Status => MultiplayerClient.instance.networkStatusManager;
+
+    private static void Pass(double seconds) => MultiplayerTime.instance.UpdateNetworkTime((MultiplayerTime.instance.time + seconds) * 1000);
+
+    [Theory]
+    [InlineData(0, 100, 110, 120)]    // too few that are usual
+    [InlineData(500, 500, 500, 500, 500)]
+    [InlineData(110, 100, 110, 120, 115, 900)]    // one hiccup counts for nothing
+    public void It_goes_by_how_long_answers_usually_take(int expected, params int[] latencies)
+    {
+        foreach (var latency in latencies)
+        {
+            var ping = Status.ReservePing();
+            Pass(latency / 1000.0);
+            var now = MultiplayerTime.instance.time;
+            Status.ReceivePong(ping, (now - latency / 2000.0) * 1000);
+            Assert.Equal(now, MultiplayerTime.instance.time, 0.001);
+        }
+        Assert.InRange(Status.GetStandardDeviationAverageMS(30), expected - 2, expected + 2);
+    }
+
+    [Fact]
+    public void Silence_breaks_the_connection_once_and_a_packet_mends_it()
+    {
+        var told = new List<NetworkClientStatusType>();
+        Status.OnClientStatusChange += told.Add;
+        Status.Start();
+        Pass(19.9);
+        Status.CheckConnectionStatus();
+        Assert.Empty(told);
+
+        Pass(0.2);
+        Status.CheckConnectionStatus();
+        Status.CheckConnectionStatus();
+        Status.UpdateLastPacketReceivedTime();
+        Status.CheckConnectionStatus();
+        Assert.Equal([NetworkClientStatusType.Disconnected, NetworkClientStatusType.Connected], told);
+    }
+}
