@@ -66,7 +66,7 @@ public sealed class FinanceManager
         if (result == null) return;
         foreach (var (type, balance) in new[]
         {
-            (CurrencyType.Money, result.MN), (CurrencyType.Tokens, result.PT), (CurrencyType.TournamentTokens, result.TT),
+            (CurrencyType.Money, result.MN), (CurrencyType.Tokens, result.PT), (CurrencyType.EventCurrency, result.EC), (CurrencyType.TournamentTokens, result.TT),
             (CurrencyType.InstantResearchTokens, result.IR),
         })
             if (balance is { } value) Set(type, value, false, false);

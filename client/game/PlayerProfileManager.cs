@@ -23,20 +23,18 @@ public sealed class PlayerProfileManager
     public GenericCosmeticAsset? GetAsset(CosmeticType type) => (uint)type < (uint)mCatalogues.Length
         ? mCatalogues[(int)type] : throw new ArgumentOutOfRangeException(nameof(type), $"Enum value not implemented: {type}");
 
-    private CosmeticContainer? Find(CosmeticType type, string id) => GetAsset(type)?.Items.Find(item => item.ID == id);
-
     public GameEnums.Rarity GetRarity(CosmeticType type, string id)
     {
-        if (Find(type, id) is { } item) return item.rarity;
+        if (GetAsset(type)?.GetEntry(id) is { } item) return item.rarity;
         Debug.LogWarning($"Could not find entry for ID: {id}");
         return GameEnums.Rarity.Count;
     }
 
-    public int GetItemCount(CosmeticType type) => GetAsset(type)?.Items.Count ?? 0;
-    public string GetRandomItemID(CosmeticType type, Random random) => GetAsset(type) is { Items: { Count: > 0 } items } ? items[random.Next(items.Count)].ID : "";
-    public string GetDataForItem(CosmeticType type, string id) => Find(type, id)?.data ?? "";
+    public int GetItemCount(CosmeticType type) => GetAsset(type)?.GetAllItems().Count ?? 0;
+    public string GetRandomItemID(CosmeticType type, Random random) => GetAsset(type)?.GetAllItems() is { Count: > 0 } items ? items[random.Next(items.Count)].ID : "";
+    public string GetDataForItem(CosmeticType type, string id) => GetAsset(type)?.GetEntry(id)?.data ?? "";
 
-    public string GetLiveryCosmeticIDFromData(int liveryId) => GetAsset(CosmeticType.livery)?.Items.Find(item => item.data == liveryId.ToString())?.ID ?? "";
+    public string GetLiveryCosmeticIDFromData(int liveryId) => GetAsset(CosmeticType.livery)?.GetAllItems().Find(item => item.data == liveryId.ToString())?.ID ?? "";
     public int GetLiveryIDFromCosmeticID(string cosmeticId) => int.TryParse(GetDataForItem(CosmeticType.livery, cosmeticId), out var livery) ? livery : -1;
 
     public static CosmeticType GetCosmeticType(Career.CosmeticItem item) =>

@@ -1,11 +1,17 @@
 using Career;
 
-/// <summary>A catalogue of looks for profiles: logos, banners, mottos, liveries.</summary>
+/// <summary>A catalogue of looks for profiles, by how rare they are: logos, banners, mottos, liveries.</summary>
 public sealed class GenericCosmeticAsset
 {
-    public List<CosmeticContainer> commonDataContainer = [];
+    public List<CosmeticContainer> commonDataContainer = [], uncommonDataContainer = [], greatDataContainer = [], rareDataContainer = [],
+        epicDataContainer = [], legendaryDataContainer = [];
 
-    public List<CosmeticContainer> Items => commonDataContainer;
+    private List<CosmeticContainer>? mAllEntries;
+
+    public List<CosmeticContainer> GetAllItems() => mAllEntries ??=
+        [.. commonDataContainer, .. uncommonDataContainer, .. greatDataContainer, .. rareDataContainer, .. epicDataContainer, .. legendaryDataContainer];
+
+    public CosmeticContainer? GetEntry(string inID) => GetAllItems().Find(item => item.ID == inID);
 }
 
 public sealed class CosmeticContainer

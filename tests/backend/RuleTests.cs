@@ -38,6 +38,15 @@ public class RuleTests
         Assert.Equal(Calendar.DayIndex(from) + 1, Calendar.DayIndex(Calendar.GetNextDailyTickTime(from)));
     }
 
+    [Theory]
+    [InlineData(0, -1)]
+    [InlineData(10, 0)]
+    [InlineData(299, 1)]
+    [InlineData(300, 2)]
+    public void Points_of_an_event_climb_its_ladder(int points, int level) =>
+        Assert.Equal(level, new EventLadderRewardData { levels = [new() { pointsRequired = 10 }, new() { pointsRequired = 100 }, new() { pointsRequired = 300 }] }
+            .GetCompletedLevelForPoints(points));
+
     [Fact]
     public void Races_start_on_a_grid_that_begins_anew_at_midnight()
     {

@@ -100,11 +100,8 @@ public class EventLadderRewardData
 
     /// <summary>Levels stand from the dearest down.</summary>
     /// <returns>-1 while none is reached.</returns>
-    public int GetCompletedLevelForPoints(int points)
-    {
-        var reached = Array.FindIndex(levels, level => level.pointsRequired <= points);
-        return reached < 0 ? -1 : reached - 1;
-    }
+    /// <returns>The highest level reached, or -1.</returns>
+    public int GetCompletedLevelForPoints(int points) => Array.FindLastIndex(levels, level => level.pointsRequired <= points);
 }
 
 public class EventStoreReward { public int id; public string storeName = ""; }

@@ -38,6 +38,20 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
+    public void What_a_new_team_looks_like_stands_in_the_catalogues()
+    {
+        var looks = new PlayerProfileManager();
+        looks.OnStart();
+        Assert.Equal(4, Game.userDataManager.playerSelectedCosmetics.Count);
+        foreach (var (name, id) in Game.userDataManager.playerSelectedCosmetics)
+        {
+            var type = Enum.Parse<CosmeticType>(name);
+            Assert.True(Game.userDataManager.IsCosmeticOwned(type, id));
+            Assert.NotEqual("", looks.GetDataForItem(type, id));
+        }
+    }
+
+    [Fact]
     public void What_a_screen_shows_of_a_team_is_what_the_backend_races_with()
     {
         var (team, cards) = (Game.player.team, Game.inventoryManager);
