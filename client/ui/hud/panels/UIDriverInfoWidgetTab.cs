@@ -1,6 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using VLTShared;
 
 /// <summary>Something that opens on a button and closes on a tap anywhere else.</summary>
 public class UIDriverInfoWidgetTab : UIElement
@@ -102,66 +101,4 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     }
 
     protected override void checkClose(float x, float y) { }
-}
-
-/// <summary>Mirrors a car's driving style and engine mode behind a button; it gives no orders.</summary>
-public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
-{
-    private static readonly DrivingStyle[] Styles = [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack];
-    private static readonly EngineMode[] Modes = [EngineMode.Low, EngineMode.Medium, EngineMode.Overtake];
-
-    public UIDrivingStyleIcon drivingStyeIcon;
-    public UIEngineModeIcon engineModeIcon;
-    public Toggle[] drivingStyleToggles = new Toggle[Styles.Length], engineModeToggles = new Toggle[Modes.Length];
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Press(out openButton, face =>
-        {
-            face.Add(out drivingStyeIcon).At(12, 12, 24, 24);
-            face.Add(out engineModeIcon).At(44, 12, 24, 24);
-        }, ButtonKind.Icon).At(0, 0, 80, 48);
-        ui.Column(rows =>
-        {
-            rows.Row(row =>
-            {
-                for (var i = 0; i < Styles.Length; i++) Choice(row, out drivingStyleToggles[i], SimLocalisation.GetDrivingStyleID(Styles[i]));
-                row.Node.Add<ToggleGroup>();
-                Ui.JoinGroup(row.Node);
-            }).Tall(40);
-            rows.Row(row =>
-            {
-                for (var i = 0; i < Modes.Length; i++) Choice(row, out engineModeToggles[i], SimLocalisation.GetEningeModeID(Modes[i]));
-                row.Node.Add<ToggleGroup>();
-                Ui.JoinGroup(row.Node);
-            }).Tall(40);
-        }).Pad(8).On(Surface.Panel).At(0, 56, 300, 104).As(out tabContent);
-    }
-
-    private static void Choice(Ui row, out Toggle toggle, string name) =>
-        row.Choice(out toggle, ChoiceFace.Form.Row, face => face.Text(out _, name, Cut.NameS, align: Align.Centre).Fill(4, 0, 4).Shrinks(10)).Tall(40).Grow();
-
-    public override void Setup(ICarView vehicle, UISessionDriverWidget? owner)
-    {
-        base.Setup(vehicle, owner);
-        for (var i = 0; i < Styles.Length; i++)
-        {
-            var style = Styles[i];
-            drivingStyleToggles[i].Changed.RemoveAll();
-            drivingStyleToggles[i].SetQuietly(vehicle.DrivingStyle == style);
-            drivingStyleToggles[i].Changed.Add(on => { if (on) SetIcon(style); });
-        }
-        for (var i = 0; i < Modes.Length; i++)
-        {
-            var mode = Modes[i];
-            engineModeToggles[i].Changed.RemoveAll();
-            engineModeToggles[i].SetQuietly(vehicle.EngineMode == mode);
-            engineModeToggles[i].Changed.Add(on => { if (on) SetIcon(mode); });
-        }
-        SetIcon(vehicle.DrivingStyle);
-        SetIcon(vehicle.EngineMode);
-    }
-
-    public void SetIcon(DrivingStyle style) => drivingStyeIcon.SetupIcon(style);
-    public void SetIcon(EngineMode mode) => engineModeIcon.SetupIconLarge(mode);
 }

@@ -1,0 +1,70 @@
+/// <summary>How one car stands against the clock: its own pace in a race, the leader in the qualifying, and the place that the sponsor asks for.</summary>
+public class UISessionDriverTimerHUD : UIElement
+{
+    public Label leaderDeltaPositionLabel, leaderDeltaTimeLabel, objectiveDeltaPositionLabel, objectiveDeltaTimeLabel, paceTimeLabel;
+    public Node leaderDelta, objectiveDelta, pace;
+    private ICarView? _car;
+
+    protected override void Layout(Ui ui) => ui.Column(rows =>
+    {
+        Delta(rows, out leaderDeltaPositionLabel, out leaderDeltaTimeLabel).As(out leaderDelta);
+        Delta(rows, out objectiveDeltaPositionLabel, out objectiveDeltaTimeLabel).As(out objectiveDelta);
+        Delta(rows, out var sign, out paceTimeLabel).As(out pace);
+        sign.Say(Texts.LapTimes);
+    }, 4).Fill();
+
+    private static Placed Delta(Ui rows, out Label position, out Label time)
+    {
+        Label left = null!, right = null!;
+        var row = rows.Row(facts =>
+        {
+            facts.Text(out left, "", Cut.Small, Ink.Soft).Grow();
+            facts.Text(out right, "", Cut.LiveS);
+        }).Pad(8, 0, 8, 0).Tall(26).On(Surface.Row);
+        (position, time) = (left, right);
+        return row;
+    }
+
+    public void Setup(ICarView car)
+    {
+        _car = car;
+        var race = RaceDisplay.Race!;
+        leaderDelta.SetActive(race.Lap == 0);
+        pace.SetActive(race.Lap > 0);
+        objectiveDelta.SetActive(race.SponsorTarget > 0);
+        GameUtility.OrdinalStringSetRichText(1, leaderDeltaPositionLabel);
+        GameUtility.OrdinalStringSetRichText(Math.Max(1, race.SponsorTarget), objectiveDeltaPositionLabel);
+    }
+
+    protected override void OnFrame()
+    {
+        if (_car is not { } car || RaceDisplay.Race is not { } race) return;
+        Show(car.GapToLeader, leaderDeltaTimeLabel);
+        if (race.SponsorTarget > 0) Show(car.GapToLeader - race.Standings[race.SponsorTarget - 1].GapToLeader, objectiveDeltaTimeLabel);
+        if (car.LastLapTime > 0) Show(car.LastLapTime - car.FastestLapTime, paceTimeLabel);
+    }
+
+    private static void Show(float seconds, Label label)
+    {
+        UIDriverInformationHelper.SetLabelTime(seconds, label);
+        label.Color = seconds > 0 ? Theme.Bad : Theme.Good;
+    }
+}
+
+/// <summary>Leads to the figures of the session: those of the qualifying before a race with others, the race itself during it.</summary>
+public class UIDataCenterButton : UIElement
+{
+    public UIScreenType goToScreenQualifying = UIScreenType.QualifyingScreen, goToScreenRace = UIScreenType.SessionHUD;
+    private Button mButton = null!;
+
+    protected override void Layout(Ui ui) => ui.IconButton(out mButton, "info").Fill();
+
+    protected override void OnCreate() => mButton.Clicked.Add(OnButton);
+
+    private void OnButton()
+    {
+        var state = Game.IsActive() ? Game.instance.stateManager.currentState?.type : null;
+        if (state == EGameState.MultiplayerSetupState) UIManager.instance.ChangeScreen(goToScreenQualifying);
+        else if (state == EGameState.MultiplayerRaceState) UIManager.instance.ChangeScreen(goToScreenRace);
+    }
+}

@@ -1,0 +1,173 @@
+using VLTShared;
+using TeamOrders = VLTShared.SessionStrategy.TeamOrders;
+
+public readonly record struct EngineModeToggle(Toggle toggle, EngineMode engineMode);
+public readonly record struct DrivingStyleToggle(Toggle toggle, DrivingStyle drivingStyle);
+public readonly record struct TeamOrderToggle(Toggle toggle, TeamOrders teamOrder);
+
+/// <summary>All that a car is told, side by side: engine mode, driving style, team order. A mode that its engine does not have is locked.</summary>
+public class UIVehicleDataWidget : UIElement
+{
+    private static readonly EngineMode[] Modes = [EngineMode.Low, EngineMode.Medium, EngineMode.High, EngineMode.Overtake, EngineMode.SuperOvertake];
+    private static readonly DrivingStyle[] Styles = [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack];
+
+    public EngineModeToggle[] engineModeToggles = [];
+    public DrivingStyleToggle[] drivingStyleToggles = [];
+    public TeamOrderToggle[] teamOrderToggles = [];
+
+    /// <summary>By engine mode, as they stand.</summary>
+    public Node[] lockedEngineModeObjects = [];
+    private ICarView? _car;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 152;
+        ui.Column(rows =>
+        {
+            engineModeToggles = EngineModes(rows, Modes);
+            drivingStyleToggles = DrivingStyles(rows, Styles);
+            teamOrderToggles = Choices<TeamOrders, TeamOrderToggle>(rows, [TeamOrders.Race, TeamOrders.AllowTeamMateThrough],
+                order => order == TeamOrders.Race ? Texts.TeamOrderRace : Texts.TeamOrderLetThrough, (toggle, order) => new(toggle, order));
+        }).Pad(8).Fill().On(Surface.Panel);
+        lockedEngineModeObjects = [.. engineModeToggles.Select(entry =>
+        {
+            new Ui(entry.toggle.Node).Icon("lock", 12, Ink.Faint).Right(4, 4, 12, 12).As(out var sign);
+            return sign;
+        })];
+    }
+
+    internal static EngineModeToggle[] EngineModes(Ui rows, EngineMode[] modes) =>
+        Choices<EngineMode, EngineModeToggle>(rows, modes, SimLocalisation.GetEningeModeID, (toggle, mode) => new(toggle, mode));
+
+    internal static DrivingStyleToggle[] DrivingStyles(Ui rows, DrivingStyle[] styles) =>
+        Choices<DrivingStyle, DrivingStyleToggle>(rows, styles, SimLocalisation.GetDrivingStyleID, (toggle, style) => new(toggle, style));
+
+    /// <summary>A row of toggles of which one is on.</summary>
+    private static T[] Choices<TValue, T>(Ui rows, TValue[] values, Func<TValue, string> name, Func<Toggle, TValue, T> entry)
+    {
+        var made = new T[values.Length];
+        rows.Row(row =>
+        {
+            for (var i = 0; i < values.Length; i++)
+            {
+                row.Choice(out var toggle, ChoiceFace.Form.Option,
+                    face => face.Text(out _, name(values[i]), Cut.NameS, align: Align.Centre).Fill(4, 0, 4).Shrinks(10)).Tall(40).Grow();
+                made[i] = entry(toggle, values[i]);
+            }
+            row.Node.Add<ToggleGroup>();
+            Ui.JoinGroup(row.Node);
+        }).Tall(40);
+        return made;
+    }
+
+    public void Setup(ICarView car)
+    {
+        OnExit();
+        _car = car;
+        for (var i = 0; i < engineModeToggles.Length; i++)
+        {
+            var (toggle, mode) = engineModeToggles[i];
+            toggle.Interactable = car.Orders?.EngineModes.Contains(mode) == true;
+            lockedEngineModeObjects[i].SetActive(!toggle.Interactable);
+            toggle.SetQuietly(car.EngineMode == mode);
+            toggle.Changed.Add(on => OnEngineModeChanged(on, mode));
+        }
+        foreach (var (toggle, style) in drivingStyleToggles)
+        {
+            toggle.SetQuietly(car.DrivingStyle == style);
+            toggle.Changed.Add(on => OnDrivingStyleChanged(on, style));
+        }
+        foreach (var (toggle, order) in teamOrderToggles)
+        {
+            toggle.SetQuietly(car.LetsTeamMateBy == (order == TeamOrders.AllowTeamMateThrough));
+            toggle.Changed.Add(on => OnTeamOrderChanged(on, order));
+        }
+    }
+
+    private void OnEngineModeChanged(bool on, EngineMode mode)
+    {
+        if (on) _car!.Orders?.Drive(mode, _car.DrivingStyle, _car.LetsTeamMateBy);
+    }
+
+    private void OnDrivingStyleChanged(bool on, DrivingStyle style)
+    {
+        if (on) _car!.Orders?.Drive(_car.EngineMode, style, _car.LetsTeamMateBy);
+    }
+
+    private void OnTeamOrderChanged(bool on, TeamOrders order)
+    {
+        if (on) _car!.Orders?.Drive(_car.EngineMode, _car.DrivingStyle, order == TeamOrders.AllowTeamMateThrough);
+    }
+
+    public void OnExit()
+    {
+        foreach (var entry in engineModeToggles) entry.toggle.Changed.RemoveAll();
+        foreach (var entry in drivingStyleToggles) entry.toggle.Changed.RemoveAll();
+        foreach (var entry in teamOrderToggles) entry.toggle.Changed.RemoveAll();
+    }
+}
+
+/// <summary>Mirrors a car's driving style and engine mode behind a button; it gives no orders.</summary>
+public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
+{
+    public UIDrivingStyleIcon drivingStyeIcon;
+    public UIEngineModeIcon engineModeIcon;
+    public DrivingStyleToggle[] drivingStyleToggles = [];
+    public EngineModeToggle[] engineModeToggles = [];
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Press(out openButton, face =>
+        {
+            face.Add(out drivingStyeIcon).At(12, 12, 24, 24);
+            face.Add(out engineModeIcon).At(44, 12, 24, 24);
+        }, ButtonKind.Icon).At(0, 0, 80, 48);
+        ui.Column(rows =>
+        {
+            drivingStyleToggles = UIVehicleDataWidget.DrivingStyles(rows, [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack]);
+            engineModeToggles = UIVehicleDataWidget.EngineModes(rows, [EngineMode.Low, EngineMode.Medium, EngineMode.Overtake]);
+        }).Pad(8).On(Surface.Panel).At(0, 56, 300, 104).As(out tabContent);
+    }
+
+    public override void Setup(ICarView vehicle, UISessionDriverWidget? owner)
+    {
+        base.Setup(vehicle, owner);
+        SetIcon(vehicle.DrivingStyle);
+        SetIcon(vehicle.EngineMode);
+        SetupDrivingStyleToggles();
+        SetupEngineModeToggles();
+    }
+
+    private void SetupDrivingStyleToggles()
+    {
+        foreach (var (toggle, style) in drivingStyleToggles)
+        {
+            toggle.Changed.RemoveAll();
+            toggle.SetQuietly(mVehicle!.DrivingStyle == style);
+            toggle.Changed.Add(on => OnDrivingStyleChanged(on, style));
+        }
+    }
+
+    private void SetupEngineModeToggles()
+    {
+        foreach (var (toggle, mode) in engineModeToggles)
+        {
+            toggle.Changed.RemoveAll();
+            toggle.SetQuietly(mVehicle!.EngineMode == mode);
+            toggle.Changed.Add(on => OnEngineModeChanged(on, mode));
+        }
+    }
+
+    private void OnDrivingStyleChanged(bool on, DrivingStyle style)
+    {
+        if (on) SetIcon(style);
+    }
+
+    private void OnEngineModeChanged(bool on, EngineMode mode)
+    {
+        if (on) SetIcon(mode);
+    }
+
+    public void SetIcon(DrivingStyle style) => drivingStyeIcon.SetupIcon(style);
+    public void SetIcon(EngineMode mode) => engineModeIcon.SetupIconLarge(mode);
+}
