@@ -13,6 +13,9 @@ public static class RaceDisplay
 
     public static IRaceView? Race => Shown ?? (Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Game.instance.sessionManager.view : null);
 
+    /// <summary>Seconds that the race has gone on since the last frame.</summary>
+    public static float DeltaTime => Clock.Delta * VLTShared.DesignData.instance.sessionData.timeScale;
+
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.CarOfTeam);
 
     public static bool IsTutorial => Game.IsActive() && Game.instance.tutorialManager.isInFirstCoreLoop;

@@ -27,6 +27,7 @@ public class UISessionDriverWidget : UIElement
     public UISessionTyreInfoWidget sessionTyreInfo;
     public UISessionFuelInfoWidget sessionFuelInfo;
     public UISessionBatteryInfoWidget sessionBatteryInfoFE;
+    public UISessionPitLaneInfoWidget pitLaneInfo;
     public UISessionLapTimeInfoWidget lapTimeInfo;
     public UISessionReliabilityInfoWidget reliabilityInfo;
     public UISessionERSWidget ersWidget;
@@ -89,6 +90,7 @@ public class UISessionDriverWidget : UIElement
             info.Add(out sessionTyreInfo).At(0, 0, 93, 52);
             info.Add(out sessionFuelInfo).At(97, 0, 62, 52);
             info.Add(out sessionBatteryInfoFE).At(97, 0, 62, 52).Hidden();
+            info.Add(out pitLaneInfo).At(97, 0, 62, 52).Hidden();
             info.Add(out lapTimeInfo).At(168, 0, 60, 52);
         }).Fill(108, 48, 234, 14).As(out tyreFuelContainer);
         ui.Box(reason => reason.Heading(out outOfRaceReasonLabel).Fill().Shrinks(14)).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
@@ -177,7 +179,7 @@ public class UISessionDriverWidget : UIElement
         driverNameLabel.Text = car.LastName;
         driverOverallRatingLabel.Text = car.Orders is { Rating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
-        foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, lapTimeInfo, reliabilityInfo, ersWidget }) widget.Setup(car);
+        foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget }) widget.Setup(car);
         activeTraits.Setup(car);
         penaltyMessage.Setup(car, this);
         driverActions.SetVehicle(car);
@@ -191,23 +193,20 @@ public class UISessionDriverWidget : UIElement
     private void Arrange()
     {
         _width = Node.Rect.Width;
-        var electric = RaceDisplay.Race?.IsElectric == true;
-        sessionFuelInfo.SetVisibility(!electric);
-        sessionBatteryInfoFE.SetVisibility(electric);
-
         // In a wide window there is room for everything, and for more.
         const float roomy = 560;
         lapTimeInfo.SetVisibility(_width >= roomy + (ersWidget.isActive ? 72 : 0));
-        var four = ersWidget.isActive && _width < roomy + 30;
-        var (order, gap) = four ? (52f, 6f) : (64f, 8f);
-        var right = (order + gap) * (ersWidget.isActive ? 4 : 3) + 16;
-        _head.Rect.Fill(108, 8, right, 82);
-        tyreFuelContainer.Rect.Fill(108, 48, right, 14);
+        const float head = 108, readOuts = 156, edge = 16;
+        var orders = ersWidget.isActive ? 4 : 3;
+        var order = MathF.Floor(Math.Clamp((_width - head - readOuts - edge) / orders - 8, 52, 64));
+        _isNarrow = order < 58;
+        var gap = _isNarrow ? 6 : 8;
+        var right = (order + gap) * orders + edge;
+        _head.Rect.Fill(head, 8, right, 82);
+        tyreFuelContainer.Rect.Fill(head, 48, right, 14);
         foreach (var child in modesContainer.Children) child.Rect.Width = order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
-        sessionFuelInfo.SetNarrow(four);
-        _isNarrow = four;
-        sessionFuelInfo.Node.Rect.TopLeft(four ? 95 : 97, 0, 62, 52);
+        sessionFuelInfo.SetNarrow(_isNarrow);
     }
 
     public void OnUpdate()
@@ -221,6 +220,7 @@ public class UISessionDriverWidget : UIElement
         }
         mTimeUntilNextRefresh -= Clock.Delta;
         if (mTimeUntilNextRefresh < 0 || sessionTyreInfo.requiresUpdate || car.EngineMode != mCachedEngineMode || car.DrivingStyle != mCachedDrivingStyle) Refresh(car);
+        ShowEnergyOrPitLane(car.IsInPitLane);
         ersWidget.UpdateWidget();
         strategyRollover.OnUpdate();
         pitProgressPanel.OnUpdate();
@@ -234,6 +234,16 @@ public class UISessionDriverWidget : UIElement
         if (car.IsPenalised && !_wasPenalised) penaltyMessage.ShowTab();
         _wasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsTutorial && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
+    }
+
+    /// <summary>In the pit lane time is what counts.</summary>
+    private void ShowEnergyOrPitLane(bool inPitLane)
+    {
+        var electric = RaceDisplay.Race?.IsElectric == true;
+        pitLaneInfo.SetVisibility(inPitLane);
+        pitLaneInfo.UpdateWidget();
+        sessionFuelInfo.SetVisibility(!inPitLane && !electric);
+        sessionBatteryInfoFE.SetVisibility(!inPitLane && electric);
     }
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOut && !car.HasFinished && !car.IsInPitLane;

@@ -48,6 +48,28 @@ public sealed class DisplayPartsTests : InterfaceTest
     }
 
     [Fact]
+    public void A_message_goes_by_itself_and_takes_no_choice_with_it()
+    {
+        Run.Open(nameof(UIScreenType.SessionHUD));
+        var console = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets[0];
+        var message = console.radioMessages[0];
+        message.SetupNewMessage(console.vehicle!, "Box, box.");
+        Run.World.Frames(9 * 30);
+        Assert.True(message.Node.ActiveSelf);
+        Run.World.Frames(2 * 30);
+        Assert.False(message.Node.ActiveSelf);
+
+        message.SetupNewMessage(console.vehicle!, "Box, box.");
+        Run.World.Click(message.openButton.Node);
+        Run.World.Frames(12 * 30);
+        Assert.True(message.messageContainer.Active);
+        console.engineButton.Click();
+        Run.World.Frames(5 * 30);
+        Assert.False(message.Node.ActiveSelf);
+        Assert.True(console.strategyRollover.IsOpen());
+    }
+
+    [Fact]
     public void A_dry_race_shows_no_forecast_until_a_car_is_on_the_wrong_tyres()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));

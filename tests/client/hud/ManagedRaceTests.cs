@@ -28,6 +28,8 @@ public sealed class ManagedRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, Laps: 6, Weather: QuickRaceWeather.Dry));
         var (stops, seen) = (new int[2], new HashSet<string>());
+        var said = new List<(RadioMessagesManager.Source, string)>();
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (_, _, source, text) => said.Add((source, text));
         run.ToPodium(() =>
         {
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
@@ -36,6 +38,8 @@ public sealed class ManagedRaceTests
         });
         Assert.All(stops, count => Assert.True(count >= 2));
         Assert.Subset(seen, new HashSet<string> { "Coming in", "Change tyres", "Last lap", "Finish", "1 lap left" });
+        Assert.NotEmpty(said);
+        Assert.Equal(said.Distinct(), said);
     }
 
     [Fact]

@@ -343,8 +343,8 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
     /// <summary>The first that is true is shown.</summary>
     public static readonly VehicleEvents[] vehicleEvents =
     [
-        new(VehicleEventsEnum.None, Behaviour.Retired, Theme.Bad, "warning"),
-        new(VehicleEventsEnum.None, Behaviour.CriticalIssue, Theme.Bad, "spanner"),
+        new(VehicleEventsEnum.None, Behaviour.Retired, Theme.Bad, "close"),
+        new(VehicleEventsEnum.None, Behaviour.CriticalIssue, Theme.Bad, "warning"),
         new(VehicleEventsEnum.PitlaneDriveTrough, default, Theme.Bad, "flag"),
         new(VehicleEventsEnum.None, Behaviour.BlueFlag, Theme.Tyres[(int)VLTShared.TyreSet.Compound.Wet], "flag"),
         new(VehicleEventsEnum.None, Behaviour.TeamOrder, Theme.Bone, "swap"),

@@ -99,7 +99,7 @@ public class UIPitPanelInfoWidget : UIElement
     protected override void OnFrame()
     {
         if (!isPitting) return;
-        mCurrentPitTimer = Math.Min(mCurrentPitTimer + Clock.Delta * VLTShared.DesignData.instance.sessionData.timeScale, mCurrentPitDuration);
+        mCurrentPitTimer = Math.Min(mCurrentPitTimer + RaceDisplay.DeltaTime, mCurrentPitDuration);
         ShowTime();
         var progress = mCurrentPitTimer / mCurrentPitDuration;
         progressBar.Value = progress;

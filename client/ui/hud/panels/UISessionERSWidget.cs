@@ -29,10 +29,10 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         ui.Order(out openButton, Texts.EnergyHarvest, "battery").Fill().Icon(out modeIcon).Label(out modeLabel);
         var button = new Ui(openButton.Node);
-        button.Text(out chargeLabel, "", Cut.Small, Ink.Soft, Align.Centre).Along(16, 4, 2, 2);
-        button.Icon("down", 10, Ink.Good).Right(4, 7, 10, 10).As(out harvestingArrow);
-        button.Icon("up", 10, Ink.Bad).Right(4, 7, 10, 10).As(out depletingArrow);
-        button.Icon("check", 10, Ink.Good).At(4, 7, 10, 10).As(out fullyCharged);
+        button.Text(out chargeLabel, "", Cut.Small, Ink.Soft, Align.Centre).Along(16, 4, 2, 10).Shrinks(11);
+        button.Icon("down", 10, Ink.Good).Right(2, 7, 10, 10).As(out harvestingArrow);
+        button.Icon("up", 10, Ink.Bad).Right(2, 7, 10, 10).As(out depletingArrow);
+        button.Icon("check", 10, Ink.Good).Right(2, 7, 10, 10).As(out fullyCharged);
         button.Bar(out backingFill, 4).AlongFoot(4, 8, 8, 8);
     }
 
@@ -169,9 +169,9 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         chargeLabel.Text = $"{(int)(car.EnergyCharge * 100)}%";
         backingFill.Value = car.EnergyCharge;
-        harvestingArrow.SetActive(car.EnergyMode == Mode.Harvest);
+        harvestingArrow.SetActive(car.EnergyMode == Mode.Harvest && car.EnergyCharge < 1);
         depletingArrow.SetActive(car.EnergyMode is not (Mode.Harvest or Mode.Off));
-        fullyCharged.SetActive(car.EnergyCharge >= 1);
+        fullyCharged.SetActive(car.EnergyCharge >= 1 && !depletingArrow.ActiveSelf);
         if (car.EnergyMode == mMode) return;
         mMode = car.EnergyMode;
         for (var i = 0; i < modeToggles.Length; i++) modeToggles[i].SetQuietly(i == (int)mMode);

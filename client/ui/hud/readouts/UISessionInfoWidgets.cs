@@ -68,7 +68,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
             disc.CatchesTouches = false;
             disc.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Ink1);
             sign.Icon(wears ? "up" : "down", 14, wears ? Ink.Bad : Ink.Good).Middle(14, 14);
-        }).At(28, 30, 18, 18).As(out var arrow).Hidden();
+        }).At(24, 31, 18, 18).As(out var arrow).Hidden();
         return arrow;
     }
 
@@ -244,7 +244,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 /// <summary>How whole the car is, and how much of that its engine mode asks for.</summary>
 public class UISessionReliabilityInfoWidget : UISessionInfoWidget
 {
-    private const float Worrying = .2f;
+    public const float Worrying = .2f;
 
     public UIReliabilityWidget widget;
     public Node warningState;
@@ -262,6 +262,62 @@ public class UISessionReliabilityInfoWidget : UISessionInfoWidget
         var car = mVehicle!;
         widget.SetData(car.CarCondition, car.EngineMode, car);
         warningState.SetActive(car.CarCondition < Worrying);
+    }
+}
+
+/// <summary>How whole the car is, on a field in the colour of it.</summary>
+public class UISessionCarConditionInfoWidget : UISessionInfoWidget
+{
+    public Image carConditionColor;
+    public Icon carIcon;
+    public Label carConditionLabel;
+    public Node warningState;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Colour", out carConditionColor).Fill();
+        ui.Icon(out carIcon, "spanner", 14).At(5, 4, 14, 14);
+        ui.Text(out carConditionLabel, "", Cut.NameS, align: Align.End).Fill(20, 0, 6);
+        ui.Icon("warning", 14, Ink.Bad).Right(-7, -7, 14, 14).As(out warningState);
+    }
+
+    protected override void UpdateWidgetImpl()
+    {
+        var condition = mVehicle!.CarCondition;
+        carConditionLabel.Text = $"{(int)(condition * 100)}%";
+        carConditionColor.Color = MultiplayerVehicleData.GetCarConditionColor(condition);
+        carConditionLabel.Color = carIcon.Color = MultiplayerVehicleData.GetCarConditionTextColor(condition);
+        warningState.SetActive(condition <= UISessionReliabilityInfoWidget.Worrying);
+    }
+}
+
+/// <summary>How long a car has been in the pit lane, and how long it stood there. It wants to be updated every frame.</summary>
+public class UISessionPitLaneInfoWidget : UISessionInfoWidget
+{
+    public Label pitlaneTime, pitStopTime;
+    private float _lane, _stop;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Icon("pit", 14, Ink.Soft).At(0, 7, 14, 14);
+        ui.Text(out pitlaneTime, "", Cut.LiveS).At(19, 5, 44, 18);
+        ui.Icon("spanner", 14, Ink.Soft).At(0, 28, 14, 14);
+        ui.Text(out pitStopTime, "", Cut.LiveS, Ink.Soft).At(19, 26, 44, 18);
+    }
+
+    public override void SetVisibility(bool show)
+    {
+        if (show && !Node.ActiveSelf) _lane = _stop = 0;
+        base.SetVisibility(show);
+    }
+
+    protected override void UpdateWidgetImpl()
+    {
+        _lane += RaceDisplay.DeltaTime;
+        var planned = mVehicle!.Orders?.PitTime ?? float.MaxValue;
+        if (mVehicle.IsServed) _stop = Math.Min(_stop + RaceDisplay.DeltaTime, planned);
+        else if (_stop > 0) _stop = planned;
+        (pitlaneTime.Text, pitStopTime.Text) = (RaceDisplay.Decimal(_lane, "0.0"), RaceDisplay.Decimal(_stop, "0.0"));
     }
 }
 
