@@ -193,15 +193,13 @@ public class UISessionDriverWidget : UIElement
     private void Arrange()
     {
         _width = Node.Rect.Width;
-        // In a wide window there is room for everything, and for more.
-        const float roomy = 560;
-        lapTimeInfo.SetVisibility(_width >= roomy + (ersWidget.isActive ? 72 : 0));
-        const float head = 108, readOuts = 156, edge = 16;
+        const float head = 108, readOuts = 156, lapTimes = 60, edge = 16;
         var orders = ersWidget.isActive ? 4 : 3;
         var order = MathF.Floor(Math.Clamp((_width - head - readOuts - edge) / orders - 8, 52, 64));
         _isNarrow = order < 58;
         var gap = _isNarrow ? 6 : 8;
         var right = (order + gap) * orders + edge;
+        lapTimeInfo.SetVisibility(_width - head - right >= readOuts + lapTimes);
         _head.Rect.Fill(head, 8, right, 82);
         tyreFuelContainer.Rect.Fill(head, 48, right, 14);
         foreach (var child in modesContainer.Children) child.Rect.Width = order;
