@@ -6,7 +6,20 @@ using System.Globalization;
 /// </summary>
 public sealed class LogicExpressionData
 {
+    public enum LogicalOperators { None = -1, GreaterOrEqual, Greater, Equal, NotEqual, SmallerOrEqual, Smaller }
+
     private delegate object? Value();
+
+    /// <summary>One comparison, with the paths on either side; none where only literals stand.</summary>
+    public sealed record LogicStatement(
+        string expression, CriteriaData[] firstParameter, CriteriaData[] secondParameter, LogicalOperators logicOperator, Func<bool> GetResult)
+    {
+        /// <summary>What is compared.</summary>
+        public Type GetDataType() => (firstParameter.Length > 0 ? firstParameter : secondParameter)[0].GetDataType();
+    }
+
+    /// <summary>By the number of the operator; the longer of two that begin alike comes first.</summary>
+    private static readonly string[] logicalOperatorsStrings = [">=", ">", "==", "!=", "<=", "<"];
 
     private Func<bool>? _condition;
 
@@ -15,16 +28,21 @@ public sealed class LogicExpressionData
 
     public string originalExpression { get; private set; } = "";
 
+    /// <summary>In the order in which they stand.</summary>
+    public LogicStatement[] logicStatements { get; private set; } = [];
+
     /// <summary>It could be read. One that could not was reported, and fails when it is evaluated.</summary>
     public bool IsValid => _condition != null;
 
     public void ParseExpression(string text)
     {
         originalExpression = text;
-        _condition = null;
+        (_condition, logicStatements) = (null, []);
         try
         {
-            _condition = new Parser(text).Parse();
+            var parser = new Parser(text);
+            _condition = parser.Parse();
+            logicStatements = [.. parser.Statements];
         }
         catch (FormatException error)
         {
@@ -38,8 +56,8 @@ public sealed class LogicExpressionData
 
     private sealed class Parser(string text)
     {
-        private static readonly string[] Comparisons = [">=", ">", "==", "!=", "<=", "<"];
-
+        public readonly List<LogicStatement> Statements = [];
+        private readonly List<CriteriaData> _paths = [];
         private int _at;
 
         public Func<bool> Parse()
@@ -74,7 +92,7 @@ public sealed class LogicExpressionData
         /// <summary>A bracket may hold conditions or the start of a sum; what follows it tells.</summary>
         private Func<bool> Statement()
         {
-            var start = _at;
+            var (start, known) = (_at, Statements.Count);
             if (Take("("))
             {
                 try
@@ -84,6 +102,7 @@ public sealed class LogicExpressionData
                 }
                 catch (FormatException) { }
                 _at = start;
+                Statements.RemoveRange(known, Statements.Count - known);
             }
             return Comparison();
         }
@@ -96,16 +115,24 @@ public sealed class LogicExpressionData
 
         private Func<bool> Comparison()
         {
+            Skip();
             var start = _at;
-            var paths = _paths;
-            var first = Sum();
-            var comparison = Array.Find(Comparisons, Take) ?? throw Fault("a comparison");
-            var second = Sum();
-            if (_paths == paths) throw new FormatException($"No criteria data for logic expression: {text[start.._at]}");
-            return () => Compare(comparison, first(), second());
+            var (first, firstPaths) = Side();
+            var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, Take);
+            if (comparison == LogicalOperators.None) throw Fault("a comparison");
+            var (second, secondPaths) = Side();
+            if (firstPaths.Length + secondPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._at]}");
+
+            var statement = new LogicStatement(text[start.._at].TrimEnd(), firstPaths, secondPaths, comparison, () => Compare(comparison, first(), second()));
+            Statements.Add(statement);
+            return statement.GetResult;
         }
 
-        private int _paths;
+        private (Value Value, CriteriaData[] Paths) Side()
+        {
+            _paths.Clear();
+            return (Sum(), [.. _paths]);
+        }
 
         private Value Sum()
         {
@@ -163,8 +190,8 @@ public sealed class LogicExpressionData
             if (found.Split(CriteriaEnum.splitChar).FirstOrDefault(step => !Enum.IsDefined(typeof(CriteriaEnum.Criteria), step)) is { } unknown)
                 throw new FormatException($"Nothing is called {unknown}.");
 
-            _paths++;
             var path = CriteriaData.GetCriteriaData(found);
+            _paths.Add(path);
             return () => path.GetData();
         }
 
@@ -196,19 +223,25 @@ public sealed class LogicExpressionData
         };
     }
 
-    private static bool Compare(string comparison, object? first, object? second)
+    private static bool Compare(LogicalOperators comparison, object? first, object? second)
     {
         if (first is Literal left) first = left.As(second);
         else if (second is Literal right) second = right.As(first);
 
         switch (comparison)
         {
-            case "==": return first != null && Same(first, second);
-            case "!=": return first == null ? second != null : !Same(first, second);
+            case LogicalOperators.Equal: return first != null && Same(first, second);
+            case LogicalOperators.NotEqual: return first == null ? second != null : !Same(first, second);
         }
         if (!IsNumber(first)) return false;
         var order = Number(first).CompareTo(Number(second));
-        return comparison switch { ">=" => order >= 0, ">" => order > 0, "<=" => order <= 0, _ => order < 0 };
+        return comparison switch
+        {
+            LogicalOperators.GreaterOrEqual => order >= 0,
+            LogicalOperators.Greater => order > 0,
+            LogicalOperators.SmallerOrEqual => order <= 0,
+            _ => order < 0,
+        };
     }
 
     private static bool Same(object first, object? second) =>

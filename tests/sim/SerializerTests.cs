@@ -141,6 +141,21 @@ public class BitSerializerTests
     }
 
     [Fact]
+    public void Whole_numbers_and_fractions_can_also_travel_as_they_are()
+    {
+        var writer = new BitWriter();
+        writer.WriteBool(true);
+        writer.WriteInt(int.MaxValue);
+        writer.WriteLong(-5_000_000_000);
+        writer.WriteFloat(-0.1f);
+        writer.WriteDouble(Math.PI);
+        var reader = new BitReader();
+        reader.Setup(writer.ToArray());
+        Assert.Equal((true, int.MaxValue, -5_000_000_000, -0.1f, Math.PI),
+            (reader.ReadBool(), reader.ReadInt(), reader.ReadLong(), reader.ReadFloat(), reader.ReadDouble()));
+    }
+
+    [Fact]
     public void A_message_that_ends_early_is_refused()
     {
         var whole = BitSerializer.Serialize(new Field { cars = [.. Enumerable.Repeat(new Car(), 20)] });

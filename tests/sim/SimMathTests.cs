@@ -77,6 +77,19 @@ public class SimMathTests
         Assert.Equal(7, twice.Evaluate(1.0001f), 1e-2f);
     }
 
+    [Fact]
+    public void Keys_of_a_curve_stay_in_the_order_of_their_time()
+    {
+        var curve = SimAnimationCurve.Linear(0, 0, 10, 10);
+        Assert.Equal((1, -1, 3), (curve.AddKey(4, 8), curve.AddKey(4, 5), curve.AddKey(12, 0)));
+        Assert.Equal(2, curve.MoveKey(1, new(11, 3)));
+        curve.RemoveKey(0);
+        Assert.Equal([10, 11, 12], curve.keys.Select(key => key.time));
+
+        curve.SmoothTangents(1, 0);
+        Assert.Equal(-5, curve[1].outTangent);
+    }
+
     [Theory]
     [InlineData(SimEasingUtility.Easing.InOutQuad, 0.5f, 0.5f)]
     [InlineData(SimEasingUtility.Easing.OutBounce, 1, 1)]

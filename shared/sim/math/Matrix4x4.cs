@@ -53,6 +53,19 @@ public struct Matrix4x4 : IEquatable<Matrix4x4>
     public readonly SimVector4 GetRow(int index) =>
         new(GetColumn(0)[index], GetColumn(1)[index], GetColumn(2)[index], GetColumn(3)[index]);
 
+    public void SetColumn(int index, SimVector4 column) => this = new(
+        index == 0 ? column : GetColumn(0), index == 1 ? column : GetColumn(1), index == 2 ? column : GetColumn(2), index == 3 ? column : GetColumn(3));
+
+    public void SetRow(int index, SimVector4 row)
+    {
+        for (var i = 0; i < 4; i++)
+        {
+            var column = GetColumn(i);
+            column[index] = row[i];
+            SetColumn(i, column);
+        }
+    }
+
     public readonly float this[int row, int column] => GetColumn(column)[row];
 
     public readonly float this[int index] => GetColumn(index / 4)[index % 4];

@@ -84,6 +84,40 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
     public static SimAnimationCurve EaseInOut(float timeStart, float valueStart, float timeEnd, float valueEnd) =>
         new(new SimKeyframe(timeStart, valueStart), new SimKeyframe(timeEnd, valueEnd));
 
+    /// <returns>Where the key now stands; -1 when there is one at that time already.</returns>
+    public int AddKey(SimKeyframe key)
+    {
+        var index = Array.FindIndex(mFrames, known => known.m_Time >= key.m_Time);
+        if (index < 0) index = mFrames.Length;
+        else if (mFrames[index].m_Time == key.m_Time) return -1;
+        mFrames = [.. mFrames[..index], key, .. mFrames[index..]];
+        return index;
+    }
+
+    public int AddKey(float time, float value) => AddKey(new SimKeyframe(time, value));
+
+    public void RemoveKey(int index) => mFrames = [.. mFrames[..index], .. mFrames[(index + 1)..]];
+
+    /// <inheritdoc cref="AddKey(SimKeyframe)"/>
+    public int MoveKey(int index, SimKeyframe key)
+    {
+        RemoveKey(index);
+        return AddKey(key);
+    }
+
+    /// <summary>Lets the curve pass a key as steeply as its neighbours lie.</summary>
+    /// <param name="weight">From -1, all by the key before, to 1, all by the one behind.</param>
+    public void SmoothTangents(int index, float weight)
+    {
+        ref var key = ref mFrames[index];
+        var before = index > 0 ? Slope(index - 1) : Slope(index);
+        var after = index < mFrames.Length - 1 ? Slope(index) : before;
+        key.m_InTangent = key.m_OutTangent = SimMathf.Lerp(before, after, (weight + 1) / 2);
+
+        float Slope(int from) => from + 1 >= mFrames.Length ? 0
+            : (mFrames[from + 1].m_Value - mFrames[from].m_Value) / (mFrames[from + 1].m_Time - mFrames[from].m_Time);
+    }
+
     public float Evaluate(float time)
     {
         if (mFrames.Length == 0) mFrames = [new SimKeyframe(0, 0), new SimKeyframe(1, 1)];

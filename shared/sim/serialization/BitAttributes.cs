@@ -76,23 +76,9 @@ public class SerializerBitSize(int index, BPBitCount bitCount, BPDecimalPlaces d
 
     public BPDecimalPlaces GetDecimalPlaces() => decimalPlaces;
 
-    public BPMultiplier GetDecimalMultiplier() => decimalPlaces switch
-    {
-        BPDecimalPlaces.DP1 => BPMultiplier.M1,
-        BPDecimalPlaces.DP2 => BPMultiplier.M2,
-        BPDecimalPlaces.DP3 => BPMultiplier.M3,
-        BPDecimalPlaces.DP4 => BPMultiplier.M4,
-        _ => BPMultiplier.M0,
-    };
+    public BPMultiplier GetDecimalMultiplier() => BitUtility.GetMultiplier(decimalPlaces);
 
-    public BPBitCount GetDecimalBitCount() => decimalPlaces switch
-    {
-        BPDecimalPlaces.DP1 => BPBitCount.BC15,
-        BPDecimalPlaces.DP2 => BPBitCount.BC127,
-        BPDecimalPlaces.DP3 => BPBitCount.BC1023,
-        BPDecimalPlaces.DP4 => BPBitCount.BC16383,
-        _ => BPBitCount.BC0,
-    };
+    public BPBitCount GetDecimalBitCount() => BitUtility.GetDecimalBitCount(GetDecimalMultiplier());
 }
 
 /// <summary>An array or list that always has the same number of elements.</summary>

@@ -82,6 +82,8 @@ internal sealed class BitDeserialization : SerializerReader
 {
     private readonly BitReader _reader = new();
 
+    protected override string Fault => "[BitSerializerReader] ExecuteFieldInstruction -> Error Details -> Instruction Index";
+
     /// <summary>An element takes a bit at least, or seventeen among the missing ones.</summary>
     protected override int MaxCount => _reader.BitCount;
 
@@ -111,10 +113,10 @@ internal sealed class BitDeserialization : SerializerReader
         {
             SerializerInstructionType.ParseFloat => _reader.ReadFloat(bits, decimalBits, multiplier, size.IsSigned()),
             SerializerInstructionType.ParseDouble => _reader.ReadDouble(bits, decimalBits, multiplier, size.IsSigned()),
-            SerializerInstructionType.ParseShort => (short)_reader.ReadLong(bits, size.IsSigned()),
-            SerializerInstructionType.ParseInt => (int)_reader.ReadLong(bits, size.IsSigned()),
+            SerializerInstructionType.ParseShort => _reader.ReadShort(bits, size.IsSigned()),
+            SerializerInstructionType.ParseInt => _reader.ReadInt(bits, size.IsSigned()),
             SerializerInstructionType.ParseEnum =>
-                Enum.ToObject(instruction.targetClass!, (short)_reader.ReadLong(bits, size.IsSigned())),
+                Enum.ToObject(instruction.targetClass!, _reader.ReadShort(bits, size.IsSigned())),
             _ => _reader.ReadLong(bits, size.IsSigned()),
         };
     }

@@ -37,8 +37,28 @@ public sealed class BitWriter
         WriteBits((ulong)(value < 0 ? -value : value), bits);
     }
 
+    public void WriteInt(int bits, int value, bool signed) => WriteLong(bits, value, signed);
+    public void WriteShort(int bits, short value, bool signed) => WriteLong(bits, value, signed);
+
     /// <summary>A count or a position.</summary>
     public void WriteShort(short value) => WriteLong(16, value, true);
+
+    public void WriteInt(int value) => WriteLong(32, value, true);
+    public void WriteLong(long value) => WriteLong(64, value, true);
+
+    /// <summary>Exact, where the other form cuts the number to its places.</summary>
+    public void WriteFloat(float value)
+    {
+        WriteBool(value > 0);
+        foreach (var part in BitConverter.GetBytes(MathF.Abs(value))) WriteByte(part);
+    }
+
+    /// <inheritdoc cref="WriteFloat(float)"/>
+    public void WriteDouble(double value)
+    {
+        WriteBool(value > 0);
+        foreach (var part in BitConverter.GetBytes(Math.Abs(value))) WriteByte(part);
+    }
 
     public void WriteFloat(int bits, int decimalBits, int multiplier, float value, bool signed)
     {
@@ -122,7 +142,25 @@ public sealed class BitReader
         return negative ? -value : value;
     }
 
+    public int ReadInt(int bits, bool signed) => (int)ReadLong(bits, signed);
+    public short ReadShort(int bits, bool signed) => (short)ReadLong(bits, signed);
     public short ReadShort() => (short)ReadLong(16, true);
+    public int ReadInt() => (int)ReadLong(32, true);
+    public long ReadLong() => ReadLong(64, true);
+
+    public float ReadFloat()
+    {
+        var positive = ReadBool();
+        var size = BitConverter.ToSingle(ReadBytes(4));
+        return positive ? size : -size;
+    }
+
+    public double ReadDouble()
+    {
+        var positive = ReadBool();
+        var size = BitConverter.ToDouble(ReadBytes(8));
+        return positive ? size : -size;
+    }
 
     public float ReadFloat(int bits, int decimalBits, int multiplier, bool signed)
     {
@@ -150,10 +188,18 @@ public sealed class BitReader
     {
         var count = (int)ReadBits(16);
         if (count > (BitCount - _position) / 8) throw new EndOfStreamException($"The message ends within {count} bytes.");
+        return ReadBytes(count);
+    }
+
+    private byte[] ReadBytes(int count)
+    {
         var bytes = new byte[count];
         for (var i = 0; i < count; i++) bytes[i] = ReadByte();
         return bytes;
     }
+
+    /// <summary>On to the next whole byte.</summary>
+    public void SkipToEndOfByte() => _position = (_position + 7) / 8 * 8;
 
     private byte ReadByte()
     {
@@ -161,4 +207,31 @@ public sealed class BitReader
         for (var i = 0; i < 8; i++) value = value << 1 | (ReadBool() ? 1 : 0);
         return (byte)value;
     }
+}
+
+/// <summary>What the packed forms have in common.</summary>
+public static class BitUtility
+{
+    public static BPMultiplier GetMultiplier(BPDecimalPlaces places) => places switch
+    {
+        BPDecimalPlaces.DP1 => BPMultiplier.M1,
+        BPDecimalPlaces.DP2 => BPMultiplier.M2,
+        BPDecimalPlaces.DP3 => BPMultiplier.M3,
+        BPDecimalPlaces.DP4 => BPMultiplier.M4,
+        _ => BPMultiplier.M0,
+    };
+
+    /// <summary>As many bits as such a fraction takes.</summary>
+    public static BPBitCount GetDecimalBitCount(BPMultiplier multiplier) => multiplier switch
+    {
+        BPMultiplier.M1 => BPBitCount.BC15,
+        BPMultiplier.M2 => BPBitCount.BC127,
+        BPMultiplier.M3 => BPBitCount.BC1023,
+        BPMultiplier.M4 => BPBitCount.BC16383,
+        _ => BPBitCount.BC0,
+    };
+
+    /// <summary>The bits of a message as they travel, for logs.</summary>
+    public static string ByteArrayToHex(byte[] bytes) => string.Concat(bytes.Select(ByteToHex));
+    public static string ByteToHex(byte value) => value.ToString("b8");
 }

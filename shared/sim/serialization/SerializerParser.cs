@@ -99,10 +99,12 @@ internal abstract class SerializerReader
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
         {
-            Debug.LogError($"[{GetType().Name}] ExecuteFieldInstruction -> Error Details\n{_current}\n{header}");
+            Debug.LogError($"{Fault}\n{_current}\n{header}");
             throw;
         }
     }
+
+    protected virtual string Fault => "[SerializerReader] ExecuteFieldInstruction -> Error Details";
 
     /// <summary>Takes the message and fills <see cref="Missing"/>.</summary>
     protected abstract void Start(byte[] bytes);

@@ -177,6 +177,15 @@ public class LocalisationTests : TestRun
         Assert.Equal(expected, new CriteriaManager().Evaluate(condition));
     }
 
+    [Fact]
+    public void A_condition_says_what_it_compares()
+    {
+        var statements = new LogicExpressionData("(Tier+Number3)>4 && (3 <= Tier || Tier != 5)").logicStatements;
+        Assert.Equal(["(Tier+Number3)>4", "3 <= Tier", "Tier != 5"], statements.Select(statement => statement.expression));
+        Assert.Equal(["Greater 2", "SmallerOrEqual 0", "NotEqual 1"], statements.Select(statement => $"{statement.logicOperator} {statement.firstParameter.Length}"));
+        Assert.Equal(typeof(int), statements[1].GetDataType());
+    }
+
     [Theory]
     [InlineData("1<Tier<3")]
     [InlineData("Tier >=")]
