@@ -117,15 +117,12 @@ public sealed partial class GameServer : IDisposable
 
     private LoginReply Login(LoginRequest request)
     {
-        if (request.DeviceId is not { Length: >= 8 and <= 200 })
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "No device.");
+        var device = IdentityHash(request.DeviceId);
         var now = Clock.UtcNow;
-        var device = Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(request.DeviceId)));
 
         return Database.Transaction(() =>
         {
-            var known = Database.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0),
-                device).FirstOrDefault();
+            var known = OwnerOf(device);
             var player = known == null ? null : PlayerRecord.Find(Database, known, now);
             if (player != null && SessionFunctions.IsGone(player, now))
             {
@@ -163,6 +160,31 @@ public sealed partial class GameServer : IDisposable
                 },
             };
         });
+    }
+
+    /// <summary>An identity is as good as a password, so only its hash is kept.</summary>
+    private static string IdentityHash(string? identity) => identity is { Length: >= 8 and <= 4000 }
+        ? Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(identity)))
+        : throw new BackendFailure(BackendErrorCode.InvalidRequest, "No identity.");
+
+    private string? OwnerOf(string hash) =>
+        Database.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
+
+    private DoneReply Link(PlayerRecord player, string hash)
+    {
+        if (OwnerOf(hash) is { } owner && owner != player.Id)
+            throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "Another career hangs on that account.");
+        Database.Execute("INSERT OR REPLACE INTO devices VALUES ($1, $2)", hash, player.Id);
+        return new();
+    }
+
+    private DoneReply Unlink(PlayerRecord player, string hash)
+    {
+        if (OwnerOf(hash) != player.Id) return new();
+        if (Database.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player.Id)[0] < 2)
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "Nothing else opens this career.");
+        Database.Execute("DELETE FROM devices WHERE hash = $1", hash);
+        return new();
     }
 
     private Session Resume(string? ticket)
@@ -233,6 +255,10 @@ public sealed partial class GameServer : IDisposable
                 return Shop.Purchase(new ServerCall(this, player), purchase);
             case UpdateDisplayNameRequest rename:
                 return new DisplayNameReply { DisplayName = Rename(player, rename.DisplayName) };
+            case LinkIdentityRequest link:
+                return Link(player, IdentityHash(link.Identity));
+            case UnlinkIdentityRequest unlink:
+                return Unlink(player, IdentityHash(unlink.Identity));
             case UpdateContactEmailRequest email:
                 if (email.Email is not { Length: <= 200 } || email.Email != "" && !email.Email.Contains('@'))
                     throw new BackendFailure(BackendErrorCode.InvalidRequest, "That is no e-mail address.");

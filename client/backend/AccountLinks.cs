@@ -20,6 +20,9 @@ public class SignInService
     /// <summary>Answers with a token, or with none when the player changed his mind; the last action hears of a failure.</summary>
     public virtual void LogIn(Action<string?> onDone, Action<string> onFail) => onFail("not available");
     public virtual void LogOut() { }
+
+    /// <summary>A fresh token of whoever is logged in; none when he has to log in again.</summary>
+    public virtual void Refresh(Action<string?> onToken) => onToken(null);
 }
 
 public sealed partial class PlayFabAccountManager
@@ -82,14 +85,46 @@ public sealed partial class PlayFabAccountManager
         next?.Invoke();
     }
 
-    [NotYet("Tying the account to another sign-in")]
-    public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) => inOnFail?.Invoke();
+    // ---- Tying the career to another account ----
 
-    [NotYet("Tying the account to another sign-in")]
-    public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) => inOnFail?.Invoke();
+    public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
+        Link(inOnSuccess, inOnFail, inOnCancel, () =>
+        {
+            SignInService.Current.LogOut();
+            End(ref mOnLinkedFailed);
+        });
 
-    [NotYet("Tying the account to another sign-in")]
-    public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) => inOnFail?.Invoke();
+    public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
+        LinkAccountWithFacebook(inOnSuccess, inOnFail, inOnCancel);
+
+    /// <summary>When another career hangs on that account already, this machine goes on with that one.</summary>
+    public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
+        Link(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
+
+    /// <summary>From then on the account alone opens the career, on any machine.</summary>
+    private void Link(Action<bool>? success, Action? fail, Action? cancel, Action onTaken)
+    {
+        mOnLinkedFailed = fail;
+        mOnLoginCancelled = cancel ?? fail;
+        if (SignInService.Current.IsLoggedIn)
+        {
+            OnLoginCancelled();
+            return;
+        }
+        SignInService.Current.LogIn(token =>
+        {
+            if (string.IsNullOrEmpty(token)) OnLoginCancelled();
+            else PlayFabUtils.Ask(new LinkIdentityRequest(token), _ => PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ =>
+            {
+                mOnLinkedFailed = mOnLoginCancelled = null;
+                success?.Invoke(true);
+            }), _ => onTaken());
+        }, reason =>
+        {
+            Debug.Log($"Sign-in failed: {reason}");
+            End(ref mOnLinkedFailed);
+        });
+    }
 
     public void LogOutFacebookAccount()
     {

@@ -46,6 +46,15 @@ public sealed partial class PlayFabAccountManager
         if (mLoginHandler != null) throw new ArgumentException("PlayFab Login is waiting for result from another Login Attempt");
         mPlayfabLoginData = null;
         mLoginHandler = inHandler;
+        if (SignInService.Current.IsLoggedIn)
+        {
+            SignInService.Current.Refresh(token =>
+            {
+                if (string.IsNullOrEmpty(token)) ShowLoginChoice();
+                else LoginWith(token, createAccount: false, OnLoginError);
+            });
+            return;
+        }
         Debug.Log("Logging in with DeviceID");
         LoginWith(PlayFabUtils.GetUniqueDeviceID(), createAccount: true, OnLoginError);
     }

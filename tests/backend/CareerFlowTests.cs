@@ -24,6 +24,22 @@ public class CareerFlowTests
     }
 
     [Fact]
+    public void An_identity_opens_one_career_and_each_career_keeps_one()
+    {
+        using var career = new TestCareer();
+        using var other = new EmbeddedBackend(career.Server);
+        TestCareer.Ask(other, new LoginRequest("other-device"));
+        career.Ask(new LinkIdentityRequest("friends-token"));
+        Assert.Equal(BackendErrorCode.LinkedElsewhere, Refused(() => TestCareer.Ask(other, new LinkIdentityRequest("friends-token"))));
+
+        career.Ask(new UnlinkIdentityRequest("test-device"));
+        Assert.Equal(BackendErrorCode.InvalidRequest, Refused(() => career.Ask(new UnlinkIdentityRequest("friends-token"))));
+        Assert.Equal(career.Login.PlayerId, TestCareer.Ask(other, new LoginRequest("friends-token", CreateAccount: false)).PlayerId);
+
+        static int Refused(Action ask) => Assert.Throws<AskFailed>(ask).Error.Code;
+    }
+
+    [Fact]
     public void A_restart_finds_the_same_player_with_everything_as_it_was()
     {
         using var career = new TestCareer();

@@ -186,8 +186,12 @@ public class StorageTests
     [Fact]
     public void Several_games_share_one_server_over_loopback()
     {
+        var free = new System.Net.Sockets.TcpListener(System.Net.IPAddress.Loopback, 0);
+        free.Start();
+        var port = ((System.Net.IPEndPoint)free.LocalEndpoint).Port;
+        free.Stop();
         using var career = new TestCareer();
-        using var service = new BackendService(career.Server, 18473);
+        using var service = new BackendService(career.Server, port);
         using var other = new HttpBackend(service.Address);
         using var stranger = new HttpBackend(service.Address);
 

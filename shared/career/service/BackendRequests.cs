@@ -34,6 +34,12 @@ public sealed class LoginPayload
     public Dictionary<string, int> VirtualCurrency = [];
 }
 
+/// <summary>Lets another identity open the player's account as well. One that opens somebody else's is refused.</summary>
+public sealed record LinkIdentityRequest(string Identity) : BackendRequest<DoneReply>;
+
+/// <summary>Takes an identity away from the account; the last one stays.</summary>
+public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<DoneReply>;
+
 public sealed record GetServerTimeRequest : BackendRequest<ServerTimeReply>;
 public sealed class ServerTimeReply { public DateTime Time; }
 

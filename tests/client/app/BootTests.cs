@@ -138,9 +138,46 @@ public sealed class BootTests : IDisposable
         second.AtHome();
     }
 
-    private sealed class FriendsAccount : SignInService
+    private sealed class FriendsAccount(string? token = null, bool loggedIn = false) : SignInService
     {
+        private bool _loggedIn = loggedIn;
+
         public override bool IsAvailable => true;
+        public override bool IsLoggedIn => _loggedIn;
+        public override void Refresh(Action<string?> onToken) => onToken(token);
+        public override void LogOut() => _loggedIn = false;
+
+        public override void LogIn(Action<string?> onDone, Action<string> onFail)
+        {
+            _loggedIn = token != null;
+            if (_loggedIn) onDone(token);
+            else onFail("nobody answers");
+        }
+    }
+
+    [Fact]
+    public void A_career_that_hangs_on_another_account_opens_on_any_machine()
+    {
+        string player;
+        using (var game = new StartedGame(_profile).AtHome())
+        {
+            SignInService.Current = new FriendsAccount("token-of-a-player");
+            var linked = false;
+            App.instance.playfabAccountManager.LinkAccountWithFacebook(done => linked = done, () => Assert.Fail("refused"));
+            Assert.True(game.World.Until(() => linked));
+            player = UIGame.Current.PlayerId;
+        }
+
+        // Another machine knows nothing of the first one's key.
+        File.Delete(Path.Combine(_profile, "account.key"));
+        File.Delete(Path.Combine(_profile, "preferences.json"));
+        File.Delete(Path.Combine(_profile, "preferences.json.old"));
+        using var other = new StartedGame(_profile);
+        SignInService.Current = new FriendsAccount("token-of-a-player", loggedIn: true);
+        Assert.True(other.World.Until(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
+        App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
+        other.AtHome();
+        Assert.Equal(player, UIGame.Current.PlayerId);
     }
 
     [Fact]
