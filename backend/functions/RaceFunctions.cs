@@ -37,17 +37,10 @@ public static class RaceFunctions
             while (!taken.Add(team.Car1QPower)) team.Car1QPower++;
             while (!taken.Add(team.Car2QPower)) team.Car2QPower++;
         }
-        SetObjective(call, teams);
+        if (call.Player.Has(RaceEntry.TicketKey))
+            call.Player.Get<RaceTicket>(RaceEntry.TicketKey).Objective =
+                SponsorTarget.Of(teams, call.Player.Id, call.Content.Championship(call.Place.Championship)?.SponsorObjectiveOffset ?? 0);
         return teams;
-    }
-
-    private static void SetObjective(ServerCall call, List<PrepareTeamData> teams)
-    {
-        if (!call.Player.Has(RaceEntry.TicketKey) || teams.Find(team => team.PlayFabId == call.Player.Id) is not { } own) return;
-        var weaker = Math.Min(own.Car1QPower, own.Car2QPower);
-        var behind = teams.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Count(power => power < weaker);
-        var offset = call.Content.Championship(call.Place.Championship)?.SponsorObjectiveOffset ?? 0;
-        call.Player.Get<RaceTicket>(RaceEntry.TicketKey).Objective = Math.Clamp(offset + behind + 1, 1, 20);
     }
 
     /// <summary>The teams as the simulation reads them.</summary>

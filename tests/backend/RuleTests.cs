@@ -82,6 +82,19 @@ public class RuleTests
         Assert.Equal(40 + 45, team.GetQualifyingPower(0, 0));
     }
 
+    [Theory]
+    [InlineData(1, 2, 15)]
+    [InlineData(99, 1, 15)]
+    [InlineData(99, 30, 4)]
+    [InlineData(98, 99, 1)]
+    public void A_sponsor_asks_the_weak_for_less_than_the_strong(int car1, int car2, int place)
+    {
+        var field = Enumerable.Range(0, 9).Select(i => new PrepareTeamData { PlayFabId = $"{i}", Car1QPower = 20 + 2 * i, Car2QPower = 21 + 2 * i })
+            .Append(new() { PlayFabId = "player", Car1QPower = car1, Car2QPower = car2 }).ToList();
+        Assert.Equal(place, SponsorTarget.Of(field, "player", -5));
+        Assert.Equal(0, SponsorTarget.Of(field, "spectator", -5));
+    }
+
     [Fact]
     public void Traits_help_their_driver_his_team_mate_and_the_stop()
     {

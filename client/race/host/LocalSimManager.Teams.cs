@@ -60,22 +60,12 @@ public sealed partial class LocalSimManager
     private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
     {
         teamsSetupList = teams;
-        var objective = GetSponsorObjective(teams);
+        var objective = (short)SponsorTarget.Of(teams, PlayerID, Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
         Teams.SetupTeams([.. teams.Select((team, i) => new RSPPlayerData
         {
             playerPlayfabID = team.PlayFabId, sponsorObjective = objective, isBot = team.PlayFabId != PlayerID, playerTeamIndex = (short)i,
         })]);
         areTeamsPrepared = true;
-    }
-
-    /// <summary>The more cars are weaker than the player's weaker one, the further down the place that will do.</summary>
-    public static short GetSponsorObjective(List<PrepareTeamData> teams)
-    {
-        var cars = teams.SelectMany(team => new[] { (team.PlayFabId, Power: team.Car1QPower), (team.PlayFabId, Power: team.Car2QPower) })
-            .OrderBy(car => car.Power).ToList();
-        var place = cars.FindIndex(car => car.PlayFabId == PlayerID);
-        var offset = Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0;
-        return (short)(place < 0 ? 0 : Math.Clamp(offset + place + 1, 1, 20));
     }
 
     // ---- Their figures ----
