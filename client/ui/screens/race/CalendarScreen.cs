@@ -416,15 +416,21 @@ public class CalendarScreenEnteredRace : UIElement
             column.Row(circuitDetails.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84).As(out _place);
             column.Add(out drivers1).Tall(92);
             column.Add(out drivers2).Tall(92);
-            column.Row(tip =>
+            column.Column(tips =>
             {
-                tip.Icon("info", 20, Ink.Faint);
-                tip.Column(words =>
+                tips.Body(out var about, "", Ink.Bone);
+                circuitDetails.trackBio = [about];
+                tips.Space(8);
+                tips.Row(tip =>
                 {
-                    words.Body(out circuitDetails.trackTip, "", Ink.Bone);
-                    words.Body(Texts.TyresTip);
-                }, 8).Grow();
-            }, 12).Tall(84).As(out tipContainer);
+                    tip.Icon("info", 20, Ink.Faint);
+                    tip.Column(words =>
+                    {
+                        words.Body(out circuitDetails.trackTip, "", Ink.Bone);
+                        words.Body(Texts.TyresTip);
+                    }, 8).Grow();
+                }, 12).Tall(84);
+            }).Fit().As(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);
         }, 16).Pad(24).Fill(480);

@@ -6,7 +6,6 @@ public class UIHomeScreenCircuitDetails : Component
     public Flag flag;
     public CircuitSign trackOutline;
     public TyreSign[] tyreIcons = [];
-    public Icon rainIcon;
     public UITrackTrait trackTrait;
     public Node wetRaceContainer, chanceOfRainContainer;
     private Circuit? mCircuit;
@@ -41,11 +40,10 @@ public class UIHomeScreenCircuitDetails : Component
     /// <summary>How it usually is there, and how likely it rains.</summary>
     public void LayOutWeather(Ui row)
     {
-        row.Icon(out rainIcon, "sun", 22);
         row.Name(out climate);
         row.Row(chance =>
         {
-            chance.Icon("rain", 18, Ink.Soft);
+            chance.Icon("rain", 20, Ink.Soft);
             chance.Text(out chanceOfRain, "", Cut.NameM, Ink.Soft);
         }, 4).Fit(true, false).Pad(8, 0, 0, 0).Tall(24).As(out chanceOfRainContainer);
         row.Name(Texts.RainForSure).As(out wetRaceContainer);
@@ -64,7 +62,6 @@ public class UIHomeScreenCircuitDetails : Component
         flag?.SetNationality(Countries.ByIndex(inCircuit.Country));
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
         climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
-        if (rainIcon != null) rainIcon.Name = CircuitLooks.RainSign(rain);
 
         int[] compounds = [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < 3; i++)

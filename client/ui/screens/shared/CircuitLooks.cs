@@ -34,7 +34,4 @@ public static class CircuitLooks
 
     public static string Tyre(int compound) => (uint)compound < (uint)Tyres.Length ? Tyres[compound] : "";
     public static string Climate(int climate) => Climates[Math.Clamp(climate, 0, Climates.Length - 1)];
-
-    /// <summary>Sunny places are dry nearly always.</summary>
-    public static string RainSign(int chance) => chance > 99 ? "storm" : chance >= 30 ? "rain" : chance >= 10 ? "cloud" : "sun";
 }
