@@ -30,6 +30,32 @@ public static class CarArt
         Lettering.Centre(canvas, number.ToString(), at.X, at.Y, 900, 14, series == 0 ? Theme.TextOn(livery.Secondary) : Theme.TextOn(livery.Primary), lean: true);
     }
 
+    /// <summary>At speed: its lamp and the last light draw lines behind it, and the road mirrors it.</summary>
+    public static void Race(SKCanvas canvas, float x, float y, float scale, in LiveryLook livery, int number, int series = 0)
+    {
+        canvas.Save();
+        canvas.Translate(x, y);
+        canvas.Scale(scale);
+
+        for (var i = 0; i < 5; i++)
+        {
+            var (height, length) = (34 + i * 15, 300 + i * 37 % 130);
+            var wake = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
+            canvas.Fill(wake, Shapes.Across(wake, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
+        }
+        Draw(canvas, livery, series, number);
+        canvas.Restore();
+
+        canvas.Save();
+        canvas.Translate(x, y + 226 * scale);
+        canvas.Scale(scale, -scale);
+        using var mirror = new SKPaint { Color = SKColors.White.Alpha(.13f) };
+        canvas.SaveLayer(mirror);
+        Draw(canvas, livery, series, number);
+        canvas.Restore();
+        canvas.Restore();
+    }
+
     private static void Open(SKCanvas canvas, in LiveryLook livery)
     {
         Wheel(canvas, 82, 86, 24, .75f);

@@ -12,8 +12,8 @@ public static class TitleArt
         var unit = page.Height / 720;
         var road = page.Top + page.Height * horizon;
         Streaks(canvas, page, road, unit);
-        Car(canvas, page.MidX + 208 * unit, road - 66 * unit, 1f * unit, new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Ink1), 11);
-        Car(canvas, page.MidX - 584 * unit, road - 56 * unit, 1.26f * unit, new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Ink1), 27);
+        CarArt.Race(canvas, page.MidX + 208 * unit, road - 66 * unit, 1f * unit, new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Ink1), 11);
+        CarArt.Race(canvas, page.MidX - 584 * unit, road - 56 * unit, 1.26f * unit, new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Ink1), 27);
         Wordmark(canvas, page.MidX, page.Top + 236 * unit, 172 * unit, page);
     }
 
@@ -40,35 +40,8 @@ public static class TitleArt
         canvas.Fill(line, Shapes.Across(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));
     }
 
-    private static void Car(SKCanvas canvas, float x, float y, float scale, in LiveryLook livery, int number)
-    {
-        canvas.Save();
-        canvas.Translate(x, y);
-        canvas.Scale(scale);
-
-        // Its tail lamp and its wake stay behind it.
-        for (var i = 0; i < 5; i++)
-        {
-            var (height, length) = (34 + i * 15, 300 + i * 37 % 130);
-            var wake = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
-            canvas.Fill(wake, Shapes.Across(wake, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
-        }
-        CarArt.Draw(canvas, livery, 0, number);
-        canvas.Restore();
-
-        // The road mirrors a little of it.
-        canvas.Save();
-        canvas.Translate(x, y + 226 * scale);
-        canvas.Scale(scale, -scale);
-        using var mirror = new SKPaint { Color = SKColors.White.Alpha(.13f) };
-        canvas.SaveLayer(mirror);
-        CarArt.Draw(canvas, livery, 0, number);
-        canvas.Restore();
-        canvas.Restore();
-    }
-
     /// <summary>The road runs by.</summary>
-    private static void Streaks(SKCanvas canvas, SKRect page, float road, float unit)
+    public static void Streaks(SKCanvas canvas, SKRect page, float road, float unit)
     {
         var seed = 11u;
         float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;

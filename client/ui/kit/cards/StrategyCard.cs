@@ -9,16 +9,22 @@ public sealed class StrategyCard : UIElement
 {
     public StrategyPicture picture;
     public Label title, text, hint;
-    private Node _foot = null!;
+    private Node _foot = null!, _words = null!;
+
+    /// <summary>What the words need; the picture takes the rest.</summary>
+    private const float Words = 117, Foot = 57;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(236, 324);
         ui.Node.Add<SurfaceLook>();
-        ui.Put("Picture", out picture).Along(150);
-        ui.Heading(out title).Along(26, 162, 16, 12);
-        ui.Body(out text).Along(46, 192, 16, 12);
-        text.MaxLines = 2;
+        ui.Put("Picture", out picture).Fill(0, 0, 0, Words + Foot);
+        ui.Box(words =>
+        {
+            words.Heading(out title).Along(26, 12, 16, 12);
+            words.Body(out text).Along(46, 42, 16, 12);
+            text.MaxLines = 2;
+        }).AlongFoot(Words, Foot).As(out _words);
         ui.Box(foot =>
         {
             foot.Line().Along(1, 0, 0, -4);
@@ -27,7 +33,7 @@ public sealed class StrategyCard : UIElement
                 row.Icon("info", 18, Ink.Faint);
                 row.Words(out hint).Grow();
             }).AlongFoot(26, 16);
-        }).AlongFoot(57, 0, 16, 12).As(out _foot);
+        }).AlongFoot(Foot, 0, 16, 12).As(out _foot);
     }
 
     public void Setup(StrategyFace strategy)
@@ -36,7 +42,10 @@ public sealed class StrategyCard : UIElement
         title.Say(strategy.Name);
         text.Say(strategy.Text);
         hint.Say(strategy.Hint);
-        _foot.SetActive(strategy.Hint.Length > 0);
+        var foot = strategy.Hint.Length > 0 ? Foot : 0;
+        _foot.SetActive(foot > 0);
+        _words.Rect.AlongBottom(Words, foot);
+        picture.Node.Rect.Fill(0, 0, 0, Words + foot);
     }
 }
 
@@ -58,6 +67,9 @@ public sealed class StrategyPicture : StillPicture
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Deep, colours.Mid, .2f), Theme.Mix(colours.Mid, colours.Light, .25f)));
         if (Kind > 1 || Sign.Length > 0)
         {
+            // A large sign stands before the sun.
+            if (box.Height > 160) SkyArt.Rays(canvas, box, new(box.MidX, box.MidY), colours.Light.Alpha(.16f), 19);
+            canvas.Disc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Mid, colours.Light, .3f).Alpha(.55f));
             var size = Math.Min(box.Width, box.Height) * .54f;
             IconArt.Draw(canvas, Sign.Length > 0 ? Sign : Signs[Math.Min(Kind, 5)], Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
             return;

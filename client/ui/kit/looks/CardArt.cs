@@ -96,3 +96,90 @@ public sealed class CarPicture : StillPicture
         CarArt.Draw(canvas, Livery, Series, Sponsors ? Number : 0);
     }
 }
+
+/// <summary>Cars in the last light, for panels about races: the player's own leads.</summary>
+public sealed class RaceScene : StillPicture
+{
+    private static readonly LiveryLook[] Rivals =
+        [new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Ink1), new(Theme.Hex("F2B32A"), Theme.Hex("22242E"), Theme.Hex("E8452C"), Theme.Ink1)];
+
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Ink1);
+    public int Series { get; set { if (field != value) { field = value; Changed(); } } }
+
+    /// <summary>How much of the foot is left for words.</summary>
+    public float Sinks { get; set; } = 60;
+
+    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
+        var unit = Math.Min(box.Width / 800, box.Height / 480);
+        var horizon = (box.Height - Sinks - 96 * unit) / box.Height;
+        canvas.Save();
+        canvas.Translate(box.Left, box.Top);
+        SkyArt.Backdrop(canvas, box.Width, box.Height, new(horizon, .95f, .3f));
+        TitleArt.Streaks(canvas, new(0, 0, box.Width, box.Height), box.Height * horizon, unit);
+        var road = box.Height * horizon - 62 * unit;
+        CarArt.Race(canvas, box.MidX - 430 * unit, road - 12 * unit, .62f * unit, Rivals[1], 8, Series);
+        CarArt.Race(canvas, box.MidX - 190 * unit, road, .74f * unit, Rivals[0], 11, Series);
+        CarArt.Race(canvas, box.MidX + 20 * unit, road + 18 * unit, .96f * unit, Livery, 27, Series);
+        canvas.Restore();
+        SkyArt.SinkInto(canvas, box, Sinks + 40, Theme.Ink2);
+    }
+}
+
+/// <summary>The badge of a rank: its metal, and a bar for each step within it. The one that is held has the sun behind it.</summary>
+public sealed class RankBadge : StillPicture
+{
+    private static readonly SKPath Shield = SKPath.ParseSvgPathData("M50 2L92 16V58C92 86 72 104 50 116 28 104 8 86 8 58V16Z")!;
+    private static readonly SKPath Crown = SKPath.ParseSvgPathData("M24 34L37 46 50 26 63 46 76 34 71 66H29Z")!;
+
+    public SKColor Metal { get; set { if (field != value) { field = value; Changed(); } } } = Theme.Bronze;
+    public int Steps { get; set { if (field != value) { field = value; Changed(); } } }
+    public bool Shines { get; set { if (field != value) { field = value; Changed(); } } }
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (Shines)
+        {
+            canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.MidY), box.Width * .62f, [Metal.Alpha(.5f), Metal.Alpha(.16f), Metal.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+            canvas.SaveLayer();
+            SkyArt.Rays(canvas, box, new(box.MidX, box.MidY), Metal.Alpha(.16f), 18);
+            using var fade = new SKPaint { BlendMode = SKBlendMode.DstIn };
+            fade.Shader = SKShader.CreateRadialGradient(new(box.MidX, box.MidY), box.Width * .62f, [SKColors.Black, SKColors.Black.Alpha(0)], SKShaderTileMode.Clamp);
+            canvas.DrawRect(box, fade);
+            canvas.Restore();
+        }
+        var size = Math.Min(box.Width / 100, box.Height / 120) * .86f;
+        canvas.Translate(box.MidX - 50 * size, box.MidY - 60 * size);
+        canvas.Scale(size);
+        using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 4) })
+        {
+            canvas.Save();
+            canvas.Translate(0, 4);
+            canvas.DrawPath(Shield, shadow);
+            canvas.Restore();
+        }
+        var (light, dark) = (Theme.Mix(Metal, SKColors.White, .38f), Theme.Mix(Metal, Theme.Ink0, .5f));
+        canvas.Fill(Shield, SKShader.CreateLinearGradient(new(92, 2), new(8, 116), [light, Metal, dark], [0, .42f, 1], SKShaderTileMode.Clamp));
+
+        // A darker field inside the rim, half of it in the shade.
+        canvas.Save();
+        canvas.Translate(50, 59);
+        canvas.Scale(.84f);
+        canvas.Translate(-50, -59);
+        canvas.Fill(Shield, Shapes.Down(new(0, 0, 1, 118), Theme.Mix(Metal, Theme.Ink1, .55f), Theme.Mix(Metal, Theme.Ink0, .8f)));
+        canvas.ClipPath(Shield, antialias: true);
+        canvas.Fill(new SKRect(0, 0, 50, 120), Theme.Ink0.Alpha(.16f));
+        canvas.Restore();
+
+        canvas.Fill(Crown, SKShader.CreateLinearGradient(new(76, 26), new(24, 66), [light, Metal], SKShaderTileMode.Clamp));
+        foreach (var x in (ReadOnlySpan<float>)[24, 50, 76]) canvas.Disc(x, x == 50 ? 25 : 33, 3.4f, light);
+        for (var step = 0; step < Steps; step++)
+        {
+            using var bar = Shapes.LeanBox(Shapes.At(50 - Steps * 6.5f + step * 13 + 1.5f, 75, 10, 12), 1);
+            canvas.Fill(bar, light);
+        }
+    }
+}

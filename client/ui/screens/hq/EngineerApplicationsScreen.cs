@@ -18,21 +18,24 @@ public class EngineerApplicationsScreen : UIScreen
         screenName = Texts.Engineers;
         navBarSettings = new() { showContinueButton = false };
         page.Foot = 24;
-        page.First(half => half.Column(own =>
+        page.First(half =>
         {
-            leadEngineer = own.Node.Add<UIEngineer>();
-            leadEngineer.Lay(own, Texts.LeadEngineer);
-            own.Segments(out leadEngineer.racesRemaningSlider, 8);
-            own.Space(4);
-            own.Add(out leadEngineer.renewButton).Tall(48);
-            own.Space(8);
-            skills = own.Many<UICarStatBar>(3);
-            skills[0].Means(Texts.TopSpeed, "speed");
-            skills[1].Means(Texts.Reliability, "spanner");
-            skills[2].Means(Texts.PitStop, "pit");
-            own.Space();
-            own.Body(Texts.EngineerUse);
-        }, 8).Fill(24, 20, 24, 20));
+            leadEngineer = half.Node.Add<UIEngineer>();
+            half.Box(head => leadEngineer.LayHead(head, Texts.LeadEngineer)).Along(184);
+            half.Column(own =>
+            {
+                leadEngineer.LayContract(own);
+                own.Segments(out leadEngineer.racesRemaningSlider, 8);
+                own.Space(4);
+                own.Add(out leadEngineer.renewButton).Tall(48);
+                skills = own.Many<UICarStatBar>(3);
+                foreach (var skill in skills) skill.Node.GetOrAdd<LayoutElement>().FlexibleHeight = 1;
+                skills[0].Means(Texts.TopSpeed, "speed");
+                skills[1].Means(Texts.Reliability, "spanner");
+                skills[2].Means(Texts.PitStop, "pit");
+                own.Body(Texts.EngineerUse).Drops();
+            }, 8).Fill(24, 192, 24, 20);
+        });
         page.Second(half => half.Column(list =>
         {
             list.Row(head =>

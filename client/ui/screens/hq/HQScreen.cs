@@ -55,7 +55,7 @@ public class HQScreen : UIScreen
 
     private void Setup()
     {
-        picture.Level = Factory.hqLevel;
+        (picture.Level, picture.Livery) = (Factory.hqLevel, CarLooks.Of(Game.instance.player.team.GetLiveryData()));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();

@@ -1,42 +1,135 @@
 using SkiaSharp;
 
-/// <summary>The factory in the evening: it grows with its level.</summary>
+/// <summary>The factory in the evening, people still at work: it grows with its level.</summary>
 public sealed class HeadquartersPicture : StillPicture
 {
-    private static readonly SKColor Wall = Theme.Hex("3A3F5C"), Shade = Theme.Hex("272B42"), Lit = Theme.Hex("FFD08A"), Dark = Theme.Hex("1C2033");
-
-    private const float Size = 1.5f;
+    private static readonly SKColor Wall = Theme.Hex("454A6A"), Shade = Theme.Hex("262A41"), Dark = Theme.Hex("171A2A"), Lit = Theme.Hex("FFD08A");
 
     public int Level { get; set { if (field != value) { field = value; Changed(); } } } = 1;
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } }
 
+    /// <summary>Drawn on a square of 480 with the ground at 396.</summary>
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
-        canvas.Translate(box.Left - 20, box.Bottom - 92);
-        canvas.Scale(Size);
-        const float ground = 0;
-        canvas.Fill(new SKRect(0, ground, 340, ground + 2), Shade);
+        const float ground = 396;
+        var team = (UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone)).Primary;
+        canvas.Translate(box.Left, box.Top);
+        canvas.Scale(box.Width / 480);
+        Trees(canvas, ground);
 
-        Hall(canvas, 210, ground, colours.Primary);
-        var floors = Math.Clamp(Level, 1, 10) / 2 + 3;
-        var (left, width, high) = (40f, 150f, 30f);
-        var top = ground - floors * high;
-        canvas.Fill(new SKRect(left, top - 12, left + width, ground), Shapes.Down(new SKRect(0, top, 1, ground), Wall, Shade));
-        canvas.Fill(new SKRect(left + width, top - 12, left + width + 26, ground), Dark);
-        for (var floor = 0; floor < floors; floor++)
-            for (var window = 0; window < 5; window++)
-                canvas.Fill(Shapes.At(left + 12 + window * 26, top + 6 + floor * high, 20, 17), (floor * 7 + window * 3) % 5 < 3 ? Lit.Alpha(.92f) : Dark);
-        canvas.Fill(new SKRect(left - 4, top - 20, left + width + 26, top - 8), colours.Primary);
-        LogoArt.Draw(canvas, UICharacterPortraitBody.PlayersLogo(), Shapes.At(left + width / 2 - 30, top - 92, 60, 68));
+        var floors = Math.Clamp(Level, 1, 10) / 2 + 4;
+        if (Level > 2) Tunnel(canvas, 6, ground, team);
+        Tower(canvas, 62, ground, floors, team);
+        Workshop(canvas, 268, ground, team);
+
+        // The yard: light falls out of the gate, and the lorry waits for the next race.
+        var yard = new SKRect(0, ground, 480, ground + 84);
+        canvas.Fill(yard, Shapes.Across(yard, [Theme.Hex("221E2E"), Theme.Hex("221E2E"), Theme.Hex("221E2E").Alpha(0)], [0, .84f, 1]));
+        using (var glow = Shapes.Polygon((300, ground, 0), (430, ground, 0), (476, ground + 62, 0), (262, ground + 62, 0)))
+            canvas.Fill(glow, Shapes.Down(new(0, ground, 1, ground + 62), Lit.Alpha(.42f), Lit.Alpha(0)));
+        for (var i = 0; i < 6; i++)
+        {
+            using var bay = Shapes.Polygon((20 + i * 40, ground + 14, 0), (22 + i * 40, ground + 14, 0), (8 + i * 44, ground + 52, 0), (5 + i * 44, ground + 52, 0));
+            canvas.Fill(bay, Theme.Bone.Alpha(.14f));
+        }
+        Lorry(canvas, 36, ground + 40, team);
     }
 
-    private static void Hall(SKCanvas canvas, float x, float ground, SKColor gate)
+    private static void Trees(SKCanvas canvas, float ground)
     {
-        using (var roof = Shapes.Polygon((x, ground - 96, 0), (x + 50, ground - 124, 0), (x + 50, ground - 96, 0), (x + 74, ground - 96, 0), (x + 74, ground, 0), (x, ground, 0)))
-            canvas.Fill(roof, Shapes.Down(new SKRect(0, ground - 124, 1, ground), Wall, Shade));
-        canvas.Fill(Shapes.At(x + 52, ground - 118, 3, 22), Lit.Alpha(.5f));
-        canvas.Fill(Shapes.At(x + 14, ground - 54, 46, 54), Theme.Mix(gate, Dark, .35f));
-        for (var i = 1; i < 5; i++) canvas.Fill(Shapes.At(x + 14, ground - 54 + i * 11, 46, 1.5f), Dark.Alpha(.6f));
-        canvas.Fill(Shapes.At(x + 14, ground - 80, 46, 10), Lit.Alpha(.8f));
+        foreach (var (x, size) in (ReadOnlySpan<(float, float)>)[(14, 46), (40, 62), (252, 54), (446, 40)])
+        {
+            canvas.Fill(Shapes.At(x - 2, ground - size * .6f, 4, size * .6f), Dark);
+            canvas.Fill(Shapes.At(x - size * .27f, ground - size * 1.5f, size * .54f, size * 1.15f), Shapes.Down(new(0, ground - size * 1.5f, 1, ground), Theme.Hex("4A3A58"), Theme.Hex("241F33")), size * .27f);
+        }
+    }
+
+    private static void Tower(SKCanvas canvas, float x, float ground, int floors, SKColor team)
+    {
+        const float width = 186, side = 22, high = 35;
+        var top = ground - floors * high - 12;
+        canvas.Fill(new SKRect(x, top, x + width, ground), Shapes.Down(new(0, top, 1, ground), Wall, Shade));
+
+        // The side that looks west still has sun on it.
+        using (var west = Shapes.Polygon((x + width, top, 0), (x + width + side, top + 9, 0), (x + width + side, ground, 0), (x + width, ground, 0)))
+            canvas.Fill(west, Shapes.Down(new(0, top, 1, ground), Theme.Hex("D98A62"), Theme.Hex("5A3C4C")));
+        for (var floor = 0; floor < floors; floor++)
+        {
+            var y = top + 15 + floor * high;
+            var glass = Shapes.At(x + 9, y, width - 18, 21);
+            canvas.Fill(glass, Shapes.Down(glass, Theme.Hex("2B3357"), Theme.Hex("1B2038")), 1.5f);
+            for (var room = 0; room < 8; room++)
+            {
+                var at = Shapes.At(x + 11 + room * 20.6f, y + 2, 18.4f, 17);
+                var use = (floor * 5 + room * 3 + room / 3) % 7;
+                if (use < 4) canvas.Fill(at, Shapes.Down(at, Lit.Alpha(use == 3 ? .45f : .95f), Theme.SunRim.Alpha(use == 3 ? .25f : .8f)), 1);
+                if (use == 1) canvas.Fill(Shapes.At(at.Left + 3, at.Bottom - 6, 11, 6), Theme.Hex("6B4030").Alpha(.75f));
+                if (use == 2) canvas.Disc(at.MidX, at.Bottom - 8, 2.6f, Theme.Hex("4A2C2C"));
+                if (use == 2) canvas.Fill(Shapes.At(at.MidX - 4, at.Bottom - 6, 8, 6), Theme.Hex("4A2C2C"), 2);
+            }
+            canvas.Fill(Shapes.At(x + width + 4, y + 8, side - 8, 15), Theme.Hex("5A3242").Alpha(.7f), 1);
+        }
+
+        // The roof carries the team's colour and its badge.
+        canvas.Fill(Shapes.At(x - 5, top - 8, width + side + 8, 11), team, 2);
+        canvas.Fill(Shapes.At(x - 5, top - 8, width + side + 8, 1.5f), Theme.LastLight.Alpha(.8f));
+        canvas.Fill(Shapes.At(x + width - 34, top - 30, 26, 22), Shade, 1);
+        canvas.Fill(Shapes.At(x + width - 18, top - 58, 2, 30), Shade);
+        canvas.Disc(x + width - 17, top - 59, 2.4f, Theme.Bad);
+        foreach (var post in (ReadOnlySpan<float>)[x + 34, x + 82]) canvas.Fill(Shapes.At(post, top - 26, 3, 20), Dark);
+        LogoArt.Draw(canvas, UICharacterPortraitBody.PlayersLogo(), Shapes.At(x + 26, top - 88, 66, 74));
+    }
+
+    private void Workshop(SKCanvas canvas, float x, float ground, SKColor team)
+    {
+        const float width = 196, high = 118;
+        var top = ground - high;
+        for (var i = 0; i < 4; i++)
+        {
+            using var roof = Shapes.Polygon((x + i * 49, top, 0), (x + i * 49 + 41, top - 24, 0), (x + i * 49 + 49, top - 24, 0), (x + i * 49 + 49, top, 0));
+            canvas.Fill(roof, Shapes.Down(new(0, top - 24, 1, top), Theme.Hex("B5705A"), Wall));
+            canvas.Fill(Shapes.At(x + i * 49 + 42, top - 21, 5, 19), Lit.Alpha(.7f));
+        }
+        canvas.Fill(Shapes.At(x, top, width, high), Shapes.Down(new(0, top, 1, ground), Wall, Shade));
+        canvas.Fill(Shapes.At(x, top, width, 13), team);
+        canvas.Fill(Shapes.At(x, top, width, 1.5f), Theme.LastLight.Alpha(.7f));
+
+        var gate = Shapes.At(x + 24, top + 32, width - 48, high - 32);
+        canvas.Fill(gate, Shapes.Down(gate, Theme.Hex("FFE3B0"), Theme.Hex("D08A55")));
+        for (var i = 0; i < 3; i++) canvas.Fill(Shapes.At(gate.Left + 12 + i * 46, gate.Top + 8, 30, 3), SKColors.White.Alpha(.9f), 1);
+        canvas.Fill(Shapes.At(gate.Left, gate.Top - 9, gate.Width, 9), Theme.Mix(team, Dark, .45f));
+        canvas.Save();
+        canvas.Translate(gate.Left + 8, ground - 44);
+        canvas.Scale(.33f);
+        CarArt.Draw(canvas, Livery, 0, 0);
+        canvas.Restore();
+    }
+
+    /// <summary>The wind tunnel comes with the third level.</summary>
+    private static void Tunnel(SKCanvas canvas, float x, float ground, SKColor team)
+    {
+        var tube = Shapes.At(x - 20, ground - 62, 110, 46);
+        canvas.Fill(tube, Shapes.Down(tube, Theme.Hex("6A6F92"), Shade), 23);
+        for (var i = 0; i < 3; i++) canvas.Fill(Shapes.At(x + 4 + i * 18, ground - 62, 3, 46), Dark.Alpha(.5f));
+        canvas.Fill(Shapes.At(x + 6, ground - 18, 5, 18), Dark);
+        canvas.Fill(Shapes.At(x + 40, ground - 18, 5, 18), Dark);
+        canvas.Fill(Shapes.At(x - 20, ground - 42, 110, 4), team.Alpha(.8f));
+    }
+
+    private static void Lorry(SKCanvas canvas, float x, float foot, SKColor team)
+    {
+        canvas.Fill(Shapes.At(x - 6, foot - 2, 190, 7), Theme.Ink0.Alpha(.5f), 3.5f);
+        var trailer = Shapes.At(x, foot - 56, 130, 46);
+        canvas.Fill(trailer, Shapes.Down(trailer, Theme.Mix(team, SKColors.White, .12f), Theme.Mix(team, Dark, .35f)), 2);
+        canvas.Fill(Shapes.At(x, foot - 56, 130, 1.5f), Theme.LastLight.Alpha(.8f));
+        using (var slash = Shapes.Polygon((x + 78, foot - 56, 0), (x + 96, foot - 56, 0), (x + 84, foot - 10, 0), (x + 66, foot - 10, 0))) canvas.Fill(slash, Theme.Bone);
+        using (var cab = Shapes.Polygon((x + 136, foot - 48, 2), (x + 158, foot - 48, 5), (x + 172, foot - 28, 2), (x + 174, foot - 9, 2), (x + 136, foot - 9, 0))) canvas.Fill(cab, Theme.Bone);
+        using (var pane = Shapes.Polygon((x + 146, foot - 43, 1), (x + 157, foot - 43, 3), (x + 167, foot - 28, 1), (x + 146, foot - 28, 1))) canvas.Fill(pane, Theme.Hex("28304C"));
+        canvas.Disc(x + 173, foot - 16, 2.4f, Lit);
+        foreach (var wheel in (ReadOnlySpan<float>)[20, 40, 108, 154])
+        {
+            canvas.Disc(x + wheel, foot - 7, 8, Theme.Hex("0E0F18"));
+            canvas.Disc(x + wheel, foot - 7, 3.4f, Theme.Hex("8A90A8"));
+        }
     }
 }

@@ -62,6 +62,8 @@ public class ExhibitionRaceScreen : UIScreen
     public CalendarScreenEnteredRace enteredRace;
     public Button cancelButton;
     private Node _entry = null!;
+    private RaceScene _scene = null!;
+    private CircuitSign _circuit = null!;
     private int mLastSecond, mDisableSeconds;
 
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -75,11 +77,11 @@ public class ExhibitionRaceScreen : UIScreen
         {
             entry.Box(prize =>
             {
-                prize.Put<FieldLook>("Sky", out var sky).Fill();
-                (sky.Kind, sky.Radius, sky.Sinks) = (Field.Reward, Theme.PanelCorner, 120);
-                prize.Icon("cash", 112).Fill(0, 40, 0, 190);
-                prize.Text(out maxReward, "", Cut.Title, align: Align.Centre).AlongFoot(44, 92, 24, 24);
-                prize.Text(out _, Texts.BestResult, Cut.Text, Ink.Soft, Align.Centre).AlongFoot(23, 64, 24, 24);
+                prize.Put("Race", out _scene).Fill();
+                prize.Put("Circuit", out _circuit).Fill(40, 40, 40, 290);
+                _circuit.Next = true;
+                prize.Text(out maxReward, "", Cut.Title).AlongFoot(44, 44, 24, 24);
+                prize.Text(out _, Texts.BestResult, Cut.Text, Ink.Soft).AlongFoot(23, 20, 24, 24);
             }).Fill(0, 0, 448, 0).On(Surface.Panel);
             entry.Box(panel =>
             {
@@ -94,9 +96,9 @@ public class ExhibitionRaceScreen : UIScreen
                             row.Heading(out var place).Grow();
                             place.Text = GameUtility.OrdinalString(Shown[i] + 1);
                             row.Value(out brackets[i]);
-                        }).Tall(48);
+                        }).Grow();
                     }
-                }, 0).Along(260, 16, 24, 24);
+                }, 0).Fill(24, 12, 24, 168);
                 panel.Small(Texts.StartsIn).Foot(24, 132, 150, 18);
                 panel.Clock(out enterRaceTimer).Foot(24, 93, 200, 40);
                 panel.Add(out raceButton).AlongFoot(56, 16, 16, 6);
@@ -116,6 +118,8 @@ public class ExhibitionRaceScreen : UIScreen
     {
         base.OnEnter();
         (mDisableSeconds, mLastSecond) = (Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, int.MinValue);
+        _scene.Show(Game.instance.player.team.GetLiveryData());
+        _circuit.Outline = CircuitLooks.OutlineOf(RaceEventsScreen.NextCircuit());
         SetupRace();
         SetupRewards();
     }

@@ -44,7 +44,7 @@ public class RaceEventsScreen : UIScreen
         if (eventObject.ActiveSelf) eventRace.Setup();
     }
 
-    private static Circuit? NextCircuit() => Place.currentChampionship?.Races.ElementAtOrDefault(Game.instance.raceQueueManager.nextRaceIndex) is { } race
+    public static Circuit? NextCircuit() => Place.currentChampionship?.Races.ElementAtOrDefault(Game.instance.raceQueueManager.nextRaceIndex) is { } race
         ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
 
     public void OnExhibitionRaceButton()
@@ -118,17 +118,17 @@ public class RaceKind : UIElement
     public Icon icon;
     public Label name, text;
     public CircuitSign circuit;
+    private RaceScene _scene = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
         ui.Press(out button, card =>
         {
-            card.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 120);
-            (sky.Kind, sky.Head, sky.Sinks) = (Field.Dusk, true, 60);
-            card.Put("Circuit", out circuit).Fill(40, 60, 40, 190);
+            card.Put("Race", out _scene).Fill();
+            card.Put("Circuit", out circuit).Fill(40, 56, 40, 300);
             circuit.Next = true;
-            card.Icon(out icon, "trophy", 112).Fill(0, 60, 0, 190);
+            card.Icon(out icon, "trophy", 96).Fill(0, 56, 0, 300);
             card.Title(out name).AlongFoot(40, 68, 24, 24).Shrinks(24);
             card.Words(out text).AlongFoot(23, 40, 24, 24).Shrinks(13);
         }).Fill();
@@ -136,6 +136,7 @@ public class RaceKind : UIElement
 
     public void Setup(string sign, string what, string about, Circuit? place, bool open)
     {
+        _scene.Show(Game.instance.player.team.GetLiveryData());
         icon.Name = place == null ? sign : "";
         circuit.SetActive(place != null);
         if (place != null) circuit.Outline = CircuitLooks.OutlineOf(place);

@@ -49,7 +49,7 @@ public class RankOverviewScreen : UIScreen
 /// <summary>One rank as a slot of the ladder: its badge, its name, and the points it takes.</summary>
 public class UIRankOverviewWidget : UIElement
 {
-    public Icon badge;
+    public RankBadge badge;
     public Label rankName, threshold;
     public Bar slider;
 
@@ -57,7 +57,7 @@ public class UIRankOverviewWidget : UIElement
     {
         ui.Node.Rect.Width = 220;
         ui.Put<GridSlotLook>("Slot", out _).Fill();
-        ui.Icon(out badge, "crown", 112).Fill(0, 40, 0, 190);
+        ui.Put("Badge", out badge).Fill(16, 36, 16, 150);
         ui.Heading(out rankName).AlongFoot(26, 104, 22, 12);
         ui.Words(out threshold).AlongFoot(23, 76, 22, 12);
         ui.Bar(out slider, 8).AlongFoot(8, 36, 22, 16);
@@ -65,7 +65,7 @@ public class UIRankOverviewWidget : UIElement
 
     public void Setup(RankData rank, int next, int points, bool current)
     {
-        badge.Color = Ranks.Colour(rank);
+        (badge.Metal, badge.Steps, badge.Shines) = (Ranks.Colour(rank), rank.Group == 0 ? 0 : rank.Index + 1, current);
         rankName.Text = Ranks.Name(rank);
         threshold.Say(Texts.RankPoints, rank.Threshold);
         slider.Value = next <= rank.Threshold ? points >= rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);

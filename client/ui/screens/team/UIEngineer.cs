@@ -46,6 +46,29 @@ public class UIEngineer : Component
             who.Title(out ovr);
         }, 14).Tall(62);
         firstName.Plain = lastName.Plain = true;
+        LayContract(ui);
+    }
+
+    /// <summary>Larger, before the colours of the team.</summary>
+    public void LayHead(Ui head, string role)
+    {
+        head.Put<FieldLook>("Sky", out var sky).Fill();
+        (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Ink4, Theme.Ink4, .35f));
+        head.Box(frame => frame.Add(out portrait).Right(30, 2, 196, 196)).Clipped();
+        portrait.body.picture.Crop = Crop.Bust;
+        head.Numeral(out ovr).At(24, 10, 140, 84);
+        head.Words(role, Ink.Bone).At(24, 100, 280, 23);
+        head.Row(name =>
+        {
+            name.Title(out firstName);
+            name.Title(out lastName).Grow();
+        }, 12).At(24, 124, 360, 44);
+        firstName.Plain = lastName.Plain = true;
+    }
+
+    /// <summary>What he brings beside his skills, and how long he stays.</summary>
+    public void LayContract(Ui ui)
+    {
         ui.Row(bonus =>
         {
             bonus.Icon(out bonusIcon, "upgrade", 18, Ink.Good);
