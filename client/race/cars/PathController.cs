@@ -111,9 +111,11 @@ public sealed class PathController
     public void SetDistanceOnTrackPath01(SimVector3 inPosition) => mDistanceOnTrackPath01 = CalculateDistanceOnTrackPath01(inPosition);
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
 
+    /// <summary>A car in the pit lane is as far as the track beside it, or whoever leads there would seem to lap the field.</summary>
     public float CalculateDistanceOnTrackPath01(SimVector3 inPosition)
     {
-        var path = GetCurrentPath();
+        var path = GetPath(PathType.Track);
+        if (mCurrentPathType != PathType.Track) UpdatePathToNearestGate(path, inPosition, mVehicle);
         var gate = path.data.gates[path.previousGateId];
         var place = new PathSpline.SplinePosition { id = -1 };
         path.data.racingLineSpline.FindSplinePositionForPoint(inPosition, gate.racingLineStart, gate.racingLineEnd, ref place, -1);

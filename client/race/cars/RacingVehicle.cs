@@ -20,9 +20,7 @@ public sealed class RacingVehicle : Vehicle
     public readonly bool[]? enabledEngineModes;
 
     public int mStandingsPosition = -1;
-
     private int mLapsBehindLeader;
-    private (int Leader, int Own) mCacheValidationData;
 
     public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar, VisualVehicleManager? visuals)
     {
@@ -74,17 +72,15 @@ public sealed class RacingVehicle : Vehicle
 
     // ---- Against the leader ----
 
-    public int GetLapsBehindLeader() => leader != null && mCacheValidationData != (leader.vehicleData.currentLap, vehicleData.currentLap)
-        ? CalculateLapsBehindLeader() : mLapsBehindLeader;
-
-    public int CalculateLapsBehindLeader()
+    /// <summary>Lap and way round it don't change in the same frame, so nobody is counted on the line.</summary>
+    public int GetLapsBehindLeader()
     {
-        mLapsBehindLeader = 0;
         if (leader == null) return 0;
+        if (IsOnTheLine(leader) || IsOnTheLine(this)) return mLapsBehindLeader;
         var lead = leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
-        mLapsBehindLeader = (int)MathF.Floor(lead * Game.instance.sessionManager.lapCount);
-        mCacheValidationData = (leader.vehicleData.currentLap, vehicleData.currentLap);
-        return mLapsBehindLeader;
+        return mLapsBehindLeader = Math.Max(0, (int)(lead * Game.instance.sessionManager.lapCount));
+
+        static bool IsOnTheLine(RacingVehicle car) => car.pathController.GetDistanceAlongTrackPath01() is < .01f or > .99f;
     }
 
     // ---- The team's race, should it end like this ----

@@ -34,6 +34,9 @@ public sealed class ManagedRaceTests
         {
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
             foreach (var car in RaceRun.View.PlayersCars()) stops[car.CarOfTeam] = Math.Max(stops[car.CarOfTeam], car.Stops);
+
+            // Also while the leader crosses the line in the pit lane.
+            Assert.All(RaceRun.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOut || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
             foreach (var label in Display.Node.Below<Label>(alsoInactive: false)) seen.Add(label.VisibleText);
         });
         Assert.All(stops, count => Assert.True(count >= 2));
