@@ -19,6 +19,7 @@ public class SessionHUD : UIScreen, IGridLights
     public NewWeatherForecastWidget newWeatherWidget;
     public TeamStandingsCommentaryWidget teamCommentary;
     public UIRivalStandings rivalStandings;
+    public UIFollowedCarWidget followedCar;
 
     /// <summary>What race control says: flags first, then what has happened.</summary>
     public UISessionEventWidget[] eventWidgets = [];
@@ -53,6 +54,7 @@ public class SessionHUD : UIScreen, IGridLights
                 _buttons = buttons.Node;
             });
             page.Ui.Add(out map).Right(16, 72, 160, 124);
+            page.Ui.Add(out followedCar);
             page.Ui.Add(out rivalStandings).Right(16, 204, 244, 76);
             page.Ui.Column(feed =>
             {
@@ -107,7 +109,7 @@ public class SessionHUD : UIScreen, IGridLights
         panels.otherPanels = [.. consoles.SelectMany(console => new[] { console.ersWidget.panel, console.traitsPanel.panel })];
         for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
         panels.OnStart();
-        infoHUD.Covers = [driverStandingsWidget.Node, header.Node, _buttons, map.Node, .. consoles.Select(console => console.Node),
+        infoHUD.Covers = [driverStandingsWidget.Node, header.Node, _buttons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
             .. _control.Children, .. _feed.Children, .. consoles.SelectMany(console => console.strategyRollover.Node.Parent!.Children)];
         ToggleDriverButton.Clicked.Add(FollowNextCar);
         CameraOptionsButton.Clicked.Add(ChangeView);
@@ -154,6 +156,7 @@ public class SessionHUD : UIScreen, IGridLights
         optionsMenu.OnUpdate();
         UseKeys();
         driverStandingsWidget.OnUpdate();
+        followedCar.OnUpdate(below: rivalStandings.isShown ? 288 : 204);
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.Watch(race);

@@ -152,6 +152,8 @@ public class UIRivalStandings : UIElement
         if (mFakeEmoji && (mTimeUntilNextEmojiUpdate -= Clock.RealDelta) < 0) ReleaseEmoji();
     }
 
+    public bool isShown => _content.ActiveSelf;
+
     /// <summary>Only who has been matched with a rival sees any of this.</summary>
     public void UpdateUI()
     {

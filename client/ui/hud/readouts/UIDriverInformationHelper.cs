@@ -17,17 +17,21 @@ public class UIDriverInformationHelper : Component
     public readonly Node?[] componentContainers = new Node?[(int)ComponentType.Count];
     public readonly bool[] dataToUpdate = new bool[(int)ComponentType.Count];
 
-    public Label? positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
+    // Only those of the displays that the row has ticked.
+    public Label positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
         predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
-    public Graphic? teamSlashImage;
-    public UITyreIcon? tyreIcon;
-    public LogoSign? teamProfilePic;
-    public UIEngineModeIcon? engineModeImage;
-    public UIDrivingStyleIcon? drivingStyleImage;
-    public Icon? ERSIcon;
-    public Bar? attackModeIconFill;
+    public Graphic teamSlashImage;
+    public UITyreIcon tyreIcon;
+    public LogoSign teamProfilePic;
+    public UIEngineModeIcon engineModeImage;
+    public UIDrivingStyleIcon drivingStyleImage;
+    public Icon ERSIcon;
+    public Bar attackModeIconFill;
     private float mCondition = -1;
     private int mPosition = -1;
+
+    /// <summary>Ticks a display. Those that come and go stand on a node of their own.</summary>
+    public void Show(ComponentType type, Node? container = null) => (dataToUpdate[(int)type], componentContainers[(int)type]) = (true, container);
 
     public void UpdateData(ICarView vehicle)
     {
@@ -54,7 +58,7 @@ public class UIDriverInformationHelper : Component
             case ComponentType.DriverName: Write(driverNameLabel, vehicle.LastName); break;
             case ComponentType.TeamName: Write(teamNameLabel, vehicle.TeamName); break;
             case ComponentType.TyreIcon: ShowTyres(vehicle); break;
-            case ComponentType.LapTime: Write(lapTimeLabel, GameUtility.GetLapTimeText(vehicle.LastLapTime)); break;
+            case ComponentType.LapTime: Write(lapTimeLabel, vehicle.LastLapTime > 0 ? GameUtility.GetLapTimeText(vehicle.LastLapTime) : "-"); break;
             case ComponentType.GapToLeader: Write(gapToLeader, RaceDisplay.Gap(vehicle)); break;
             case ComponentType.PredictedDriverPoints: Write(predictedDriverPoints, "-"); break;
             case ComponentType.PredictedTeamPoints: ShowTeamPoints(vehicle); break;

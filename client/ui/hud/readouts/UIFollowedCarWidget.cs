@@ -1,0 +1,61 @@
+using Shown = UIDriverInformationHelper.ComponentType;
+
+/// <summary>Somebody else's car, while the camera looks at it: what the consoles tell of the player's own.</summary>
+public class UIFollowedCarWidget : UIElement
+{
+    private const float Refresh = .25f;
+
+    public UIDriverInformationHelper helper;
+    private float _left;
+
+    protected override void Layout(Ui card)
+    {
+        card.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        helper = card.Node.Add<UIDriverInformationHelper>();
+        card.Put("Logo", out helper.teamProfilePic).At(10, 9, 30, 30);
+        card.Row(head =>
+        {
+            head.Text(out helper.driverNameLabel, "", Cut.NameM);
+            Sign(head, Shown.ChequeredFlagIcon, "chequered");
+            Sign(head, Shown.DriveTroughtPenaltyIcon, "warning").Color = Theme.Bad;
+            Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.Qualities[3].Light;
+            helper.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
+        }, 6).Along(22, 8, 48, 74);
+        card.Text(out helper.gapToLeader, "", Cut.LiveS, Ink.Soft, Align.End).Right(12, 9, 62, 20);
+        card.Small(out helper.teamNameLabel, "", Ink.Soft).Along(18, 29, 48, 84).Shrinks(11);
+        card.Text(out helper.teamDriverPointsText, "", Cut.Small, Ink.Faint, Align.End).Right(12, 29, 76, 18);
+        card.Row(row =>
+        {
+            row.Add(out helper.tyreIcon).Size(22, 22);
+            row.Text(out helper.tyreConditionLabel, "", Cut.LiveS);
+            row.Add(out helper.engineModeImage).Size(20, 20);
+            row.Add(out helper.drivingStyleImage).Size(20, 20);
+            row.Space();
+            row.Text(out helper.outOfRaceLabel, "", Cut.LiveS, Ink.Bad).As(out var outOfRace);
+            row.Text(out helper.lapTimeLabel, "", Cut.LiveS);
+            helper.Show(Shown.OutOfRace, outOfRace);
+        }, 10).AlongFoot(28, 6, 14, 12);
+        helper.driverNameLabel.Plain = helper.teamNameLabel.Plain = true;
+        foreach (var type in new[] { Shown.TeamProfilePic, Shown.DriverName, Shown.TeamName, Shown.GapToLeader, Shown.PredictedTeamPoints, Shown.TyreIcon, Shown.EngineMode,
+            Shown.DrivingStyle, Shown.LapTime }) helper.Show(type);
+    }
+
+    private Icon Sign(Ui row, Shown type, string name)
+    {
+        row.Icon(out var icon, name, 14).As(out var sign).Hidden();
+        helper.Show(type, sign);
+        return icon;
+    }
+
+    /// <param name="below">Where there is room for it, from the upper edge.</param>
+    public void OnUpdate(float below)
+    {
+        if ((_left -= Clock.RealDelta) > 0 || RaceDisplay.Race is not { } race) return;
+        _left = Refresh;
+        var followed = race.Cars.FirstOrDefault(car => car.IsFollowed && !car.IsPlayers);
+        SetActive(followed != null);
+        if (followed == null) return;
+        Node.Rect.TopRight(16, below, 244, 88);
+        helper.UpdateData(followed);
+    }
+}
