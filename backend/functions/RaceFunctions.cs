@@ -56,9 +56,9 @@ public static class RaceFunctions
     }
 
     /// <summary>What the screen promises for a compound: the softer the better, and in the wet the tyre that suits the water.</summary>
-    private static int TyreBonus(int option, float water) => option switch
+    private static int TyreBonus(int option, float water, bool twoCompounds) => option switch
     {
-        1 => 12, 2 => 6, 10 => water is >= 0.2f and < 0.5f ? 12 : 0, 11 => water >= 0.5f ? 12 : 0, _ => 0,
+        1 => 12, 2 => 6, 3 when twoCompounds => 6, 10 => water is >= 0.2f and < 0.5f ? 12 : 0, 11 => water >= 0.5f ? 12 : 0, _ => 0,
     };
 
     private const int Luck = 6;
@@ -69,6 +69,7 @@ public static class RaceFunctions
     {
         CheckTeams(request.players.Length);
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        var rules = call.Content.Ruleset(call.Content.Championship(call.Place.Championship)?.Ruleset ?? 1);
         var cars = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
         foreach (var entry in request.players.DistinctBy(player => player.playfabID))
         {
@@ -79,20 +80,20 @@ public static class RaceFunctions
                 var tyre = car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
                     tyre = (short)(request.wetness switch { >= 0.5f => 11, >= 0.2f => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
-                var power = team.GetQualifyingPower(car, call.Place.Series) + TyreBonus(tyre, request.wetness);
+                var power = team.GetQualifyingPower(car, call.Place.Series) + TyreBonus(tyre, request.wetness, rules is { DryCompounds: 2 });
                 cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
                     power + luck.Around(Luck)));
             }
         }
 
-        var rules = call.Content.Ruleset(call.Content.Championship(call.Place.Championship)?.Ruleset ?? 1)?.qualifying ?? 10;
-        var grid = rules switch
+        var order = rules?.qualifying ?? 10;
+        var grid = order switch
         {
             11 => [.. cars.OrderBy(car => car.Pace)],
             12 => cars.ToList(),
             _ => cars.OrderByDescending(car => car.Pace).ToList(),
         };
-        if (rules == 12) new Dice(ticket.Seed, "grid").Shuffle(grid);
+        if (order == 12) new Dice(ticket.Seed, "grid").Shuffle(grid);
         for (var place = 0; place < grid.Count; place++) grid[place].Result.gridPos = (short)(place + 1);
         return [.. cars.Select(car => car.Result)];
     }

@@ -112,6 +112,9 @@ public class ChampionshipRulesetData
     public int[] specParts = [];
     public string[] specDrivers = [];
     public string designDataXML = "";
+
+    /// <summary>Of two dry compounds the second is the circuit's third.</summary>
+    public int DryCompounds => compoundSet == 0 ? 2 : 3;
     public SpecialTypes specialType;
 }
 

@@ -40,7 +40,7 @@ public sealed class CareerPaceCommand : ISimCommand
         var cores = arguments.Number("cores", 2);
         arguments.RequireAllRead();
 
-        Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  broke");
+        Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  broke  sponsor content");
         var all = Enum.GetValues<PlayerType>().SelectMany(type => Enumerable.Range(1, careers), (type, seed) => (type, seed)).ToArray();
         Parallel.ForEach(all, new() { MaxDegreeOfParallelism = cores }, run =>
         {
@@ -50,7 +50,7 @@ public sealed class CareerPaceCommand : ISimCommand
             var places = pace.FirstPlaces.Order().ToArray();
             var arrivals = string.Join(' ', pace.Arrivals.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
             Console.WriteLine($"{run.type,-8} {pace.FirstPromotion,14}  {arrivals,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
-                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.TimesBroke,5}");
+                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.TimesBroke,5}  {100 * pace.TargetsMet / races,14} %");
         });
         return 0;
     }

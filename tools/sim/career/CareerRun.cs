@@ -105,8 +105,9 @@ public sealed partial class CareerRun : IDisposable
         var race = _luck.Next(_content.Championship(place.Championship)!.Races.Count);
         Must<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
         string[] teams = [_id, .. ComputerTeams.Ids(place.Championship)];
-        Must<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats",
+        var order = Must<List<PrepareTeamData>>("Servers_GetAllMatchPlayerQualifyingStats",
             new RequestGetAllMatchPlayerQualifyingStats { players = [.. teams] });
+        var target = SponsorTarget.Of(order, _id, _content.Championship(place.Championship)!.SponsorObjectiveOffset);
         var decks = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
             new RequestGetAllMatchPlayersSimStats { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] });
         Drive(decks);
@@ -117,7 +118,9 @@ public sealed partial class CareerRun : IDisposable
         var result = SimulatedRace.Run(_content, _content.Championship(place.Championship)!, race, decks, grid,
             _luck.Next(1 << 30));
         Must<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(result) });
-        return Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+        var rewards = Must<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+        if (Math.Min(rewards.D1P, rewards.D2P) <= target) Pace.TargetsMet++;
+        return rewards;
     }
 
     /// <summary>Who has spent the last coin sells tokens; without those he races for what he has.</summary>

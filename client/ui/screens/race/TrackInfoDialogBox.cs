@@ -63,11 +63,15 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
         climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
 
+        var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
+        var two = championship != null && Game.instance.titleDataManager.GetRules(championship.Ruleset) is { DryCompounds: 2 };
         int[] compounds = [inCircuit.T1, inCircuit.T2, inCircuit.T3];
-        for (var i = 0; i < 3; i++)
+        for (var i = 0; i < tyres.Length; i++)
         {
-            if (i < tyres.Length) tyres[i].Say(CircuitLooks.Tyre(compounds[i]));
-            if (i < tyreIcons.Length) tyreIcons[i].Compound = compounds[i];
+            tyres[i].Say(CircuitLooks.Tyre(compounds[i]));
+            tyreIcons[i].Compound = compounds[i];
+            tyres[i].SetActive(i != 1 || !two);
+            tyreIcons[i].SetActive(i != 1 || !two);
         }
         if (trackOutline != null) trackOutline.Outline = CircuitLooks.OutlineOf(inCircuit);
         GameUtility.SetActive(trackTrait, inCircuit.Trait.Length > 0);
