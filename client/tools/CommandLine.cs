@@ -9,7 +9,7 @@ public static class CommandLine
         ./play --shot NAME FILE.png         one screen or dialog with sample data
         ./play --contact-sheet FILE.png     every screen and dialog
         ./play --film SCRIPT DIR            clicks, waits and expectations on pages with sample data; a picture per step
-        ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes
+        ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type
 
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)

@@ -5,6 +5,7 @@
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
 /// <c>expect fits</c> (every text has room), <c>flag Yellow</c> (in a race: as if debris lay on the track), <c>shot name</c>.
 /// # starts a remark.
+/// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
 /// <param name="window">Draws the race too; without one there is only the interface.</param>
 public sealed class Film(World world, Action<string> open, string folder, GameWindow? window = null)
@@ -20,17 +21,25 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         Directory.CreateDirectory(folder);
         var failures = new List<string>();
         var number = 0;
-        foreach (var line in File.ReadLines(script))
+        var typed = script == "-";
+        foreach (var line in typed ? TypedLines() : File.ReadLines(script))
         {
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
             var failure = Do(step);
-            SavePicture(Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png"));
-            if (failure == null) continue;
+            var picture = Path.Combine(folder, $"{++_step:000}-{FileName(step)}.png");
+            SavePicture(picture);
+            if (typed) Console.WriteLine(failure ?? picture);
+            if (typed || failure == null) continue;
             failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
             break;
         }
         return failures;
+    }
+
+    private static IEnumerable<string> TypedLines()
+    {
+        while (Console.ReadLine() is { } line) yield return line;
     }
 
     private void SavePicture(string file)
