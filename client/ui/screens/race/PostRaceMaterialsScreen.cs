@@ -85,6 +85,8 @@ public class PostRaceMaterialsScreen : UIScreen
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (false, false);
         if (PostRaceRewards.GetPostRaceRewards()?.DC is { } award)
         {
+            // Nobody is told of a pass that cannot be had.
+            vipInactiveObject.Parent!.SetActive(award.DevItem != -1 || Game.instance.seasonPassManager.mSeasonPassData != null);
             vipInactiveObject.SetActive(award.DevItem == -1);
             vipActiveObject.SetActive(award.DevItem != -1);
             if (award.DevItem != -1) vipItem.Setup(award.DevItem, award.Amount, false, 0);
