@@ -189,12 +189,12 @@ public class UISessionDriverWidget : UIElement
         OnUpdate();
     }
 
-    /// <summary>A fourth order takes room from the other three and from the read-outs.</summary>
+    /// <summary>The more orders a car takes, the less room there is for each and for the read-outs.</summary>
     private void Arrange()
     {
         _width = Node.Rect.Width;
         const float head = 108, readOuts = 156, lapTimes = 60, edge = 16;
-        var orders = ersWidget.isActive ? 4 : 3;
+        var orders = modesContainer.Children.Count(child => child.ActiveSelf);
         var order = MathF.Floor(Math.Clamp((_width - head - readOuts - edge) / orders - 8, 52, 64));
         _isNarrow = order < 58;
         var gap = _isNarrow ? 6 : 8;

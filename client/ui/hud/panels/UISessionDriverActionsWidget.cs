@@ -35,7 +35,7 @@ public class UISessionDriverActionsWidget : UIElement
     public void SetVehicle(ICarView car)
     {
         mVehicle = car;
-        SetActive(RaceDisplay.Race?.Rules.IsRuleActive(VLTShared.RaceRules.RuleType.Pitting) != false);
+        SetActive(RaceDisplay.Race is not { } race || race.Rules.IsRuleActive(VLTShared.RaceRules.RuleType.Pitting) && !race.IsElectric);
     }
 
     protected override void OnFrame()
