@@ -1,6 +1,9 @@
 using Engine;
 
-/// <summary>Parts of the race's display that no page holds at the moment, for one car of a running race. Shown by <c>--shot raceparts</c>.</summary>
+/// <summary>
+/// Parts of the race's display that are seldom seen, or that no page holds at the moment, for one car of a running race.
+/// Shown by <c>--shot raceparts</c>.
+/// </summary>
 public static class RaceParts
 {
     public static void Open()
@@ -26,5 +29,19 @@ public static class RaceParts
         ui.Add(out UISessionDriverTimerHUD timer).At(24, 500, 240, 90);
         timer.Setup(car);
         ui.Add<UIDataCenterButton>().At(300, 500, 48, 48);
+
+        ui.Add(out UIPenaltyMessage penalty).At(640, 24, 496, 60);
+        penalty.Setup(car, null);
+        penalty.ShowTab();
+        var at = 110f;
+        foreach (var source in new[] { CommentaryManager.Source.New1stPlaceDriver, CommentaryManager.Source.Crashes, CommentaryManager.Source.DriverSetsPB, CommentaryManager.Source.Overtakes })
+        {
+            ui.Add(out UICommentaryFeedWidget feed).At(640, at, 300, 32);
+            feed.OnStart();
+            feed.OnNewCommentaryEntry($"{car.LastName}: {source}", source);
+            at += 40;
+        }
+        ui.Add(out UIPitPanelInfoWidget stop).At(640, 290, 496, 88);
+        stop.QueueTutorialPitstop(20, (int)car.Tyres, true, 20, .4f, .9f);
     }
 }

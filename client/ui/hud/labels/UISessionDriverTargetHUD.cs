@@ -74,7 +74,7 @@ public class UISessionDriverTargetHUD : UIElement
         else safetyCarInfo.Hide();
     }
 
-    /// <summary>The nearer of the two cars round the one that the camera follows, and then the other.</summary>
+    /// <summary>The nearer of the two cars round the one that the camera follows, then the other, then one more ahead.</summary>
     public void UpdateOnlineDriverHighlight(IRaceView race)
     {
         var standings = race.Standings;
@@ -89,7 +89,7 @@ public class UISessionDriverTargetHUD : UIElement
             (mOnlinePlayerHighlightTimer, _followed) = (Clock.Time, followed);
             onlineDriverInfo.Show(nearer);
         }
-        ShowOthers(ahead, behind);
+        ShowOthers(ahead, behind, Neighbour(place - 2));
 
         ICarView? Neighbour(int at) => place >= 0 && at > 0 && at < standings.Count && standings[at] is { IsPlayers: false, IsOut: false } car ? car : null;
     }

@@ -84,7 +84,7 @@ public class UIPitPanelInfoWidget : UIElement
             states[i].SetActive(mStepsActive[i]);
             states[i].SetState(UIPitPanelStateLabel.State.Ready);
             progressDivideSliders[i].SetActive(mStepsActive[i] && at > 0);
-            progressDivideSliders[i].Node.Rect.TopLeft(progressBar.Node.Rect.Width * at - 1, 0, 2, 8);
+            new Placed(progressDivideSliders[i].Node).Share(at, 0, at, 1, padLeft: -1, padRight: -1);
             if (mStepsActive[i]) at += times[i] / planned;
         }
         states[(int)UIPitStep.Tyres].tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, compound, 1);

@@ -115,9 +115,11 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     public override void SetVisibility(bool show) => base.SetVisibility(show && isActive);
 
+    /// <summary>A car that only has its attack mode needs nothing to choose from.</summary>
     private void Toggle()
     {
-        if (panel.isOn) _panels.CloseAll();
+        if (mVehicle?.Orders?.EnergyModes.Count == 0) OnAttackMode();
+        else if (panel.isOn) _panels.CloseAll();
         else if (mVehicle != null) _panels.Replace(panel, mVehicle.CarOfTeam);
     }
 
@@ -127,7 +129,8 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private void UpdateAnimationStates(bool force)
     {
-        var interactable = CanUse(mVehicle!);
+        var car = mVehicle!;
+        var interactable = CanUse(car) && (car.Orders!.EnergyModes.Count > 0 || car.AttackMode == AttackModeController.Mode.Disabled);
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
         if (!interactable && panel.isOn) _panels.CloseAll();

@@ -45,7 +45,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, 3, 2).As(out var gone).Hidden();
+        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, -2, 2).As(out var gone).Hidden();
         field.CatchesTouches = false;
         field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad.Alpha(.25f), Theme.Corner);
         tyreWarningIcons = [gone];
