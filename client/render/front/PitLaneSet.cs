@@ -17,13 +17,22 @@ internal sealed class PitLaneSet
     /// <summary>The sun has almost gone and looks along the pit lane.</summary>
     public static readonly Atmosphere Evening = Atmosphere.Dusk with
     {
-        SunAzimuth = 186, SunHeight = 7, Sun = new(4.6f, 2.3f, 1.15f), Zenith = new(.16f, .17f, .50f), Horizon = new(1.02f, .52f, .50f),
-        Ground = new(.17f, .11f, .14f), Haze = new(.62f, .36f, .44f), HazeSun = new(2.6f, 1.15f, .42f), HazeDensity = .0011f, Clouds = .34f, Exposure = .74f,
+        SunAzimuth = 186, SunHeight = 7, Sun = new(7.4f, 3.5f, 1.5f), Zenith = new(.16f, .17f, .50f), Horizon = new(1.02f, .52f, .50f),
+        Ground = new(.17f, .11f, .14f), Haze = new(.62f, .36f, .44f), HazeSun = new(2.6f, 1.15f, .42f), HazeDensity = .0011f, Clouds = .5f, Exposure = .74f, SkyLight = .44f,
         Mirrors = true,
     };
 
     public readonly Node Node;
+    /// <summary>Mechanics before the player's door, out of the way of whoever walks round the car: where, and where they look.</summary>
+    private static readonly (Vector3 At, Vector3 Towards)[] Crew =
+    [
+        (new(1.6f - Door, 0, OwnGarage + 6.8f), default), (new(1.1f - Door, 0, OwnGarage + 7.9f), new(-Door, 0, OwnGarage + 6)),
+        (new(-2.6f - Door, 0, OwnGarage - 1.5f), new(-5 - Door, 0, OwnGarage - 4)), (new(-3.4f - Door, 0, OwnGarage + 2.8f), default),
+        (new(.9f - Door, 0, OwnGarage - 7.4f), new(0, 0, OwnGarage)),
+    ];
+
     private readonly MeshRenderer _front, _sign;
+    private Node? _crew;
     private (string, SKColor) _owner;
 
     public PitLaneSet(Node parent)
@@ -40,8 +49,11 @@ internal sealed class PitLaneSet
 
         // The light of the open door falls on the car.
         var lamp = new Node("DoorLight", Node).Add<Light>();
-        (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, new Vector3(1, .82f, .62f), 2.6f, 20);
+        (lamp.Kind, lamp.Color, lamp.Intensity, lamp.Range) = (LightKind.Point, new Vector3(1, .80f, .58f), 4.6f, 19);
         lamp.Node.Transform.LocalPosition = new(-6.5f, 4.4f, 1.5f);
+        var inside = new Node("GarageLight", Node).Add<Light>();
+        (inside.Kind, inside.Color, inside.Intensity, inside.Range) = (LightKind.Point, new Vector3(1, .84f, .62f), 4.2f, 15);
+        inside.Node.Transform.LocalPosition = new(-4.5f - Door, 3.3f, OwnGarage);
     }
 
     /// <summary>Name and colour over the door behind the car.</summary>
@@ -55,6 +67,15 @@ internal sealed class PitLaneSet
         var (body, sign) = Garage(OwnGarage, colour);
         (_front.Mesh, _front.Material) = (body.Build("garage"), CircuitModel.Plain(2));
         (_sign.Mesh, _sign.Material) = (sign.Build("sign"), SignOf(name, colour));
+        _crew?.Destroy();
+        _crew = new Node("Crew", Node);
+        var (people, kits) = CircuitModel.BuildCrew(_crew, [.. Crew.Select(one => (one.At, colour))]);
+        for (var i = 0; i < Crew.Length; i++)
+        {
+            var (at, towards) = Crew[i];
+            var place = Matrix4x4.CreateFromQuaternion(Angles.Look(towards - at)) * Matrix4x4.CreateTranslation(at) * Node.Transform.World;
+            (people.Instances[i], kits.Instances[i]) = (new(place, people.Instances[i].Tint), new(place));
+        }
     }
 
     private MeshRenderer Part(string name) => new Node(name, Node).Add<MeshRenderer>();
