@@ -338,12 +338,34 @@ public sealed class FormPage : Page
     private readonly Ui _sections, _fields;
     private readonly List<Node> _pages = [];
     private readonly ToggleGroup _group;
+    private readonly AsHighAsItsRows _panel;
 
     public FormPage(Ui ui) : base(ui)
     {
+        Ui.Put<PassingCar>("Car", out _).AlongFoot(230);
         _sections = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
         _group = _sections.Node.Add<ToggleGroup>();
-        _fields = new(Ui.Box(name: "Fields").Fill(320, Top, 24, 24).On(Surface.Panel).Node);
+        _fields = new(Ui.Box(name: "Fields").Fill(320, Top, 24, Foot).On(Surface.Panel).Node);
+        _panel = _fields.Node.Add<AsHighAsItsRows>();
+    }
+
+    private const float Foot = 24, Around = 8;
+
+    /// <summary>A few rows don't need a panel down to the foot of the page.</summary>
+    private sealed class AsHighAsItsRows : Component
+    {
+        private float _rest;
+
+        public ScrollView? Shown { get; set; }
+
+        protected override void OnLateFrame()
+        {
+            if (Shown?.Content.Rect is not { Height: > 0 } rows) return;
+            var rest = MathF.Round(Math.Max(0, Node.Rect.Height + _rest - rows.Height - 2 * Around));
+            if (rest == _rest) return;
+            _rest = rest;
+            Node.Rect.Fill(320, Top, 24, Foot + rest);
+        }
     }
 
     /// <summary>One section: its name at the left, its rows at the right while it is chosen.</summary>
@@ -357,15 +379,21 @@ public sealed class FormPage : Page
                 line.Text(out _, text, Cut.Button).Grow();
             }, 16).Fill(16, 0, 16);
         }).Tall(56);
-        var page = _fields.Scroll(out _, rows => inside(new FormRows(rows)), 0).Fill(24, 8, 24, 8).Node;
+        var page = _fields.Scroll(out var view, rows => inside(new FormRows(rows)), 0).Fill(24, Around, 24, Around).Node;
         _pages.Add(page);
         toggle.Group = _group;
         page.SetActive(_pages.Count == 1);
-        if (_pages.Count == 1) toggle.SetQuietly(true);
+        if (_pages.Count == 1)
+        {
+            toggle.SetQuietly(true);
+            _panel.Shown = view;
+        }
         toggle.Changed.Wire(on =>
         {
             page.SetActive(on);
-            if (on) page.Get<ScrollView>()!.NormalizedY = 1;
+            if (!on) return;
+            view.NormalizedY = 1;
+            _panel.Shown = view;
         });
         return choice;
     }

@@ -129,6 +129,16 @@ public sealed class RaceScene : StillPicture
     }
 }
 
+/// <summary>The player's car on the road that runs behind a page.</summary>
+public sealed class PassingCar : StillPicture
+{
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        var livery = Game.IsActive() ? Game.instance.player.team?.GetLiveryData() : null;
+        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarLooks.Of(livery), 27, CarLooks.Shape(livery));
+    }
+}
+
 /// <summary>The badge of a rank: its metal, and a bar for each step within it. The one that is held has the sun behind it.</summary>
 public sealed class RankBadge : StillPicture
 {
