@@ -30,6 +30,9 @@ public sealed class CameraManager
 
     public void ClearReferences() => mGameCamera?.ClearReferences();
     public void OnCircuitSceneLoaded() => mGameCamera?.OnCircuitSceneLoaded();
+    /// <summary>How much of the falling rain is seen.</summary>
+    public float GetRain(float inFalling) => mRainCamera is { Running: true } rain ? rain.LerpSettings(inFalling) : 0;
+
     public void DisableRainCamera() => GameUtility.SetActive(mRainCamera?.Node, false);
 
     public void SetTarget(Node? inObject, bool inTransition)

@@ -14,6 +14,7 @@ public sealed class CarFigure
     private readonly WheelPlan _plan;
     private SKColor _compound;
     private float _turned, _steer;
+    private bool _blurred;
     private Texture? _picture;
 
     /// <param name="body">One of <see cref="CarShapes.Classes"/>.</param>
@@ -68,14 +69,29 @@ public sealed class CarFigure
     {
         if (compound == _compound) return;
         _compound = compound;
+        ShowWheels();
+    }
+
+    /// <summary>At speed spokes would seem to stand still or to run backwards.</summary>
+    private void ToggleBlurredWheels(bool blurred)
+    {
+        if (blurred == _blurred) return;
+        _blurred = blurred;
+        ShowWheels();
+    }
+
+    private void ShowWheels()
+    {
         for (var i = 0; i < 4; i++)
         {
             var front = i < 2;
-            var wheel = _wheels[i].Get<MeshRenderer>()!;
-            wheel.Levels =
+
+            // Both are shaped now, so that no frame of a race has to wait for one.
+            var (still, fast) = (CarShapes.Wheel(Body, front, _compound, 0), CarShapes.Wheel(Body, front, _compound, CarShapes.Blurred));
+            _wheels[i].Get<MeshRenderer>()!.Levels =
             [
-                new(CarShapes.Wheel(Body, front, compound, 0), Tyre, 26), new(CarShapes.Wheel(Body, front, compound, 1), Tyre, 9),
-                new(CarShapes.Wheel(Body, front, compound, 2), Tyre, 2),
+                new(_blurred ? fast : still, Tyre, 26), new(CarShapes.Wheel(Body, front, _compound, 1), Tyre, 9),
+                new(CarShapes.Wheel(Body, front, _compound, 2), Tyre, 2),
             ];
         }
     }
@@ -87,7 +103,8 @@ public sealed class CarFigure
     /// <param name="yaw">Degrees that it has turned meanwhile, to the right.</param>
     public void Roll(float way, float yaw)
     {
-        const float mostSteer = 24;
+        const float mostSteer = 24, blurredFrom = 0.8f, sharpBelow = 0.5f;
+        ToggleBlurredWheels(way > (_blurred ? sharpBelow : blurredFrom));
         _turned = (_turned + way / _plan.Radius * 180 / MathF.PI) % 360;
         if (way > 0.05f)
         {

@@ -223,11 +223,14 @@ public static class CarShapes
     private static readonly ConcurrentDictionary<(string, bool, uint, int), Lazy<Mesh>> Tyres = [];
 
     /// <summary>Its axle is x. The side wall wears the colour of the compound.</summary>
+    public const int Blurred = 3;
+
+    /// <param name="level">0 near, 1 middle, 2 far; <see cref="Blurred"/> is near and so fast that no spoke can be told from the next.</param>
     public static Mesh Wheel(string body, bool front, SKColor compound, int level) => Tyres.GetOrAdd((body, front, (uint)compound, level), key => new(() =>
     {
         var plan = Wheels(key.Item1);
         var (radius, width) = (plan.Radius, key.Item2 ? plan.FrontWidth : plan.RearWidth);
-        var sides = key.Item4 switch { 0 => 40, 1 => 12, _ => 7 };
+        var sides = key.Item4 switch { 0 or Blurred => 40, 1 => 12, _ => 7 };
         var covered = plan.Spokes == 0;
         var (w, rim) = (width / 2, radius * (covered ? 0.66f : 0.72f));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
@@ -243,7 +246,7 @@ public static class CarShapes
             Ring(compound, radius * 0.9f, radius * 0.83f, w, w * 1.005f);
             Ring(new SKColor(30, 30, 34), radius * 0.83f, rim, w * 1.005f, w * 0.97f);
             Ring(new SKColor(150, 154, 162), rim, rim * 0.95f, w * 0.97f, w * 0.86f);
-            if (covered && key.Item4 == 0)
+            if (covered && key.Item4 is (0 or Blurred))
             {
                 // A dished cover, with the nut in the middle.
                 (b.Kind, b.Gloss) = (SurfaceKind.Metal, 0.5f);
@@ -253,6 +256,14 @@ public static class CarShapes
                 (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0.22f);
             }
             else Ring(new SKColor(22, 23, 27), rim * 0.95f, 0, w * 0.82f, w * 0.7f);
+            if (key.Item4 == Blurred && !covered)
+            {
+                // As bright as the spokes are on average: more towards the hub, where they stand close.
+                var share = plan.Spokes * (plan.Spokes > 8 ? 0.026f : 0.05f) / MathF.PI;
+                byte Shade(float at) => (byte)(24 + 120 * Math.Clamp(share / (2 * rim * at), 0, 1));
+                foreach (var (outer, inner) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) })
+                    Ring(new SKColor(Shade(outer), Shade(outer), Shade(outer)), rim * outer, rim * inner, w * 0.84f, w * 0.84f);
+            }
             if (key.Item4 > 0) continue;
             var spokes = covered ? 10 : plan.Spokes;
             for (var i = 0; i < spokes; i++)

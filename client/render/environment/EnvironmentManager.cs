@@ -131,13 +131,15 @@ public sealed class EnvironmentManager : Component
         if (Scenes.Active != Node.Scene) return;
         var water = Weather?.mTrackWater ?? 0;
         var air = CircuitModel.LightOf(Venue, mShownWeather, water);
-        var clouds = 1 + 0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value;
+        var clouds = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
         // From far above, haze would hide what the view is for.
-        var height = App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;
+        var cameras = App.IsActive() ? App.instance.sessionCameraManager : null;
+        var height = cameras?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;
+        var rain = mShownWeather < 0.4f ? 0 : air.Rain;
         Scenes.Active.Atmosphere = air with
         {
             HazeDensity = air.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
-            Clouds = Math.Min(air.Clouds * clouds, 1.15f), Rain = mShownWeather < 0.4f ? 0 : air.Rain, Sun = air.Sun * SunIntensity,
+            Clouds = Math.Min(air.Clouds * clouds, 1.15f), Rain = cameras?.GetRain(rain) ?? rain, Sun = air.Sun * SunIntensity,
         };
     }
 }

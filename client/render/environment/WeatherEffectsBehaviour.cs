@@ -1,17 +1,17 @@
-/// <summary>Rain falls only where the race is watched: other screens keep it out of their pictures.</summary>
+/// <summary>The rain that falls before the race camera. Cameras that show something else see none.</summary>
 public sealed class WeatherEffectsBehaviour : Component
 {
-    private const float least = 0.05f;
+    private const float least = 0.05f, noticed = 0.1f, slowly = 0.04f;
 
-    public float waterLevel { get; private set; }
+    private float mPreviousWaterLevel;
 
-    protected override void OnFrame()
+    protected override void OnDeactivate() => mPreviousWaterLevel = 0;
+
+    /// <summary>How dense it falls for the water that comes down. A shower that is there already starts dense, others grow.</summary>
+    public float LerpSettings(float inWater)
     {
-        var raining = Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Simulation;
-        LerpSettings(raining ? Game.instance.sessionManager.mEventDetails?.weather?.mTrackWater ?? 0 : 0);
+        if (mPreviousWaterLevel == 0 && inWater > noticed) mPreviousWaterLevel = inWater;
+        mPreviousWaterLevel += (inWater - mPreviousWaterLevel) * slowly;
+        return mPreviousWaterLevel > least ? mPreviousWaterLevel : 0;
     }
-
-    protected override void OnDeactivate() => LerpSettings(0);
-
-    public void LerpSettings(float inWater) => waterLevel = inWater > least ? inWater : 0;
 }

@@ -4,11 +4,12 @@ uniform float fadeNear;
 
 #vertex
 out vec4 ink;
-out vec2 corner;
+out vec3 corner;
 void main()
 {
-    corner = vertexAt.xy;
+    corner.xy = vertexAt.xy;
     vec3 at = placeX.xyz + (acrossDir * corner.x + upDir * corner.y) * placeX.w;
+    corner.z = at.y;
     vec4 haze = hazeAt(at);
     ink = tint;
     ink.a *= clamp((distance(placeX.xyz, eye) - fadeNear * 0.3) / (fadeNear * 0.7 + 0.001), 0.0, 1.0);
@@ -22,15 +23,16 @@ void main()
 
 #fragment
 in vec4 ink;
-in vec2 corner;
+in vec3 corner;
 out vec4 color;
 void main()
 {
-    float soft = max(1.0 - dot(corner, corner), 0.0);
+    float soft = max(1.0 - dot(corner.xy, corner.xy), 0.0);
 #ifdef GLOWS
     // Light adds to a picture that has its tone already.
     color = vec4(ink.rgb * (ink.a * soft * soft * soft), 0.0);
 #else
-    color = vec4(finish(ink.rgb), ink.a * soft * soft);
+    // Nothing is cut off where it meets the ground.
+    color = vec4(finish(ink.rgb), ink.a * soft * soft * clamp(corner.z * 1.6, 0.0, 1.0));
 #endif
 }

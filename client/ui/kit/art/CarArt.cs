@@ -16,14 +16,14 @@ public static class CarArt
     private static readonly SKPath LmBody = P("M16 74C40 62 70 60 96 66L128 46C150 34 190 34 208 48L226 64C270 58 330 62 376 84L384 100H18Z");
     private static readonly SKPath LmGlass = P("M140 48C156 40 182 40 196 50L206 62H132Z"), LmFin = P("M30 30L128 42 120 58 34 66Z");
 
-    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number)
+    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool fast = false)
     {
         using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
-            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, GtStripe, 88, 304); break;
-            case 2: Closed(canvas, livery, LmBody, LmGlass, LmFin, GtStripe, 76, 312); break;
-            default: Open(canvas, livery); break;
+            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, GtStripe, 88, 304, fast); break;
+            case 2: Closed(canvas, livery, LmBody, LmGlass, LmFin, GtStripe, 76, 312, fast); break;
+            default: Open(canvas, livery, fast); break;
         }
         if (number <= 0) return;
         var at = series == 0 ? (X: 146f, Y: 57f) : (X: 168f, Y: 80f);
@@ -43,7 +43,7 @@ public static class CarArt
             var wake = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
             canvas.Fill(wake, Shapes.Across(wake, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
         }
-        Draw(canvas, livery, series, number);
+        Draw(canvas, livery, series, number, fast: true);
         canvas.Restore();
 
         canvas.Save();
@@ -51,15 +51,15 @@ public static class CarArt
         canvas.Scale(scale, -scale);
         using var mirror = new SKPaint { Color = SKColors.White.Alpha(.13f) };
         canvas.SaveLayer(mirror);
-        Draw(canvas, livery, series, number);
+        Draw(canvas, livery, series, number, fast: true);
         canvas.Restore();
         canvas.Restore();
     }
 
-    private static void Open(SKCanvas canvas, in LiveryLook livery)
+    private static void Open(SKCanvas canvas, in LiveryLook livery, bool fast)
     {
-        Wheel(canvas, 82, 86, 24, .75f);
-        Wheel(canvas, 306, 88, 22, .75f);
+        Wheel(canvas, 82, 86, 24, .75f, fast);
+        Wheel(canvas, 306, 88, 22, .75f, fast);
         canvas.Fill(Floor, Theme.Hex("14151F"));
         canvas.Fill(Strut, Theme.Hex("14151F"));
         canvas.Fill(RearWing, livery.Primary);
@@ -78,11 +78,11 @@ public static class CarArt
         canvas.Disc(217, 55, 8.5f, livery.Tertiary);
         canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Ink0, 2);
         canvas.Stroke(Halo, Theme.Hex("14151F"), 4.5f);
-        Wheel(canvas, 94, 88, 27, 1);
-        Wheel(canvas, 320, 90, 25, 1);
+        Wheel(canvas, 94, 88, 27, 1, fast);
+        Wheel(canvas, 320, 90, 25, 1, fast);
     }
 
-    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, SKPath stripe, float rear, float front)
+    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, SKPath stripe, float rear, float front, bool fast)
     {
         canvas.Fill(wing, livery.Trim);
         canvas.Fill(body, livery.Primary);
@@ -93,17 +93,27 @@ public static class CarArt
         Shade(canvas);
         canvas.Restore();
         canvas.Fill(glass, Theme.Hex("141826"));
-        Wheel(canvas, rear, 92, 22, 1);
-        Wheel(canvas, front, 92, 22, 1);
+        Wheel(canvas, rear, 92, 22, 1, fast);
+        Wheel(canvas, front, 92, 22, 1, fast);
     }
 
     private static void Shade(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
         [Theme.LastLight.Alpha(.3f), SKColors.Transparent, Theme.Ink0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
 
-    private static void Wheel(SKCanvas canvas, float x, float y, float radius, float light)
+    private static void Wheel(SKCanvas canvas, float x, float y, float radius, float light, bool fast)
     {
         canvas.Disc(x, y, radius, Theme.Mix(Theme.Ink0, Theme.Hex("17171F"), light));
         using var ring = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
+        if (fast)
+        {
+            // Nothing on the wheel stands still long enough to be seen.
+            ring.Color = Theme.Amber.Alpha(light * .62f);
+            canvas.DrawCircle(x, y, radius * .82f, ring);
+            var blur = new SKRect(x - radius * .58f, y - radius * .58f, x + radius * .58f, y + radius * .58f);
+            canvas.Fill(blur, SKShader.CreateRadialGradient(new(x, y), radius * .58f, [Theme.Hex("8A90A8"), Theme.Hex("5A6078"), Theme.Hex("3A3F56")], [0, .45f, 1], SKShaderTileMode.Clamp), radius * .58f);
+            canvas.Disc(x, y, radius * .16f, Theme.Hex("FF7A33"));
+            return;
+        }
         canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), -150, 120, false, ring);
         canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), 30, 120, false, ring);
         canvas.Disc(x, y, radius * .58f, Theme.Hex("2C3044"));
