@@ -53,23 +53,29 @@ public static class SampleFinish
         }
         host.GenerateTyreHistory();
         session.UpdateStandings();
+
+        // Better than it went, so that every line of the pages has something to say.
+        var own = session.standings.FindAll(car => car.driver.IsPlayersDriver()).OrderBy(car => car.carID).ToArray();
+        session.standings.RemoveAll(own.Contains);
+        session.standings.Insert(First - 1, own[0]);
+        session.standings.Insert(Second - 1, own[1]);
     }
 
-    /// <summary>Better than it went, so that every line of the pages has something to say.</summary>
+    private const int First = 2, Second = 7;
+
     private static void ShowRewards(Game game)
     {
         var (team, place) = (game.player.team, game.player.playerChampionshipData);
         int[] prizes = [.. place.perRacePayment ?? []];
-        var (first, second) = (2, 7);
-        var money = prizes.ElementAtOrDefault(first - 1) + prizes.ElementAtOrDefault(second - 1) + (place.currentSeries?.SponsorBonus ?? 0);
-        var points = place.GetPointsForPosition(first) + place.GetPointsForPosition(second);
+        var money = prizes.ElementAtOrDefault(First - 1) + prizes.ElementAtOrDefault(Second - 1) + (place.currentSeries?.SponsorBonus ?? 0);
+        var points = place.GetPointsForPosition(First) + place.GetPointsForPosition(Second);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
         Services.Current.PostRace = new(game)
         {
             mState = PostRaceRewards.State.Finished,
             mPostRaceReward = new()
             {
-                D1P = first, D2P = second, Pos = first - 1, GM = (int)VLTShared.GameModes.Championship, Pts = points, RaceIndex = 3,
+                D1P = First, D2P = Second, Pos = First - 1, GM = (int)VLTShared.GameModes.Championship, Pts = points, RaceIndex = 3,
                 TotalPoints = place.GetTotalChampionshipPoints(place.currentChampionship!) + points,
                 Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money }, DC = award,
             },

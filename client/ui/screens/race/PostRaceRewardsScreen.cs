@@ -381,6 +381,9 @@ public class UIRaceRewardsChampionship : UIElement
         _nextTier.SetActive(championship.Class == 0);
         _next.Class = (int)championship.Class - 1;
         promotionPointsLabel.Say(Texts.OfPoints, mPointsForPromotion);
+        var missing = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
+        if (mPointsToAdd > 0 && missing > 0)
+            championshipWidget.promotionLabel.Say(Texts.RacesLikeThis, 0, ContractLooks.Races((missing + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
 
