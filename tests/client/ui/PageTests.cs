@@ -16,6 +16,15 @@ public class PageTests : InterfaceTest
         Assert.Empty(ContactSheet.Open(run).SelectMany(page => page.Complaints));
     }
 
+    [Theory]
+    [InlineData("pageparts")]
+    [InlineData("raceparts")]
+    public void What_no_page_holds_can_still_be_shown(string parts)
+    {
+        Run.Open(parts);
+        Assert.NotEmpty(Scenes.Loaded.SelectMany(scene => scene.Roots).SelectMany(root => root.Below<Label>(alsoInactive: false)));
+    }
+
     [Fact]
     public void A_player_finds_the_way_by_clicks()
     {

@@ -26,13 +26,14 @@ public class UICircuitDetailsWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Circuit", out circuitImage).Fill(0, 0, 0, 84);
+        ui.Put("Circuit", out circuitImage).Fill(0, 0, 0, 118);
         ui.Column(levels =>
         {
-            levels.Fact(out cornerCount, Texts.GripInCorners);
+            levels.Fact(out cornerCount, Texts.Corners);
             cornersLevelLowMedHigh = Levels(levels);
+            levels.Words(Texts.FullThrottle);
             throttleLevelLowMedHigh = Levels(levels);
-        }, 4).AlongFoot(80);
+        }, 4).AlongFoot(110);
     }
 
     private static LevelHighlight[] Levels(Ui column)
@@ -99,18 +100,53 @@ public class UITrackSummaryWidget : UIElement
     public static int GetEnabledIndex(int level) => LevelHighlight.GetEnabledIndex(level);
 }
 
+/// <summary>One of the player's cars before the start: who drives it, from which place, and on what.</summary>
+public class UIPreRaceDriverDetails : UIElement
+{
+    public HeadPicture driverPortrait;
+    public Label driverName, driverPosition, tyreCompound, lapsOfFuelLabel;
+    public TyreSign tyreWearIcon;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(600, 190);
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Head", out driverPortrait).At(24, 24, 72, 72);
+        ui.Heading(out driverName).At(112, 30, 320, 30).Shrinks(16);
+        ui.Text(out driverPosition, "", Cut.Clock, align: Align.End).Right(24, 28, 120, 40);
+        ui.Put("Tyre", out tyreWearIcon).Foot(24, 24, 40, 40);
+        ui.Name(out tyreCompound).Foot(76, 33, 200, 22);
+        ui.Name(out lapsOfFuelLabel).FootRight(24, 33, 200, 22);
+        (driverName.Plain, lapsOfFuelLabel.Horizontal) = (true, Align.End);
+    }
+
+    public void Setup(int car)
+    {
+        var (team, session) = (Game.instance.player.team, Game.instance.sessionManager);
+        var compound = TyreSet.GetTyreCompound((TyreOption)session.eventResultsManager.GetTyreOptionChoice(car));
+        driverPortrait.Show(team, team.GetCar(car).driver);
+        driverName.Text = team.GetCar(car).driver?.name ?? "";
+        driverPosition.Text = session.eventResultsManager.GetQualifyingPosition(team, car) is > 0 and var place ? GameUtility.OrdinalString(place) : "-";
+        tyreWearIcon.Compound = (int)compound;
+        tyreCompound.Say(TyreSet.GetNameKey(compound));
+        lapsOfFuelLabel.Say(Texts.LapCount, session.lapCount);
+    }
+}
+
 /// <summary>The crews prepare the cars, in two steps.</summary>
 public class PreRaceSessionScreen : UIScreen
 {
     public enum SetupStep { CarSetup, MechanicBonus }
 
+    public UIPreRaceDriverDetails[] driversDetails;
     public UIPreRaceSessionScreenStagedScroll scroll;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         page.Ui.ScrollRow(out var view, steps =>
         {
-            foreach (var step in Enum.GetNames<SetupStep>()) steps.Box(name: step).Size(600, 400);
+            steps.Column(cars => driversDetails = cars.Many<UIPreRaceDriverDetails>(2), 16, name: nameof(SetupStep.CarSetup)).Size(600, 400);
+            steps.Box(name: nameof(SetupStep.MechanicBonus)).Size(600, 400);
         }).Fill(24, 88, 24, 96);
         scroll = view.Node.Add<UIPreRaceSessionScreenStagedScroll>();
         (scroll.scrollRect, scroll.objects) = (view, [.. view.Content.Children]);
@@ -120,6 +156,7 @@ public class PreRaceSessionScreen : UIScreen
     {
         base.OnEnter();
         scroll.Reset();
+        for (var car = 0; car < driversDetails.Length; car++) driversDetails[car].Setup(car);
     }
 
     public override void OnUpdate()
