@@ -210,6 +210,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     public override void Refresh()
     {
         base.Refresh();
+        PlaceCircuit();
         _ready = Place.currentChampionship is { Races.Count: > 0 };
         if (!_ready) return;
         var championship = Place.currentChampionship!;
@@ -224,6 +225,15 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         }
         prizeMoney.Text = ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true);
         OnFrame();
+    }
+
+    /// <summary>In low windows the circuit stands beside the name; below it too little would be left.</summary>
+    private void PlaceCircuit()
+    {
+        var low = Node.Rect.Height < 330;
+        if (low) circuit.Node.Rect.TopRight(20, 44, 124, 92);
+        else circuit.Node.Rect.Fill(60, 86, 60, 146);
+        trackName.Node.Rect.AlongTop(40, 42, 24, low ? 144 : 24);
     }
 
     /// <summary>It counts towards the next start even while nobody waits for it.</summary>
