@@ -14,6 +14,7 @@ public class ScoutingScreen : UIScreen
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetail detail;
     public Button talkButton, compareButton;
+    private Label _talk = null!;
 
     private readonly List<DriverInventoryItem> mInterestedDrivers = [];
     private readonly List<DriverBalanceData> mAllDrivers = [];
@@ -39,7 +40,7 @@ public class ScoutingScreen : UIScreen
         page.List(out osaList);
         page.Detail(panel => panel.Add(out detail).Fill());
         page.Second(out compareButton, Texts.Compare);
-        page.Main(out talkButton, Texts.TalkTerms);
+        page.Main(out talkButton, Texts.TalkTerms).Label(out _talk);
     });
 
     public override void OnStart()
@@ -48,8 +49,12 @@ public class ScoutingScreen : UIScreen
         interestedToggle.Changed.Add(OnToggle);
         allToggle.Changed.Add(OnToggle);
         for (var i = 0; i < tableSortToggles.Length; i++) tableSortToggles[i].Setup((Sorts)i, this);
-        osaList.Chosen = driver => detail.Setup(driver);
-        talkButton.Clicked.Add(() => osaList.SelectedRow?.OnButton());
+        osaList.Chosen = driver =>
+        {
+            detail.Setup(driver);
+            _talk.Say(InventoryManager.IsUnlocked(driver) ? Texts.TalkTerms : Texts.DriverDetails);
+        };
+        talkButton.Clicked.Add(osaList.OpenSelected);
         compareButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen));
     }
 
@@ -181,7 +186,12 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     private DriverBalanceData? _selected;
 
     public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
-    public UIDriverSearchEntry? SelectedRow => Rows.Values.FirstOrDefault(row => row.Driver == _selected);
+
+    /// <summary>Also while his row is scrolled out of sight.</summary>
+    public void OpenSelected()
+    {
+        if (_selected != null) UIDriverSearchEntry.Open(_selected);
+    }
 
     protected override void Show(UIDriverSearchEntry row, DriverBalanceData item, int index)
     {
@@ -306,10 +316,10 @@ public class UIDriverSearchEntry : UIElement
         else unlocksAt.Say(Texts.Tier, series + 1);
     }
 
-    public void OnButton()
+    public static void Open(DriverBalanceData driver)
     {
-        if (mInventoryItem != null) DriverDetailsScreen.OpenWithDriver(mInventoryItem);
-        else if (mBalanceData != null) DriverDetailsScreen.OpenWithDriver(mBalanceData);
+        if (Game.instance.inventoryManager.GetDriverCard(driver.ID) is { } card) DriverDetailsScreen.OpenWithDriver(card);
+        else DriverDetailsScreen.OpenWithDriver(driver);
     }
 }
 
