@@ -80,7 +80,7 @@ public static class RaceFunctions
                 var tyre = car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
                     tyre = (short)(request.wetness switch { >= 0.5f => 11, >= 0.2f => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
-                var power = team.GetQualifyingPower(car, call.Place.Series) + TyreBonus(tyre, request.wetness, rules is { DryCompounds: 2 });
+                var power = team.GetQualifyingPower(car, call.Place.Series) + TyreBonus(tyre, request.wetness, rules?.DryCompounds() == 2);
                 cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
                     power + luck.Around(Luck)));
             }

@@ -196,7 +196,8 @@ public static class Rewards
 
         static CustomEngineBonus Node(int id, int k, Action<CustomEngineBonus> effect)
         {
-            int common = 30 + 6 * k, rare = 16 + 4 * k, legendary = 2 + k / 2;
+            // By then nothing else needs materials any more.
+            int common = 60 + 12 * k, rare = 36 + 8 * k, legendary = 5 + k;
             var node = new CustomEngineBonus
             {
                 ID = id, MN = Round2((4 + k) * Win(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,

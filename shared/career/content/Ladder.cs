@@ -114,7 +114,7 @@ public class ChampionshipRulesetData
     public string designDataXML = "";
 
     /// <summary>Of two dry compounds the second is the circuit's third.</summary>
-    public int DryCompounds => compoundSet == 0 ? 2 : 3;
+    public int DryCompounds() => compoundSet == 0 ? 2 : 3;
     public SpecialTypes specialType;
 }
 

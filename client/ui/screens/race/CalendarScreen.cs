@@ -264,7 +264,7 @@ public class CalendarScreenRace : UIElement
             enterRaceTimer.Text = RaceClock.Text(left);
             var tutorial = Place.currentChampionship?.IsTutorialChampionship() == true;
             var locked = mMode == (int)GameModes.Championship && !tutorial && Place.IsRaceLockedInCurrentChampionship(mRaceIndex);
-            enterRaceButton?.SetInteractable(!locked && (left.TotalSeconds > mDisableSeconds || tutorial));
+            enterRaceButton?.SetOpenForEntries(!locked && (left.TotalSeconds > mDisableSeconds || tutorial));
         }
     }
 

@@ -141,7 +141,7 @@ public class EventsScreen : UIScreen
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         GameUtility.SetOptionalText(raceTimers, RaceClock.Text(left));
-        raceButton.SetInteractable(left.TotalSeconds > mDisableSeconds);
+        raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds);
     }
 
     private void OnCancelRaceButton()

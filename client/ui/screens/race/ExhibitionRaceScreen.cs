@@ -184,7 +184,7 @@ public class ExhibitionRaceScreen : UIScreen
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
         enterRaceTimer.Text = RaceClock.Text(left);
-        raceButton.SetInteractable(left.TotalSeconds > mDisableSeconds);
+        raceButton.SetOpenForEntries(left.TotalSeconds > mDisableSeconds);
     }
 
     public void OnCancelRaceButton()

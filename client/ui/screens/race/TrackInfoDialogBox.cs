@@ -64,7 +64,7 @@ public class UIHomeScreenCircuitDetails : Component
         climate?.Say(CircuitLooks.Climate(inCircuit.Climate));
 
         var championship = Game.instance.player.playerChampionshipData?.currentChampionship;
-        var two = championship != null && Game.instance.titleDataManager.GetRules(championship.Ruleset) is { DryCompounds: 2 };
+        var two = championship != null && Game.instance.titleDataManager.GetRules(championship.Ruleset)?.DryCompounds() == 2;
         int[] compounds = [inCircuit.T1, inCircuit.T2, inCircuit.T3];
         for (var i = 0; i < tyres.Length; i++)
         {

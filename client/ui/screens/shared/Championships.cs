@@ -103,7 +103,7 @@ public class UIChampionship : Component
         {
             RuleType.Qualifying_Random => Texts.Random, RuleType.Qualifying_Reverse => Texts.ReverseQualifying, _ => Texts.StandardQualifying,
         });
-        tyreCompounds?.Say(Texts.TyreChoice, rules.DryCompounds);
+        tyreCompounds?.Say(Texts.TyreChoice, rules.DryCompounds());
     }
 
     /// <summary>The top tier races a new calendar every few days.</summary>

@@ -88,6 +88,13 @@ public class UIPurchaseButton : UIElement
     }
 
     public void SetInteractable(bool on) => GameUtility.SetInteractable(button, on && !(mIsStoreItem && Game.raceQueueManager.isInQueue));
+    /// <summary>Of a race that is about to start: a button that nobody can press says why.</summary>
+    public void SetOpenForEntries(bool on)
+    {
+        SetInteractable(on);
+        title.Say(on ? Texts.EnterRace : Texts.EntriesClosed);
+    }
+
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mCanAffordAction = null;
 
