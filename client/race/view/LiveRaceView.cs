@@ -33,7 +33,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public int SponsorTarget => IsQuickRace ? 0 : session.target.position;
     public int RivalTeam => Game.instance.teamManager.GetRivalTeam()?.simTeamData?.teamID ?? -1;
     public System.Numerics.Vector3? AttackZone => session.circuit is { attackModeVisible: true } circuit ? circuit.attackModePosition : null;
-    public System.Numerics.Vector3? SafetyCarAt => Vehicles.safetyVehicle?.visualVehicle is { Node.Active: true } figure ? figure.Node.Transform.Position : null;
+    public System.Numerics.Vector3? SafetyCarAt => Vehicles.safetyVehicle is { speed: > 0, visualVehicle: { Node.Active: true } figure } ? figure.Node.Transform.Position : null;
 
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
 

@@ -8,6 +8,7 @@ public class CircuitMap : UIElement
     private SKPath? _line;
     private SKRect _bounds;
     private readonly List<(float X, float Y, SKColor Colour, bool Own)> _places = [];
+    private System.Numerics.Vector3? _safetyCar;
     private SimVector3[] _points = [];
     private string _circuit = "";
     private float _left;
@@ -33,6 +34,7 @@ public class CircuitMap : UIElement
         _places.Clear();
         foreach (var car in race.Standings)
             if (!car.IsOut) _places.Add((car.Place.x, car.Place.z, car.TeamColour, car.IsPlayers));
+        _safetyCar = race.Flag == VLTShared.SessionManager.Flag.SafetyCar ? race.SafetyCarAt : null;
         cars.Repaint();
     }
 
@@ -76,6 +78,7 @@ public class CircuitMap : UIElement
         var (scale, x, y) = Fit(rect);
         for (var i = _places.Count - 1; i >= 0; i--) if (!_places[i].Own) Dot(_places[i]);
         foreach (var own in _places) if (own.Own) Dot(own);
+        if (_safetyCar is { } leading) Dot((leading.X, leading.Z, Theme.Caution, true));
 
         void Dot((float X, float Y, SKColor Colour, bool Own) car)
         {

@@ -18,9 +18,10 @@ public class UISessionDriverWidget : UIElement
 
     public HeadPicture driverPortrait;
     public Button portraitButton, engineButton, styleButton, traitsButton;
-    public Label driverNameLabel, driverPositionLabel, driverOverallRatingLabel, gapLabel, outOfRaceReasonLabel;
+    public Label driverNameLabel, driverPositionLabel, driverOverallRatingLabel, gapLabel, outOfRaceReasonLabel, resultPointsLabel, resultGapLabel;
     public Bar lapAmountFill;
-    public Node selectedToggle, tyreFuelContainer, outOfRaceContainer, modesContainer, goingToPit;
+    public Node selectedToggle, tyreFuelContainer, outOfRaceContainer, modesContainer, goingToPit, driverFinished;
+    public Animator outOfRaceAnimator;
     public UIEngineModeIcon engineModeIcon;
     public UIDrivingStyleIcon drivingStyleIcon;
     public UIActiveTraitsIcon activeTraits;
@@ -54,7 +55,7 @@ public class UISessionDriverWidget : UIElement
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private Node _head = null!;
+    private Node _head = null!, _resultPoints = null!;
 
     public ICarView? vehicle { get; private set; }
 
@@ -93,7 +94,15 @@ public class UISessionDriverWidget : UIElement
             info.Add(out pitLaneInfo).At(97, 0, 62, 52).Hidden();
             info.Add(out lapTimeInfo).At(168, 0, 60, 52);
         }).Fill(108, 48, 234, 14).As(out tyreFuelContainer);
-        ui.Box(reason => reason.Heading(out outOfRaceReasonLabel).Fill().Shrinks(14)).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
+        ui.Row(result =>
+        {
+            result.Icon("chequered", 22).As(out driverFinished);
+            result.Heading(out outOfRaceReasonLabel).Shrinks(14);
+            result.Plate(out resultPointsLabel, "", live: true).Tall(24).As(out _resultPoints);
+            result.Text(out resultGapLabel, "", Cut.LiveM, Ink.Soft);
+        }, 12).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
+        outOfRaceAnimator = outOfRaceContainer.Add<Animator>();
+        outOfRaceAnimator.Add("Highlight", Motions.Pop);
 
         ui.Row(row =>
         {
@@ -255,6 +264,7 @@ public class UISessionDriverWidget : UIElement
         lapTimeInfo.UpdateWidget();
         reliabilityInfo.UpdateWidget();
         UpdateModes(car);
+        if (mState == State.ChequeredFlag) ShowResult();
         goingToPit.SetActive(car.IsGoingToPit && _isNarrow);
         if (car.IsInPitLane) gapLabel.Say(Texts.PitLane);
         else if (car.IsGoingToPit) gapLabel.Say(_isNarrow ? "" : Texts.OnTheWayIn);
@@ -297,10 +307,27 @@ public class UISessionDriverWidget : UIElement
         outOfRaceContainer.SetActive(over);
         if (!over) return;
         goingToPit.SetActive(false);
-        if (state == State.ChequeredFlag) GameUtility.OrdinalStringSetRichText(vehicle!.Position, outOfRaceReasonLabel);
-        else outOfRaceReasonLabel.Say(state == State.Eliminated ? Texts.Eliminated : Texts.Retired);
-        outOfRaceReasonLabel.Color = state == State.ChequeredFlag ? Theme.Bone : Theme.Bad;
+        ShowResult();
+        if (!isReset) outOfRaceAnimator.Play("Highlight");
         _hud.driverPanelManager.CloseAll();
+    }
+
+    /// <summary>Who is home can still lose a place to a car that comes in with less time.</summary>
+    private void ShowResult()
+    {
+        var (car, race, finished) = (vehicle!, RaceDisplay.Race!, mState == State.ChequeredFlag);
+        driverFinished.SetActive(finished);
+        _resultPoints.SetActive(finished && race.GetPoints(1) > 0);
+        resultGapLabel.SetActive(finished);
+        outOfRaceReasonLabel.Color = finished ? Theme.Bone : Theme.Bad;
+        if (!finished)
+        {
+            outOfRaceReasonLabel.Say(mState == State.Eliminated ? Texts.Eliminated : Texts.Retired);
+            return;
+        }
+        GameUtility.OrdinalStringSetRichText(car.Position, outOfRaceReasonLabel);
+        resultPointsLabel.Text = $"+{race.GetPoints(car.Position)}";
+        resultGapLabel.Text = car.Position == 1 ? "" : RaceDisplay.Gap(car);
     }
 
     // ---- Choices ----

@@ -76,6 +76,7 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
     }
 }
 
+/// <summary>Nobody knows beforehand how long the car stays out.</summary>
 public class UISessionSafetyCarWidget : UISessionFlagWidget
 {
     public UISessionSafetyCarWidget() => flag = RaceFlag.SafetyCar;
@@ -84,12 +85,6 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
     {
         base.Show();
         box.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, striped: true);
-    }
-
-    protected override void OnFrame()
-    {
-        base.OnFrame();
-        ShowTimeLeft();
     }
 }
 
