@@ -141,6 +141,9 @@ public interface ICarView
     VLTShared.AIBehaviourStateManager.Behaviour Behaviour { get; }
     bool IsOut { get; }
     bool HasFinished { get; }
+
+    /// <summary>Would have to stop if the lap ended now, where the last ones do.</summary>
+    bool IsInEliminationDanger { get; }
     bool IsGoingToPit { get; }
     bool IsInPitLane { get; }
 

@@ -113,6 +113,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public AIBehaviourStateManager.Behaviour Behaviour => Data.currentBehaviour;
         public bool IsOut => Data.isRetired || Data.isEliminated;
         public bool HasFinished => Data.hasSeenChequeredFlag;
+        public bool IsInEliminationDanger => !IsOut && Game.instance.sessionManager.raceDirector.eliminationModeDirector.IsInEliminationDanger(car);
         public bool IsGoingToPit => Data.IsGoingToPit();
         public bool IsInPitLane => Data.IsInPitlaneArea();
         public bool IsServed => Data.isPitting;

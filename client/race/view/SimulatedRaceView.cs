@@ -100,6 +100,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public VLTShared.AIBehaviourStateManager.Behaviour Behaviour => car.behaviourManager.currentBehaviourType;
         public bool IsOut => car.behaviourManager.isOutOfRace;
         public bool HasFinished => car.timer.hasSeenChequeredFlag;
+        public bool IsInEliminationDanger => false;
         public bool IsGoingToPit => car.strategy.IsGoingToPit();
         public bool IsInPitLane => car.pathController.IsOnPitlanePath();
         public bool IsPenalised => car.strategy.status == VLTShared.SessionStrategy.Status.PitThruPenalty;

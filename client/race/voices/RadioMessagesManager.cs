@@ -98,6 +98,7 @@ public sealed class RadioMessagesManager
             ExecuteMessage(Source.TeamOrdersTellDriverToRetire, car);
             return;
         }
+        if (data.isEliminated) return;
         if (session.raceRules.IsRuleActive(Sim.RaceRules.RuleType.Pitting))
         {
             if (TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice) ExecuteMessage(advice, car);

@@ -33,7 +33,7 @@ public class SessionHUD : UIScreen, IGridLights
 
     private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
     private Node _control = null!, _feed = null!, _buttons = null!;
-    private float mAmbienceVolume;
+    private float mAmbienceVolume, _stoppedFor;
     private int mLap;
 
     protected override void Layout(Ui ui)
@@ -161,6 +161,7 @@ public class SessionHUD : UIScreen, IGridLights
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.Watch(race);
         SetTargetToWinnerVehicle(race);
+        LeaveStoppedVehicle(race);
         if (race.Lap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         newWeatherWidget.UpdateWeather();
     }
@@ -231,6 +232,14 @@ public class SessionHUD : UIScreen, IGridLights
         if (race.Standings is not [var winner, ..] || winner.IsFollowed || winner.PictureAt == null) return;
         winner.Follow();
         UIGame.Current.PlaySound("cameraTransition");
+    }
+
+    /// <summary>There is nothing to see of a car that stands in its garage for good.</summary>
+    private void LeaveStoppedVehicle(IRaceView race)
+    {
+        const float farewell = 2;
+        if (!race.Cars.Any(car => car is { IsOut: true, IsFollowed: true, Speed: < 1 })) _stoppedFor = 0;
+        else if ((_stoppedFor += Clock.SmoothDelta) > farewell) (race.PlayersCars().FirstOrDefault(car => !car.IsOut) ?? race.Standings[0]).Follow();
     }
 
     private static void FollowNextCar()

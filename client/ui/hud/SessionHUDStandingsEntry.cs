@@ -38,7 +38,7 @@ public class SessionHUDStandingsEntry : UIElement
     public BoardRowLook highlightedBacking;
     public Button followButton;
     public Label positionLabel, driverNameLabel, timerLabel, pointsLabel, retiredLabel;
-    public Icon cameraIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost;
+    public Icon cameraIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
     public Node pointsObject;
 
     private const string AsAsked = "Each row has those that its board asks for.";
@@ -93,12 +93,14 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out pitIcon, "pit");
             Sign(row, out attackMode, "attack");
             Sign(row, out fanBoost, "star");
+            Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
         }, 6).Fill(46, 0, right + 54);
         pointsLabel.Style = Cut.LiveS;
         driverNameLabel.Plain = true;
         attackMode.Color = fanBoost.Color = Theme.Qualities[3].Light;
+        eliminationDanger.Color = Theme.Bad;
         retiredTurnOn = [retiredLabel.Node];
         retiredTurnOff = [.. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }.OfType<Component>().Select(part => part.Node)];
     }
@@ -145,6 +147,8 @@ public class SessionHUDStandingsEntry : UIElement
         chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut);
         attackMode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         fanBoost.SetActive(races && vehicle.FanBoost == FanBoostController.Mode.Active);
+
+        eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
         // The consoles tell it of the own cars.
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);

@@ -383,7 +383,7 @@ public class UISessionDriverWidget : UIElement
 
     private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)
     {
-        if (vehicle == null || vehicle.CarOfTeam != carID) return;
+        if (vehicle == null || vehicle.CarOfTeam != carID || mState == State.Eliminated) return;
         var stops = RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) == true;
         if (!stops && (category == RadioMessagesManager.Category.Tyres
             || source is RadioMessagesManager.Source.SafetyCarDilemma or RadioMessagesManager.Source.VSCDilemma)) return;
