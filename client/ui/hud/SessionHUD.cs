@@ -132,9 +132,14 @@ public class SessionHUD : UIScreen, IGridLights
         foreach (var console in sessionDriverWidgets) console.OnEnter();
         mLap = RaceDisplay.Race?.Lap ?? 0;
         newWeatherWidget.Setup();
+        _buttons.SetActive(IsFreeToLook);
         SetFullScreenAnimationState(FullScreenAnimationState.None);
         SetStandingsAndWeatherVisible(true);
     }
+
+    /// <summary>Whoever has no championship yet is being shown round.</summary>
+    private static bool IsFreeToLook => RaceDisplay.Shown != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
+        || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionship;
 
     public override void OnExit()
     {

@@ -33,7 +33,7 @@ public class SessionHUDOptionsMenu : UIElement
             leave.Title(Texts.RetireBothTitle).Tall(48);
             leave.Column(fees =>
             {
-                fees.Body(Texts.FeeIsLost).Tall(48);
+                fees.Body(Texts.FeeIsLost);
                 fees.Fact(out entryFeeLabel, Texts.StopTimeLost, "cash");
                 fees.Fact(out tokenFeeLabel, Texts.StopTimeLost, "token").As(out tokenFeeObject);
             }, 8).As(out _feeContainer);
@@ -43,7 +43,7 @@ public class SessionHUDOptionsMenu : UIElement
                 buttons.Button(out cancelForfeitButton, Texts.KeepRacing).Grow();
                 buttons.Danger(out confirmForfeitButton, Texts.Retire).Grow();
             }, 16).Tall(48);
-        }, 12).Pad(24).On(Surface.Dialog).Middle(440, 316).As(out forfeitOptions).Hidden();
+        }, 12).Pad(24).On(Surface.Dialog).Middle(440, 284).As(out forfeitOptions).Hidden();
     }
 
     private static void Switch(Ui menu, out Toggle toggle, string name, string icon)
@@ -114,7 +114,7 @@ public class SessionHUDOptionsMenu : UIElement
     {
         var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.player.playerChampionshipData.currentChampionship : null;
         _feeContainer.SetActive(paid != null);
-        forfeitOptions.Rect.Height = paid == null ? 180 : 316;
+        forfeitOptions.Rect.Height = paid == null ? 180 : 284;
         tokenFeeObject.SetActive(paid is { RaceEntryFeeTokens: >= 1 });
         GameUtility.SetOptionalTextCurrency(entryFeeLabel, paid?.RaceEntryFee ?? 0);
         GameUtility.SetOptionalTextIntValue(tokenFeeLabel, paid?.RaceEntryFeeTokens ?? 0, UIConstants.TOKEN_ICON);
