@@ -162,13 +162,13 @@ public static class SessionFunctions
 
     // ---- what has nobody at the other end ----
 
-    /// <summary>There is no push service, so no device's token is kept.</summary>
-    [ServerFunction("PushNotifications_SetPlayerFirebaseToken"),
-        ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
-     ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("Analytics_Log"),
-         ServerFunction("FB_ReferralReward"),
-     NotYet("Friends, messages and usage statistics")]
+    /// <summary>There is no push service, so no device's token is kept, and nobody to tell anything.</summary>
+    [ServerFunction("PushNotifications_SetPlayerFirebaseToken"), ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
+     ServerFunction("Analytics_Log"), NotYet("Messages and usage statistics")]
     public static void NobodyListens(ServerCall call) { }
+
+    [ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("FB_ReferralReward"), NotYet("Friends")]
+    public static void InviteFriend(ServerCall call) => throw new Refusal("Friends can't be invited yet.");
 
     [ServerFunction("Friends_GetFriendsData"), NotYet("Friends")]
     public static object[] Friends(ServerCall call) => [];

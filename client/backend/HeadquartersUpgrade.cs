@@ -31,7 +31,6 @@ public static class HeadquartersUpgrade
         Ask(HQ_CheckForHQUpdate, new RequestCheckForHQUpdate { EngineerCreationData = NewApplicants() }, finished, blocks: false);
     }
 
-    /// <summary>Without a race engineer's contract nothing can be built.</summary>
     /// <summary>Settles with the server what ended a moment ago: applicants, an extension, research.</summary>
     public static void CheckRefreshTimers(Action? finished)
     {
@@ -43,6 +42,7 @@ public static class HeadquartersUpgrade
 
     private const long SettledAfter = 3000;
 
+    /// <summary>Without a race engineer's contract nothing can be built.</summary>
     public static void RenewEngineer(Action? finished) => Ask(Engineer_RenewEngineer, new RequestBase(), finished);
 
     /// <summary>Applicants are invented here, as soon as the backend takes new ones.</summary>

@@ -1,34 +1,26 @@
 /// <summary>A question with two answers, or a notice with one.</summary>
-public class GenericConfirmationDialogBox : UIDialogBox
+public abstract class QuestionDialogBox : UIDialogBox
 {
     public Label title, text, cancelLabel, confirmlabel;
     public Node cancelButtonObject, continueButtonObject;
     public Action? OnCancel, OnConfirm;
     private bool mCanCancel;
 
-    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    protected void Answers(DialogFrame dialog) => dialog.Buttons(buttons =>
     {
-        sortOrder = 50;
-        dialog.Title(out title);
-        dialog.Body(out text);
-        dialog.Buttons(buttons =>
-        {
-            backButtons = [buttons.Second().As(out cancelButtonObject).Label(out cancelLabel).Button()];
-            continueButton = buttons.Main().As(out continueButtonObject).Label(out confirmlabel).Button();
-        });
+        backButtons = [buttons.Second().As(out cancelButtonObject).Label(out cancelLabel).Button()];
+        continueButton = buttons.Main().As(out continueButtonObject).Label(out confirmlabel).Button();
     });
 
     /// <summary>All texts are keys; words that are no key stand as they are. Without a cancel text and action it is a notice.</summary>
-    public void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
+    public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
     {
         title.Say(inTitleID ?? "");
         text.Say(inTextID ?? "");
         cancelLabel.Say(inCancelID ?? "");
         confirmlabel.Say(inConfirmID ?? "");
-        OnCancel = inCancelAction;
-        OnConfirm = inConfirmAction;
+        (OnCancel, OnConfirm) = (inCancelAction, inConfirmAction);
         mCanCancel = inCancelAction != null || !string.IsNullOrEmpty(inCancelID);
-        Debug.Log($"CONFF - can cancel {mCanCancel}");
         cancelButtonObject.SetActive(mCanCancel);
         continueButtonObject.SetActive(inConfirmAction != null || !mCanCancel);
         Open();
@@ -50,6 +42,18 @@ public class GenericConfirmationDialogBox : UIDialogBox
     }
 
     public override void OnUnload() => OnCancel = OnConfirm = null;
+}
+
+/// <summary>Asks or tells anything that needs no dialog of its own.</summary>
+public class GenericConfirmationDialogBox : QuestionDialogBox
+{
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        sortOrder = 50;
+        dialog.Title(out title);
+        dialog.Body(out text);
+        Answers(dialog);
+    });
 }
 
 /// <summary>Holds everything still while the backend is being asked. One hide closes it, however many calls are open.</summary>
