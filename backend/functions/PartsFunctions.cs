@@ -24,10 +24,19 @@ public static class PartsFunctions
         return Reply(call);
     }
 
+    /// <summary>A new version of the game may build better parts. Those that the player has become as good, and stay as worn.</summary>
     [ServerFunction("Parts_MigrateParts")]
     public static PlayfabPartsResult Migrate(ServerCall call)
     {
-        call.Parts.Version = Math.Max(call.Parts.Version, call.Number("PartsVersion"));
+        var parts = call.Parts;
+        if (parts.Version >= call.Number("PartsVersion")) return Reply(call);
+        parts.Version = call.Number("PartsVersion");
+        foreach (var part in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Concat(parts.Building.OfType<BuildingPart>().Select(building => building.Part)))
+        {
+            var today = PartsRules.Built(call.Content, part.partType, part.level, call.Bonuses);
+            part.performance = (int)Math.Round(today.maxPerformance * (part.performance / (double)Math.Max(1, part.maxPerformance)));
+            part.maxPerformance = today.maxPerformance;
+        }
         return Reply(call);
     }
 

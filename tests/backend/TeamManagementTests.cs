@@ -103,6 +103,21 @@ public class TeamManagementTests
     }
 
     [Fact]
+    public void Parts_of_an_older_game_become_as_good_as_new_ones_and_stay_as_worn()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            call.Parts.Version = 0;
+            (call.Parts.CarParts.Car1[0].level, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car1[0].performance) = (4, 100, 50);
+        });
+        var parts = career.Call<PlayfabPartsResult>("Parts_MigrateParts").carParts!;
+        Assert.Equal((1, 14, 7), (parts.Version, parts.CarParts.Car1[0].maxPerformance, parts.CarParts.Car1[0].performance));
+        career.Call("Parts_MigrateParts");
+        Assert.Equal(7, career.Data<PartsData>("Parts").CarParts.Car1[0].performance);
+    }
+
+    [Fact]
     public void A_contract_is_talked_over_signed_and_paid_once()
     {
         using var career = new TestCareer();
