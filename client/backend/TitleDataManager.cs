@@ -105,7 +105,7 @@ public sealed partial class TitleDataManager : RemoteCache
         }
         Take(FEATURE_TOGGLE, ref mFeatureToggle);
         Take(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);
-        if (HasCachedKey(UPSALE_PRIORITY)) UpsellPriorities = GetData<Dictionary<string, List<List<int>>>>(UPSALE_PRIORITY);
+        if (HasCachedKey(UPSALE_PRIORITIES)) UpsellPriorities = GetData<Dictionary<string, List<List<int>>>>(UPSALE_PRIORITIES);
         Take(REAL_WORLD_TRAITS, ref mRealWorldTraits);
         Take(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
         TryParseTier7Data();

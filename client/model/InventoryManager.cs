@@ -178,13 +178,6 @@ public sealed partial class InventoryManager
     public int GetNumberOfUpgradesAvailable(InventoryItemType item_type) => item_type == InventoryItemType.Driver ? mNumDriverUpgradesAvailable : 0;
     public static int GetNumberOfNewCards(InventoryItemType item_type) => 0;
 
-    public void AddAllCards(InventoryItemType filter_card_type, List<InventoryItem> list)
-    {
-        if (filter_card_type == InventoryItemType.Engine) list.AddRange(mEngines);
-        else if (filter_card_type == InventoryItemType.Strategy) list.AddRange(mStrategies);
-        else if (filter_card_type == InventoryItemType.Driver) list.AddRange(mDrivers);
-    }
-
     // ---- What else is owned ----
 
     public bool DoesPlayerOwnBundle(StoreItem? store_item) => store_item != null && DoesPlayerOwnBundle(store_item.itemId);
