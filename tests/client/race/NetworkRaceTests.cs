@@ -21,6 +21,7 @@ public class NetworkRaceTests
         var (now, hears) = (Client.time.time, true);
         var server = new VehicleDataManager(Truth, (type, bytes) =>
         {
+            Assert.Equal(type == NetworkState.NetworkStateType.FrequentData ? 352 : 394, bytes.Length);
             if (hears) MultiplayerGame.ProcessNetworkStates(bytes, type, now);
         });
         for (var frame = 0; eachFrame(frame); frame++)
