@@ -342,21 +342,23 @@ public sealed class FormPage : Page
 
     public FormPage(Ui ui) : base(ui)
     {
-        Ui.Put<PassingCar>("Car", out _).AlongFoot(230);
+        Ui.Put<PassingCar>("Car", out _).AlongFoot(CarHeight).Hidden().As(out var car);
         _sections = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
         _group = _sections.Node.Add<ToggleGroup>();
         _fields = new(Ui.Box(name: "Fields").Fill(320, Top, 24, Foot).On(Surface.Panel).Node);
         _panel = _fields.Node.Add<AsHighAsItsRows>();
+        _panel.Below = car;
     }
 
-    private const float Foot = 24, Around = 8;
+    private const float Foot = 24, Around = 8, CarHeight = 230;
 
-    /// <summary>A few rows don't need a panel down to the foot of the page.</summary>
+    /// <summary>A few rows don't need a panel down to the foot of the page: the player's car drives there, if it has the room.</summary>
     private sealed class AsHighAsItsRows : Component
     {
         private float _rest;
 
         public ScrollView? Shown { get; set; }
+        public Node? Below { get; set; }
 
         protected override void OnLateFrame()
         {
@@ -365,6 +367,7 @@ public sealed class FormPage : Page
             if (rest == _rest) return;
             _rest = rest;
             Node.Rect.Fill(320, Top, 24, Foot + rest);
+            Below?.SetActive(Foot + rest > CarHeight - 40);
         }
     }
 
