@@ -69,7 +69,7 @@ public class SessionHUD : UIScreen, IGridLights
                 foreach (var console in sessionDriverWidgets) new Placed(console.Node).Grow();
             });
         });
-        ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -90).As(out lastLapAnimation).Hidden();
+        ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -190).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
         ui.Box(top => top.Add(out gridLights).Middle(330, 84)).Along(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
