@@ -26,6 +26,18 @@ public static class RaceDisplay
     /// <summary>Newcomers read levels in words where others read figures.</summary>
     public static bool SpeaksPlainly => Shown == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
+    /// <summary>What a place is good for, in money or points; empty in races for neither.</summary>
+    public static string Worth(IRaceView race, int position) =>
+        Mode == GameModes.Exhibition ? Prize(race.GetPrize(position)) : race.GetPoints(1) > 0 ? $"+{race.GetPoints(position)}" : "";
+
+    /// <summary>What a place pays, always with its sign; the board says once that it is money.</summary>
+    public static string Prize(int thousands)
+    {
+        var text = new System.Text.StringBuilder("+");
+        GameUtility.AppendMoney(text, thousands);
+        return text.ToString();
+    }
+
     private static readonly string[] Levels = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
 
     public static string LevelKey(int level) => Levels[Math.Clamp(level, 0, Levels.Length - 1)];

@@ -159,7 +159,7 @@ public class SessionHUDStandings : UIElement
             {
                 (mTeamPoints, mTeamPosition) = (team.Points, position);
                 GameUtility.OrdinalStringSetRichText(position, teamPositionLabel);
-                if (IsForMoney) GameUtility.SetOptionalTextCurrency(teamPointsExhibitionLabel, team.Points);
+                if (IsForMoney) teamPointsExhibitionLabel.Text = $"{UIConstants.CASH_ICON} {RaceDisplay.Prize(team.Points)}";
                 else teamPointsLabel.Say(Texts.PointsOfMaximum, team.Points, mMaximum.ToString(Localisation.numberFormatter));
             }
             if (teamsContainer.ActiveSelf && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, team.Points);
@@ -185,10 +185,10 @@ public class SessionHUDTeamEntry : UIElement
         {
             names.Text(out teamNameLabel, "", Cut.NameS).Shrinks(12);
             names.Small(out driverPositionsLabel, "", Ink.Faint);
-        }, -1, Align.Centre).Fill(46, 0, 66);
+        }, -1, Align.Centre).Fill(46, 0, 76);
         teamNameLabel.Plain = true;
-        ui.Icon(out chequeredFlag, "chequered", 14).AlongRight(14, 54).Hidden();
-        ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(44, 10);
+        ui.Icon(out chequeredFlag, "chequered", 14).AlongRight(14, 62).Hidden();
+        ui.Text(out pointsLabel, "", Cut.LiveM, align: Align.End).AlongRight(52, 10);
     }
 
     public void UpdateData(ICarView first, ICarView? second, int position, int points)
@@ -200,7 +200,7 @@ public class SessionHUDTeamEntry : UIElement
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
-        pointsLabel.Text = points > 0 ? $"+{points}" : "";
+        pointsLabel.Text = points == 0 ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : $"+{points}";
     }
 }
 

@@ -115,7 +115,7 @@ public class SessionHUDStandingsEntry : UIElement
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
             (highlightedBacking.Team, highlightedBacking.PointsDivider) = (vehicle.TeamColour, position == lowestPoints);
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : vehicle.LastName;
-            ShowWorth(race, vehicle, position, lowestPoints);
+            ShowWorth(race, vehicle, position);
             (mLastVehicle, mPosition) = (vehicle, position);
             _out = !vehicle.IsOut;
         }
@@ -125,9 +125,9 @@ public class SessionHUDStandingsEntry : UIElement
     }
 
     /// <summary>What the place brings an own car, in points or money.</summary>
-    private void ShowWorth(IRaceView race, ICarView vehicle, int position, int lowestPoints)
+    private void ShowWorth(IRaceView race, ICarView vehicle, int position)
     {
-        var worth = !vehicle.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? $"+{race.GetPrize(position)}" : lowestPoints > 0 ? $"+{race.GetPoints(position)}" : "";
+        var worth = vehicle.IsPlayers ? RaceDisplay.Worth(race, position) : "";
         if (worth == _points) return;
         _points = worth;
         pointsObject.SetActive(worth.Length > 0);

@@ -317,7 +317,8 @@ public class UISessionDriverWidget : UIElement
     {
         var (car, race, finished) = (vehicle!, RaceDisplay.Race!, mState == State.ChequeredFlag);
         driverFinished.SetActive(finished);
-        _resultPoints.SetActive(finished && race.GetPoints(1) > 0);
+        resultPointsLabel.Text = finished ? RaceDisplay.Worth(race, car.Position) : "";
+        _resultPoints.SetActive(resultPointsLabel.Text.Length > 0);
         resultGapLabel.SetActive(finished);
         outOfRaceReasonLabel.Color = finished ? Theme.Bone : Theme.Bad;
         if (!finished)
@@ -326,7 +327,6 @@ public class UISessionDriverWidget : UIElement
             return;
         }
         GameUtility.OrdinalStringSetRichText(car.Position, outOfRaceReasonLabel);
-        resultPointsLabel.Text = $"+{race.GetPoints(car.Position)}";
         resultGapLabel.Text = car.Position == 1 ? "" : RaceDisplay.Gap(car);
     }
 
