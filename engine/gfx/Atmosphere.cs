@@ -51,6 +51,13 @@ public sealed record Atmosphere
         }
     }
 
+    /// <summary>Light as a value of the picture, the way shaders compute it.</summary>
+    internal Vector3 Tone(Vector3 light)
+    {
+        var c = light * Exposure;
+        return Vector3.SquareRoot(c * (2.51f * c + new Vector3(0.03f)) / (c * (2.43f * c + new Vector3(0.59f)) + new Vector3(0.14f)));
+    }
+
     public static readonly Atmosphere Day = new()
     {
         SunAzimuth = 118, SunHeight = 43, Sun = new(3.3f, 2.95f, 2.42f), Zenith = new(.12f, .33f, .86f), Horizon = new(.66f, .90f, 1.18f),
@@ -63,7 +70,8 @@ public sealed record Atmosphere
         SunAzimuth = 118, SunHeight = 50, Sun = new(.40f, .43f, .47f), Zenith = new(.27f, .32f, .38f), Horizon = new(.50f, .57f, .64f),
         Ground = new(.12f, .13f, .13f), Haze = new(.40f, .46f, .52f), HazeSun = new(.46f, .51f, .56f), HazeDensity = .0019f,
         Exposure = .86f, Lamps = .7f, CloudLit = new(.50f, .56f, .63f), CloudDark = new(.20f, .24f, .30f), Clouds = 1.12f,
-        Wetness = 1, Rain = 1, Shadows = 0,
+        // Below 0, so that they are gone well before the worst of a storm: faint ones cost as much as dark ones.
+        Wetness = 1, Rain = 1, Shadows = -0.6f,
     };
 
     public static readonly Atmosphere Dusk = new()
