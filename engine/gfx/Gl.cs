@@ -24,6 +24,7 @@ internal static unsafe class Gl
     private static readonly delegate* unmanaged<int, int, int, int, void> ViewportCall = (delegate* unmanaged<int, int, int, int, void>)Find("glViewport");
     private static readonly delegate* unmanaged<int, int, int, int, void> ScissorCall = (delegate* unmanaged<int, int, int, int, void>)Find("glScissor");
     private static readonly delegate* unmanaged<float, float, float, float, void> ClearColorCall = (delegate* unmanaged<float, float, float, float, void>)Find("glClearColor");
+    private static readonly delegate* unmanaged<double, void> ClearDepthCall = (delegate* unmanaged<double, void>)Find("glClearDepth");
     private static readonly delegate* unmanaged<byte, byte, byte, byte, void> ColorMaskCall = (delegate* unmanaged<byte, byte, byte, byte, void>)Find("glColorMask");
     private static readonly delegate* unmanaged<uint, int, uint, nint, void> DrawElementsCall = (delegate* unmanaged<uint, int, uint, nint, void>)Find("glDrawElements");
     private static readonly delegate* unmanaged<void> FinishCall = (delegate* unmanaged<void>)Find("glFinish");
@@ -119,6 +120,7 @@ internal static unsafe class Gl
     public static void Viewport(int x, int y, int width, int height) => ViewportCall(x, y, width, height);
     public static void Scissor(int x, int y, int width, int height) => ScissorCall(x, y, width, height);
     public static void ClearColor(float r, float g, float b, float a) => ClearColorCall(r, g, b, a);
+    public static void ClearDepth(double depth) => ClearDepthCall(depth);
     public static void ColorMask(bool on) => ColorMaskCall(On(on), On(on), On(on), On(on));
     public static void DrawElements(int count, bool wide) => DrawElementsCall(4, count, wide ? 0x1405u : 0x1403u, 0);
     /// <summary>The interface leaves its own filters on the texture units.</summary>

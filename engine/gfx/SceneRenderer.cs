@@ -1,6 +1,7 @@
 using System.Numerics;
 using System.Runtime.InteropServices;
 using Raylib_cs;
+using SkiaSharp;
 
 namespace Engine;
 
@@ -74,6 +75,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
             if (camera.Running) _cameras.Add(camera);
         _cameras.Sort(static (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Id.CompareTo(b.Id));
         Prepare();
+        FindHidden(world);
         Camera? last = null;
         foreach (var camera in _cameras)
         {
@@ -145,6 +147,13 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         var program = camera.TiltShift > 0 ? Shader.Named("Smooth").Variant("TILTED") : _smooth;
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
+        if (_hidden.Count > 0)
+        {
+            // The little that shines through a panel is an even haze.
+            var haze = _air.Tone(_air.Haze * 0.4f);
+            Gl.ClearColor(haze.X, haze.Y, haze.Z, 1);
+            Gl.Clear(Gl.ColorBit);
+        }
         Rlgl.EnableShader(program.Id);
         Bind(0, picture.Id);
         program.Set("picture", 0);
@@ -154,7 +163,64 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
             program.Set("focus", camera.Focus is { } focus ? camera.ToViewport(focus).Y : 0.5f);
             program.Set("softness", new Vector2(camera.TiltShift * picture.PixelHeight / picture.PixelWidth, camera.TiltShift));
         }
-        _screen.Draw();
+        Gl.Enable(Gl.ScissorTest);
+        foreach (var part in _seen)
+        {
+            Gl.Scissor(part.Left, World.Current.Height - part.Bottom, part.Width, part.Height);
+            _screen.Draw();
+        }
+        Gl.Disable(Gl.ScissorTest);
+    }
+
+    // ---- What panels hide ----
+
+    private readonly List<SKRectI> _hidden = [], _seen = [];
+
+    private void FindHidden(World world)
+    {
+        _hidden.Clear();
+        _seen.Clear();
+        _seen.Add(new(0, 0, world.Width, world.Height));
+
+        // A soft lens spreads what lies behind the panels over their edges.
+        if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShift > 0)) return;
+        foreach (var cover in world.Canvases.Covers)
+        {
+            var part = cover.Hidden;
+            if (part.IsEmpty) continue;
+            _hidden.Add(part);
+            for (var i = _seen.Count - 1; i >= 0; i--)
+            {
+                var whole = _seen[i];
+                if (!whole.IntersectsWith(part)) continue;
+                _seen.RemoveAt(i);
+                var (top, bottom) = (Math.Max(whole.Top, part.Top), Math.Min(whole.Bottom, part.Bottom));
+                Keep(new(whole.Left, whole.Top, whole.Right, top));
+                Keep(new(whole.Left, top, part.Left, bottom));
+                Keep(new(part.Right, top, whole.Right, bottom));
+                Keep(new(whole.Left, bottom, whole.Right, whole.Bottom));
+            }
+        }
+
+        void Keep(SKRectI part)
+        {
+            if (part.Width > 0 && part.Height > 0) _seen.Add(part);
+        }
+    }
+
+    /// <summary>Puts the hidden parts nearest of all: the depth test then leaves out every pixel there.</summary>
+    private void Hide(RenderTexture target)
+    {
+        var scale = target.PixelHeight / (float)World.Current.Height;
+        Gl.Enable(Gl.ScissorTest);
+        Gl.ClearDepth(0);
+        foreach (var part in _hidden)
+        {
+            Gl.Scissor((int)(part.Left * scale), (int)(target.PixelHeight - part.Bottom * scale), (int)(part.Width * scale), (int)(part.Height * scale));
+            Gl.Clear(Gl.DepthBit);
+        }
+        Gl.ClearDepth(1);
+        Gl.Disable(Gl.ScissorTest);
     }
 
     internal static void Bind(int unit, uint texture)
@@ -216,6 +282,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
             Gl.ClearColor(ground.Red / 255f * share, ground.Green / 255f * share, ground.Blue / 255f * share, share);
             Gl.Clear(camera.Clear == CameraClear.Color ? Gl.ColorBit | Gl.DepthBit : Gl.DepthBit);
         }
+        if (camera.Target == null && whole) Hide(target);
         Gl.FrontFace(Gl.Clockwise);
         BindShared(mirror);
         Collect(world, camera);

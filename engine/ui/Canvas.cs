@@ -107,6 +107,8 @@ internal sealed class CanvasTable
 
     public readonly Signal<int> Arrivals = new();
 
+    public readonly List<Cover> Covers = [];
+
     /// <summary>Grows with every change of place or shape, so that what is computed from them can be kept.</summary>
     public long Version { get; private set; }
 

@@ -170,13 +170,14 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private void Draw()
     {
         var start = Stopwatch.GetTimestamp();
+        _world.Loop.PoseBetween(_world.Clock.Blend);
+        _world.Canvases.Layout(_world);
         _world.Renderer!.Draw(_world);
         SceneTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
 
         start = Stopwatch.GetTimestamp();
         _context.ResetContext();
         var surface = Surface();
-        _world.Loop.PoseBetween(_world.Clock.Blend);
         _world.Update(_layer!.Canvas, _damage);
         using (var paint = new SKPaint { BlendMode = _world.Stage.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
             _layer.Draw(surface.Canvas, 0, 0, paint);

@@ -3,9 +3,11 @@ using SkiaSharp;
 public enum Surface { Panel, Dialog, Tile, Well, Row, Plain }
 
 /// <summary>What things lie on: panels that catch the last light on their top edge, wells sunk into them, rows.</summary>
-public sealed class SurfaceLook : Graphic
+public sealed class SurfaceLook : Cover
 {
     public Surface Kind { get; set { field = value; Repaint(); } }
+
+    protected override bool IsDense => Kind is not (Surface.Well or Surface.Plain);
 
     protected override void Draw(SKCanvas canvas, SKRect rect) => Paint(canvas, rect, Kind);
 
