@@ -70,8 +70,8 @@ public static class CommandLine
                         : $"{screen} does not open; there is {UIManager.instance.currentScreenName}.");
                     return stands ? 0 : 1;
                 }
-            case ["--bench-race"]:
-                return RacePictures.Bench();
+            case ["--bench-race", .. var circuits]:
+                return RaceBenchmark.Run(circuits);
             case ["--shot", var name, var file] when RacePictures.IsPicture(name):
                 RacePictures.Save(name, file, width, height);
                 return 0;

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Numerics;
 using SkiaSharp;
 using VLTShared;
@@ -10,7 +9,7 @@ public static class RacePictures
         ./play --shot race:4 FILE.png       a race at circuit 4; race:4:rain, dusk, grid, start, pits, above, tour, near
         ./play --shot cars FILE.png         the classes of cars
         ./play --shot circuits FILE.png     all circuits
-        ./play --bench-race                 how long frames take with twenty cars
+        ./play --bench-race [4 7 ...]       how long frames take with twenty cars, in all kinds of moments of whole races
         """;
 
     public static bool IsPicture(string name) => name is "cars" or "circuits" || name.StartsWith("game:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
@@ -208,11 +207,8 @@ public static class RacePictures
         InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
     }
 
-    /// <summary>Drives behind a car round a whole lap and prints how long frames took.</summary>
-    public static int Bench() => Math.Max(BenchStage(), BenchGame()) < 33.3 & BenchMemory() < 40 ? 0 : 1;
-
     /// <summary>What circuits leave behind, in MB: one after the other, they should find the room of those before.</summary>
-    private static long BenchMemory()
+    public static long WhatCircuitsLeave()
     {
         using var world = Start();
         using var window = GameWindow.Open(world, "Undercut", hidden: true);
@@ -229,76 +225,6 @@ public static class RacePictures
         var grown = (Environment.WorkingSet - before) >> 20;
         Console.WriteLine($"four more circuits took {grown} MB");
         return grown;
-    }
-
-    private static double BenchStage()
-    {
-        using var world = Start();
-        using var window = GameWindow.Open(world, "Undercut", hidden: true);
-        var worst = 0.0;
-        foreach (var (name, weather) in new[] { ("dry", 0f), ("rain", 1f) })
-        {
-            var watch = Stopwatch.StartNew();
-            var stage = Open(VLTShared.Circuit.ECircuit.Tondela, 0, "GrandPrix", "");
-            stage.Weather = weather;
-            var loaded = watch.ElapsedMilliseconds;
-            var times = new List<double>();
-            var cpu = Process.GetCurrentProcess().TotalProcessorTime;
-            var (logic, scene, show) = (0.0, 0.0, 0.0);
-            for (var frame = 0; frame < 600; frame++)
-            {
-                Follow(stage, frame);
-                watch.Restart();
-                window.Step(1 / 30f);
-                if (frame <= 5) continue;
-                times.Add(watch.Elapsed.TotalMilliseconds);
-                (logic, scene, show) = (logic + window.LogicTime, scene + window.SceneTime, show + window.InterfaceTime);
-            }
-            var processor = (Process.GetCurrentProcess().TotalProcessorTime - cpu).TotalMilliseconds / 600;
-            times.Sort();
-            Console.WriteLine($"{name}: loaded in {loaded} ms; frame {times[times.Count / 2]:0.0} ms, 95 of 100 below {times[times.Count * 95 / 100]:0.0} ms, slowest {times[^1]:0.0} ms (logic {logic / times.Count:0.0}, scene {scene / times.Count:0.0}, interface {show / times.Count:0.0}; {processor:0} ms of all cores); {GC.GetTotalMemory(true) >> 20} MB managed, {Environment.WorkingSet >> 20} MB in all");
-            worst = Math.Max(worst, times[times.Count * 95 / 100]);
-            stage.Node.Destroy();
-            window.Step(1 / 30f);
-        }
-        return worst;
-    }
-
-    /// <summary>The same in the whole game, with and without what lies over the race.</summary>
-    private static double BenchGame()
-    {
-        const int each = 150;
-        var profile = Directory.CreateTempSubdirectory("undercut");
-        List<double> frames = [], show = [];
-        var processor = new double[2];
-        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1 }))
-        using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
-        {
-            run.RaceAtOnce(QuickRace.At("7", 6, QuickRaceWeather.Rain));
-            var (watch, process, raced) = (new Stopwatch(), Process.GetCurrentProcess(), -60);
-            for (var frame = 0; frame < 6000 && raced < 4 * each; frame++)
-            {
-                // In turns, so that both see the same race and the same load.
-                var bare = raced / 50 % 2 == 1;
-                if (raced >= 0 && raced % 50 == 0)
-                    foreach (var canvas in UIManager.instance.currentScreen!.Node.Below<Canvas>()) canvas.Enabled = !bare;
-                process.Refresh();
-                var before = process.TotalProcessorTime;
-                watch.Restart();
-                window.Step(1 / 30f);
-                if (!Game.IsActive() || !Game.instance.sessionManager.isSessionActive || raced++ < 0) continue;
-                process.Refresh();
-                processor[bare ? 1 : 0] += (process.TotalProcessorTime - before).TotalMilliseconds / (2 * each);
-                if (bare) continue;
-                frames.Add(watch.Elapsed.TotalMilliseconds);
-                show.Add(window.InterfaceTime);
-            }
-        }
-        profile.Delete(recursive: true);
-        frames.Sort();
-        show.Sort();
-        Console.WriteLine($"whole game: frame {frames[frames.Count / 2]:0.0} ms, 95 of 100 below {frames[frames.Count * 95 / 100]:0.0} ms, interface {show[show.Count / 2]:0.0} ms; {processor[0]:0.0} ms of all cores, {processor[1]:0.0} without the interface");
-        return frames[frames.Count * 95 / 100];
     }
 
     private static void Follow(RaceStage stage, int frame)
