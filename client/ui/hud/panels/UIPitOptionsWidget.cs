@@ -297,10 +297,11 @@ public class UITyreEntry : UIElement
 
     private void ShowLapRange(ICarView car)
     {
-        lasts = car.Orders!.GetTyreLaps(mCompound) * _condition;
+        // Of the fitted set the console says the same.
+        lasts = _wornBy == null ? car.Orders!.GetTyreLaps(mCompound) : _condition / Math.Max(car.Orders!.GetWearPerLap(car.DrivingStyle), .001f);
         var most = (int)lasts;
         raceEndContainer.SetActive(most >= RaceDisplay.Race!.LapCount - car.Lap);
-        if (most < 2 || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
+        if (_wornBy != null || most < 2 || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
         else
         {
             (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, most - 2), most);
