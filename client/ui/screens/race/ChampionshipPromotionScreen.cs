@@ -32,6 +32,7 @@ public class ChampionshipPromotionScreen : UIScreen
         championship = page.Ui.Node.Add<UIChampionship>();
         tier = page.Ui.Node.Add<UISeries>();
         page.Ui.Title(out championship.championshipName).Foot(36, 196, 484, 44).Shrinks(24);
+        page.Ui.Text(out _, Texts.Completed, Cut.NameS, Ink.Good).Foot(36, 240, 484, 20);
         page.Ui.Words(out tier.seriesName, "", Ink.Bone).Foot(36, 170, 484, 23);
 
         page.Ledger(ledger =>
@@ -57,8 +58,13 @@ public class ChampionshipPromotionScreen : UIScreen
                 row.Heading(out lockedNextTier).Grow();
                 row.Heading(out unlockedNextTier).Grow();
                 (lockedObject, unlockedObject) = ([padlock, lockedNextTier.Node], [tick, unlockedNextTier.Node]);
+            }, 16).Along(56, 12, 24, 24);
+            progress.Row(row =>
+            {
+                row.Icon("cash", 30, Ink.Soft);
+                row.Heading(Texts.PromotionBonus).Grow();
                 row.Heading(out championship.promotionBonus);
-            }, 16).Along(56, 16, 24, 24);
+            }, 16).Along(56, 68, 24, 24);
             progress.Row(row =>
             {
                 row.Icon("gift", 30, Ink.Soft);
@@ -68,7 +74,7 @@ public class ChampionshipPromotionScreen : UIScreen
                     words.Words(out unlocksString);
                 }, 0).Grow();
                 row.Button(out viewUnlocksButton, Texts.ViewNewCards);
-            }, 16).Along(72, 84, 24, 24).As(out unlocksPanel);
+            }, 16).Along(72, 128, 24, 24).As(out unlocksPanel);
         });
         page.Main(out onButton, Texts.Continue);
         var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();
