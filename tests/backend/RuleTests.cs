@@ -127,6 +127,13 @@ public class RuleTests
             championship.DriverOVRMax + 6));
         Assert.Equal(teams[0].GetRaceStats(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetRaceStats(3).Q1);
 
+        // Whoever has left for the player's team no longer drives against it, and nobody drives twice.
+        string[] Drivers(params string[] hired) => [.. Enumerable.Range(1, ComputerTeams.Count)
+            .SelectMany(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7, 0, hired).Cars).Select(car => car.Driver.ID)];
+        var left = teams[3].Cars[0].Driver.ID;
+        Assert.Equal(Drivers().Length - 1, Drivers(left).Distinct().Intersect(Drivers()).Count());
+        Assert.DoesNotContain(left, Drivers(left));
+
         // Another player's screen computes the same from the deck.
         var deck = ComputerTeams.Deck(teams[0]);
         Assert.Equal(teams[0].Cars[0].BaseStat(DriverStats.Race),

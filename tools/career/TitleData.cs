@@ -19,7 +19,7 @@ public static class TitleData
                 ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
                 ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["StoreShowAllItems"] = true,
                 // Until a match server runs, these have nobody to race against.
-                ["Exhibition"] = false, ["PlayWithFriends"] = false, ["ShowEvent"] = false,
+                ["Exhibition"] = true, ["PlayWithFriends"] = false, ["ShowEvent"] = false,
             },
             ["StatsTraits"] = traits.Stats,
             ["LeaderboardRewards"] = Rewards.Boards(),

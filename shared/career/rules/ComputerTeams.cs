@@ -38,7 +38,8 @@ public sealed class ComputerTeams(CareerContent content)
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
 
     /// <param name="milder">How far the field has sunk for a team that is stuck, in units of half its spread.</param>
-    public RaceTeam Build(ChampionshipData championship, int series, int rival, int week, double milder = 0)
+    /// <param name="hired">Drivers who sit in the player's cars.</param>
+    public RaceTeam Build(ChampionshipData championship, int series, int rival, int week, double milder = 0, params string[] hired)
     {
         var luck = new Dice("rival", championship.ID, rival, week);
         var strength = -1 + 2.0 * StrengthRank(championship.ID, rival) / (Count - 1);
@@ -49,7 +50,7 @@ public sealed class ComputerTeams(CareerContent content)
         var step = Step(championship.ID);
         var endGame = content.Series(series)?.EndGame == true;
 
-        var drivers = Seats(championship, series, StrengthRank(championship.ID, rival));
+        var drivers = Seats(championship, series, StrengthRank(championship.ID, rival), hired);
         var strategies = Open(content.Cards.Strategies, series, championship);
         var engines = content.Cards.Engines.Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
         engines = [.. engines.Where(e => e.UnlockSeries == engines.Max(best => best.UnlockSeries))];
@@ -109,11 +110,13 @@ public sealed class ComputerTeams(CareerContent content)
     /// Nobody drives for two teams. Where too few drivers are open to the player yet, those of later series fill the seats;
     /// the two with whom every player begins stay free.
     /// </summary>
-    private DriverBalanceData[] Seats(ChampionshipData championship, int series, int strengthRank)
+    private DriverBalanceData[] Seats(ChampionshipData championship, int series, int strengthRank, string[] hired)
     {
         DriverBalanceData[] drivers = [.. content.Cards.Drivers.Where(card => !card.Removed && !FirstDrivers.Contains(card.ID))];
         new Dice("seats", championship.ID).Shuffle(drivers);
-        return [.. drivers.OrderBy(card => Unlocks.IsUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))
-            .Take(2 * Count).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
+        drivers = [.. drivers.OrderBy(card => Unlocks.IsUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))];
+        // Others take over from those who have left for the player's team; everybody else stays where he was.
+        var others = new Queue<DriverBalanceData>(drivers.Skip(2 * Count).Where(card => !hired.Contains(card.ID)));
+        return [.. drivers.Take(2 * Count).Select(card => hired.Contains(card.ID) ? others.Dequeue() : card).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
     }
 }

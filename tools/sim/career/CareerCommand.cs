@@ -8,6 +8,7 @@ public sealed class CareerCommand : ISimCommand
         --races N                  races to drive (200)
         --player good|average|weak how well the pit wall decides, and how often the player looks after the team (average)
         --seed N                   the same number gives the same career (1)
+        --keep DIR                 go on with this career: ./play --profile DIR
         """;
 
     public int Run(Arguments arguments)
@@ -15,9 +16,10 @@ public sealed class CareerCommand : ISimCommand
         var races = arguments.Number("races", 200);
         var player = arguments.Choice("player", PlayerType.Average);
         var seed = arguments.Number("seed", 1);
+        var profile = arguments.Text("keep");
         arguments.RequireAllRead();
 
-        using var career = new CareerRun((ulong)seed, PlayerHabits.Of(player), Console.Out);
+        using var career = new CareerRun((ulong)seed, PlayerHabits.Of(player), Console.Out, profile);
         career.Play(races);
         return 0;
     }

@@ -10,7 +10,10 @@ namespace SimTool;
 /// </summary>
 public sealed partial class CareerRun : IDisposable
 {
-    private readonly string _folder = Directory.CreateTempSubdirectory("career-run-").FullName;
+    private const string Login = "5EED0000CAFE0000CAFE0000CAFE0000";
+
+    private readonly string _folder;
+    private readonly bool _keep;
     private readonly GameClock _clock = new();
     private readonly EmbeddedBackend _backend;
     private readonly CareerContent _content;
@@ -32,14 +35,23 @@ public sealed partial class CareerRun : IDisposable
 
     public CareerPace Pace { get; } = new();
 
-    public CareerRun(ulong seed, PlayerHabits player, TextWriter output)
+    /// <param name="profile">A folder in which the career stays, for the game to go on with; none for a run that leaves nothing.</param>
+    public CareerRun(ulong seed, PlayerHabits player, TextWriter output, string? profile = null)
     {
+        _keep = profile != null;
+        _folder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
+        if (profile != null)
+        {
+            if (Directory.Exists(_folder)) throw new ArgumentException($"There is a career in {profile} already.");
+            Directory.CreateDirectory(_folder);
+            File.WriteAllText(Path.Combine(profile, "account.key"), Login);
+        }
         (_player, _output) = (player, output);
         _luck = new(seed);
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Dilemmas = true, Log = output.WriteLine });
         _content = _backend.Server.Content;
-        _id = Ask(new LoginRequest("career-run")).PlayerId;
+        _id = Ask(new LoginRequest(Login)).PlayerId;
     }
 
     public void Play(int races)
@@ -212,6 +224,6 @@ public sealed partial class CareerRun : IDisposable
     public void Dispose()
     {
         _backend.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        if (!_keep) Directory.Delete(_folder, recursive: true);
     }
 }

@@ -448,7 +448,7 @@ public class CalendarScreenEnteredRace : UIElement
             flag.SetNationality(Countries.ByIndex(circuit.Country));
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
-        else if (mMode == GameModes.Exhibition) trackName.Say(Texts.ExhibitionRace);
+        if (mMode == GameModes.Exhibition) prizeMoneyLabel.Text = ExhibitionRaceScreen.FirstPrize();
         if (mMode is GameModes.Championship or GameModes.Event && Place.currentChampionship is { } championship)
             GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true));
 

@@ -142,6 +142,8 @@ public class ExhibitionRaceScreen : UIScreen
 
     private static List<int> Payments => Place.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
 
+    public static string FirstPrize() => ChampionshipLooks.Money(Payments.FirstOrDefault(), true);
+
     /// <summary>First and second place together.</summary>
     public static string BestResult() => ChampionshipLooks.Money(Payments.Take(2).Sum(), true);
 
@@ -157,7 +159,7 @@ public class ExhibitionRaceScreen : UIScreen
         backButtonInteractable = false;
         _entry.SetActive(false);
         enteredRace.SetActive(true);
-        enteredRace.Setup(null, (int)GameModes.Exhibition);
+        enteredRace.Setup(Place.GetCurrentRace(), (int)GameModes.Exhibition);
     }
 
     public void OnEnterRace()

@@ -125,6 +125,8 @@ public class ContractNegotiationScreen : UIScreen
         SetupWidgets();
         SetupDriver(false);
         SetupAnimIntroText(mDriver.dealOffer.Count == 0 || mDriver.dealOfferValue == 0);
+        // Whoever is in the team already has not said yet what he wants.
+        if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () => SetupDriver(false));
     }
 
     private void SetupAnimIntroText(bool preliminary)
