@@ -39,8 +39,11 @@ public sealed class Camera : Component
     public Vector3? Focus { get; set; }
     public bool Shadows { get; set; } = true;
 
-    /// <summary>Smooth edges in the window at every quality: for a few large things that move slowly.</summary>
-    public bool SmoothEdges { get; set; }
+    /// <summary>
+    /// The box round a large thing that moves slowly: it has smooth edges in the window at every quality. Each pixel there
+    /// costs four.
+    /// </summary>
+    public (Vector3 Centre, Vector3 Half)? SmoothEdges { get; set; }
 
     /// <summary>
     /// Like a lens that is tilted: above and below its focus the window's picture goes soft, so that a track looks like a

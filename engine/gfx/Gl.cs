@@ -1,4 +1,5 @@
 using System.Runtime.InteropServices;
+using SkiaSharp;
 
 namespace Engine;
 
@@ -84,11 +85,11 @@ internal static unsafe class Gl
     public static bool IsFrameComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
 
     /// <summary>Mixes the samples of one frame into the pixels of another.</summary>
-    public static void MixSamples(uint from, uint to, int width, int height)
+    public static void MixSamples(uint from, uint to, SKRectI part)
     {
         BindFramebufferCall(0x8CA8, from);
         BindFramebufferCall(0x8CA9, to);
-        BlitFramebufferCall(0, 0, width, height, 0, 0, width, height, ColorBit, 0x2600);
+        BlitFramebufferCall(part.Left, part.Top, part.Right, part.Bottom, part.Left, part.Top, part.Right, part.Bottom, ColorBit, 0x2600);
         BindFramebufferCall(0x8D40, to);
     }
 

@@ -1,4 +1,5 @@
 using Raylib_cs;
+using SkiaSharp;
 
 namespace Engine;
 
@@ -23,7 +24,7 @@ internal sealed class SampledFrame : IDisposable
         return 0;
     }
 
-    public void MixInto(RenderTexture picture) => Gl.MixSamples(_frame, picture.Frame, _width, _height);
+    public void MixInto(RenderTexture picture, SKRectI part) => Gl.MixSamples(_frame, picture.Frame, part);
 
     public void Dispose()
     {

@@ -208,19 +208,24 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         }
     }
 
-    /// <summary>Puts the hidden parts nearest of all: the depth test then leaves out every pixel there.</summary>
-    private void Hide(RenderTexture target)
+    /// <summary>Puts hidden parts nearest of all: the depth test then leaves out every pixel there.</summary>
+    private void Hide(SKRectI part, SKRectI without)
     {
-        var scale = target.PixelHeight / (float)World.Current.Height;
-        Gl.Enable(Gl.ScissorTest);
+        var (height, scale) = (World.Current.Height, Quality.Scale(World.Current.Height));
         Gl.ClearDepth(0);
-        foreach (var part in _hidden)
+        Clear(without);
+        foreach (var hidden in _hidden)
+            Clear(new((int)MathF.Ceiling(hidden.Left * scale), (int)MathF.Ceiling((height - hidden.Bottom) * scale), (int)(hidden.Right * scale), (int)((height - hidden.Top) * scale)));
+        Gl.ClearDepth(1);
+        Gl.Scissor(part.Left, part.Top, part.Width, part.Height);
+
+        void Clear(SKRectI one)
         {
-            Gl.Scissor((int)(part.Left * scale), (int)(target.PixelHeight - part.Bottom * scale), (int)(part.Width * scale), (int)(part.Height * scale));
+            one.Intersect(part);
+            if (one.IsEmpty) return;
+            Gl.Scissor(one.Left, one.Top, one.Width, one.Height);
             Gl.Clear(Gl.DepthBit);
         }
-        Gl.ClearDepth(1);
-        Gl.Disable(Gl.ScissorTest);
     }
 
     internal static void Bind(int unit, uint texture)
@@ -265,16 +270,28 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         // 3. The picture
         Begin(Kind.Picture, view * projection, eye, view, (width, height));
         _ahead = ahead;
-        var sampled = camera.Target == null && (camera.SmoothEdges || Quality.Level >= 2) ? _sampled.For(target.PixelWidth, target.PixelHeight) : 0;
-        Rlgl.EnableFramebuffer(sampled != 0 ? sampled : target.Frame);
-        var (x, y) = ((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y));
-        Gl.Viewport(x, y, width, height);
-        var whole = width == target.PixelWidth && height == target.PixelHeight;
-        if (!whole)
+        BindShared(mirror);
+        Collect(world, camera);
+        var all = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);
+        (all.Right, all.Bottom) = (all.Left + width, all.Top + height);
+        var sampled = camera.Target == null && (camera.SmoothEdges != null || Quality.Level >= 2) ? _sampled.For(target.PixelWidth, target.PixelHeight) : 0;
+        var smooth = sampled == 0 ? default : Quality.Level >= 2 ? all : FindSmooth(camera.SmoothEdges!.Value, all);
+        if (smooth != all) DrawPicture(world, camera, projection, target.Frame, all, all, without: smooth);
+        if (!smooth.IsEmpty)
         {
-            Gl.Enable(Gl.ScissorTest);
-            Gl.Scissor(x, y, width, height);
+            DrawPicture(world, camera, projection, sampled, all, smooth, without: default);
+            _sampled.MixInto(target, smooth);
         }
+    }
+
+    /// <summary>Draws what has been collected. Rectangles are in pixels of the frame, their "top" is the lower edge.</summary>
+    private void DrawPicture(World world, Camera camera, in Matrix4x4 projection, uint frame, SKRectI all, SKRectI part, SKRectI without)
+    {
+        _pass++;
+        Rlgl.EnableFramebuffer(frame);
+        Gl.Viewport(all.Left, all.Top, all.Width, all.Height);
+        Gl.Enable(Gl.ScissorTest);
+        Gl.Scissor(part.Left, part.Top, part.Width, part.Height);
         if (camera.Clear != CameraClear.Nothing)
         {
             var ground = camera.ClearColor;
@@ -282,10 +299,8 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
             Gl.ClearColor(ground.Red / 255f * share, ground.Green / 255f * share, ground.Blue / 255f * share, share);
             Gl.Clear(camera.Clear == CameraClear.Color ? Gl.ColorBit | Gl.DepthBit : Gl.DepthBit);
         }
-        if (camera.Target == null && whole) Hide(target);
+        if (camera.Target == null) Hide(part, without);
         Gl.FrontFace(Gl.Clockwise);
-        BindShared(mirror);
-        Collect(world, camera);
         var blendedFrom = DrawItems(blended: false, 0);
         if (camera.Clear == CameraClear.Sky) DrawSky(projection, camera);
 
@@ -297,8 +312,25 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         if (_air.Rain > 0.01f && camera.Clear == CameraClear.Sky) DrawRain();
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
-        if (!whole) Gl.Disable(Gl.ScissorTest);
-        if (sampled != 0) _sampled.MixInto(target);
+        Gl.Disable(Gl.ScissorTest);
+    }
+
+    /// <summary>The part of the picture in which a box stands.</summary>
+    private SKRectI FindSmooth((Vector3 Centre, Vector3 Half) box, SKRectI all)
+    {
+        var (low, high) = (new Vector2(1), new Vector2(-1));
+        for (var corner = 0; corner < 8; corner++)
+        {
+            var way = new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner >> 2) * 2 - 1);
+            var at = Vector4.Transform(new Vector4(box.Centre + way * box.Half, 1), _view);
+            if (at.W < 0.1f) return all;
+            var place = new Vector2(at.X, at.Y) / at.W;
+            (low, high) = (Vector2.Min(low, place), Vector2.Max(high, place));
+        }
+        var size = new Vector2(all.Width, all.Height) / 2;
+        (low, high) = ((Vector2.Max(low, -Vector2.One) + Vector2.One) * size, (Vector2.Min(high, Vector2.One) + Vector2.One) * size);
+        return low.X >= high.X || low.Y >= high.Y ? default
+            : new(all.Left + (int)low.X, all.Top + (int)low.Y, all.Left + (int)MathF.Ceiling(high.X), all.Top + (int)MathF.Ceiling(high.Y));
     }
 
     private void Begin(Kind kind, in Matrix4x4 viewProjection, Vector3 eye, in Matrix4x4 view, (int, int) size)
