@@ -75,8 +75,12 @@ public sealed class MultiplayerGame
     private static void UpdateVehicleNetworkStates(NetworkState?[] inStates, double inServerTime)
     {
         foreach (var state in inStates)
-            if (state != null) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, state));
+            if (state?.IsValid() == true && HasPathOf(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, state));
     }
+
+    /// <summary>Not every circuit has run-off lanes.</summary>
+    private static bool HasPathOf(NetworkState inState) =>
+        inState is not FrequentNetworkState { currentPathType: (int)VLTShared.PathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 
     // ---- Loading ----
 

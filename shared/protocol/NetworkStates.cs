@@ -10,6 +10,9 @@ public abstract class NetworkState
     public abstract NetworkStateType networkStateType { get; }
     public abstract int GetCarID();
 
+    /// <summary>False when it came from somebody who talks nonsense.</summary>
+    public virtual bool IsValid() => true;
+
     /// <summary>Takes over what the simulation has of the car.</summary>
     public abstract void UpdateState(Vehicle vehicle);
 }
@@ -53,6 +56,9 @@ public class FrequentNetworkState : CarNetworkState
     [SerializerBitSize(10, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float fanBoostTime01;
 
     public override NetworkStateType networkStateType => NetworkStateType.FrequentData;
+
+    public override bool IsValid() =>
+        currentPathType < (int)PathController.PathType.Count && currentBehaviour < (int)AIBehaviourStateManager.Behaviour.Count;
 
     protected override void Read(RacingVehicle car)
     {
@@ -106,6 +112,9 @@ public class RegularNetworkState : CarNetworkState
     [SerializerBitSize(22, BPBitCount.BC7)] public int fanBoostMode;
 
     public override NetworkStateType networkStateType => NetworkStateType.RegularData;
+
+    public override bool IsValid() => tyreCompound < (int)TyreSet.Compound.Count && engineMode < (int)EngineMode.Count
+        && drivingStyle < (int)DrivingStyle.Count && ERSMode < (int)ERSController.Mode.Count;
 
     protected override void Read(RacingVehicle car)
     {

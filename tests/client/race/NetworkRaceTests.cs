@@ -92,6 +92,23 @@ public class NetworkRaceTests
     }
 
     [Fact]
+    public void Nonsense_is_left_out_and_does_no_harm()
+    {
+        using var run = new RaceRun();
+        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        var chance = new Random(1);
+        Follow(_ => true, frame =>
+        {
+            var bytes = new byte[chance.Next(400)];
+            chance.NextBytes(bytes);
+            // Nothing is missing, says the start of every second one.
+            if (frame % 2 == 0) bytes.AsSpan(0, Math.Min(4, bytes.Length)).Clear();
+            MultiplayerGame.ProcessNetworkStates(bytes, frame % 3 == 0 ? NetworkState.NetworkStateType.RegularData : NetworkState.NetworkStateType.FrequentData, Client.time.time);
+            return frame < 600;
+        });
+    }
+
+    [Fact]
     public void Old_news_do_not_undo_an_order()
     {
         using var run = new RaceRun();
