@@ -49,6 +49,7 @@ public class SessionHUDStandingsEntry : UIElement
     private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
+    private float _gap;
     private string _points = "";
     private bool _out;
 
@@ -116,7 +117,7 @@ public class SessionHUDStandingsEntry : UIElement
             (highlightedBacking.Team, highlightedBacking.PointsDivider) = (vehicle.TeamColour, position == lowestPoints);
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : vehicle.LastName;
             ShowWorth(race, vehicle, position);
-            (mLastVehicle, mPosition) = (vehicle, position);
+            (mLastVehicle, mPosition, _gap) = (vehicle, position, gap);
             _out = !vehicle.IsOut;
         }
         highlightedBacking.Highlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayers : vehicle.IsFollowed;
@@ -155,7 +156,9 @@ public class SessionHUDStandingsEntry : UIElement
         if (vehicle.IsOut != _out) ShowWhetherOut(vehicle, lowestPoints);
         if (_out) return;
 
-        timerLabel.Text = RaceDisplay.Gap(vehicle, mPosition, gap, timerDetail == TimerDetail.High);
+        // A tenth to and fro is no news.
+        if (timerDetail == TimerDetail.High || MathF.Abs(gap - _gap) > .1f) _gap = gap;
+        timerLabel.Text = RaceDisplay.Gap(vehicle, mPosition, _gap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
         tyreIcon?.SetTyre((int)vehicle.Tyres);
         if (tyreWearLabel != null)
