@@ -22,6 +22,17 @@ public sealed class ManagedRaceTests
             console.driverActions.pitStrategyButton.Click();
     }
 
+    /// <summary>Two names or signs over the cars can both be seen, and one of them lies on the other.</summary>
+    private static bool NamesCoverEachOther()
+    {
+        var seen = Display.infoHUD.sessionInfoAvoidances.Where(label => label.isShowing && label.Node.Rect.Fade > .5f).Select(label =>
+        {
+            var place = label.Node.Rect.PlaceInParent;
+            return SkiaSharp.SKRect.Create(place.Left, place.Top, place.Width, 21);
+        }).ToArray();
+        return seen.Where((label, i) => seen.Skip(i + 1).Any(label.IntersectsWith)).Any();
+    }
+
     [Fact]
     public void Two_presses_bring_a_car_to_its_crew_and_the_display_tells_the_race()
     {
@@ -30,8 +41,11 @@ public sealed class ManagedRaceTests
         var (stops, seen) = (new int[2], new HashSet<string>());
         var said = new List<(RadioMessagesManager.Source, string)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (_, _, source, text) => said.Add((source, text));
+        var (frames, covered) = (0, 0);
         run.ToPodium(() =>
         {
+            frames++;
+            if (NamesCoverEachOther()) covered++;
             foreach (var console in Display.sessionDriverWidgets) Lead(console);
             foreach (var car in RaceRun.View.PlayersCars()) stops[car.CarOfTeam] = Math.Max(stops[car.CarOfTeam], car.Stops);
 
@@ -41,6 +55,7 @@ public sealed class ManagedRaceTests
         });
         Assert.All(stops, count => Assert.True(count >= 2));
         Assert.Subset(seen, new HashSet<string> { "Coming in", "Change tyres", "Last lap", "Finish", "1 lap left" });
+        Assert.InRange(covered, 0, frames / 100);
         Assert.NotEmpty(said);
         Assert.Equal(said.Distinct(), said);
     }

@@ -149,7 +149,7 @@ public class UISessionDriverTargetHUD : UIElement
 public abstract class UISessionInfoAvoidance : UIElement
 {
     protected const float Height = 22;
-    private const float borderSafe = 10, checkInterval = Height / 5, GiveWaySeconds = .2f;
+    private const float borderSafe = 10, checkInterval = Height / 5, GiveWaySeconds = .2f, ComeBackSeconds = .7f;
     private const int Candidates = 5;
 
     public UISessionDriverTargetHUD widget = null!;
@@ -158,10 +158,9 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// <summary>How high over its car it stands where there is room.</summary>
     protected float mDefaultAnchorPosition = 46;
     protected float Width = 100, Alpha = 1;
-    private float mTargetAnchorPosition, _offset, _shown;
-    private bool _givesWay;
+    private float mTargetAnchorPosition, _offset, _shown, _givesWayFor;
 
-    public bool isShowing => Node.ActiveSelf && !_givesWay;
+    public bool isShowing => Node.ActiveSelf && _givesWayFor <= 0;
 
     /// <summary>How far down from its own place it has to go.</summary>
     public float targetAnchorPosition => mTargetAnchorPosition;
@@ -174,15 +173,18 @@ public abstract class UISessionInfoAvoidance : UIElement
 
     private SKRect At(float offset) => Shapes.At(Anchor.X - Width / 2, Anchor.Y - mDefaultAnchorPosition + offset, Width, Height);
 
-    /// <summary>One name on top of another can't be read: where there is no free place it fades away.</summary>
+    /// <summary>
+    /// One name on top of another can't be read: where there is no free place it fades away, and comes back when there has
+    /// been one for a moment, or names would flicker in a crowd.
+    /// </summary>
     public void AvoidAnyOverlapping()
     {
         if (!Node.ActiveSelf) return;
-        _givesWay = !AvoidOverlapping();
+        var isFree = AvoidOverlapping();
         _offset = float.Lerp(_offset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.SmoothDelta));
         var place = At(_offset);
-        _givesWay |= widget.IsCovered(place);
-        _shown = Math.Clamp(_shown + (_givesWay ? -1 : 1) * Clock.SmoothDelta / GiveWaySeconds, 0, 1);
+        _givesWayFor = isFree && !widget.IsCovered(place) ? _givesWayFor - Clock.SmoothDelta : ComeBackSeconds;
+        _shown = Math.Clamp(_shown + (isShowing ? 1 : -1) * Clock.SmoothDelta / GiveWaySeconds, 0, 1);
         Node.Rect.Fade = _shown * Alpha;
         Place(place, Anchor.Y);
     }
