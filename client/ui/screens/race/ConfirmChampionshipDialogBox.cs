@@ -130,30 +130,28 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         dialog.Sign("crown", Ink.Amber);
         dialog.Title(Texts.EndGameTitle);
         dialog.Body(out info);
-        dialog.Rows(ranks =>
+        dialog.Content.Row(ranks =>
         {
-            Rank(ranks, out copper1, 0);
-            ranks.Line();
-            Rank(ranks, out bronze3, 1);
-            ranks.Line();
-            Rank(ranks, out bronze2, 1);
-        });
+            copper1 = Rank(ranks, 0, 0);
+            bronze3 = Rank(ranks, 1, 1);
+            bronze2 = Rank(ranks, 1, 2);
+        }, 8, stretch: true).Tall(148);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];
             continueButton = buttons.Main(Texts.Join).Button();
         });
 
-        static void Rank(Ui rows, out Label label, int metal)
+        static Label Rank(Ui row, int group, int steps)
         {
             Label name = null!;
-            rows.Row(row =>
+            row.Box(slot =>
             {
-                row.Icon(out var crown, "crown", 22);
-                crown.Color = Ranks.Metal(metal);
-                row.Name(out name);
-            }).Tall(40);
-            label = name;
+                slot.Put<RankBadge>("Badge", out var badge).Fill(4, 8, 4, 34);
+                (badge.Metal, badge.Steps) = (Ranks.Metal(group), steps);
+                slot.Text(out name, "", Cut.NameS, align: Align.Centre).AlongFoot(20, 10, 4, 4).Shrinks(11);
+            }).Grow().On(Surface.Well);
+            return name;
         }
     });
 

@@ -1,22 +1,26 @@
 using Career;
 
-/// <summary>A rank of the top tier: its sign in its metal, and below it its name or, where there is little room, its step.</summary>
+/// <summary>A rank of the top tier: its badge, and below it its name where there is room.</summary>
 public class UIRankBadge : UIElement
 {
-    public Icon baseImage;
+    private const float Lettered = 60;
+
+    public RankBadge baseImage;
     public Label numberImage;
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(frame => frame.Icon(out baseImage, "crown", 56).Fill()).Fill(0, 0, 0, 16);
+        ui.Put("Badge", out baseImage).Fill();
         ui.Text(out numberImage, "", Cut.NameS, align: Align.Centre).AlongFoot(18).Shrinks(11);
     }
 
     public void Setup(RankData? rank)
     {
         if (rank == null) return;
-        baseImage.Size = Node.Rect.Height < 60 ? 30 : 56;
-        (baseImage.Color, numberImage.Text) = (Ranks.Colour(rank), Node.Rect.Height < 60 ? Ranks.Step(rank) : Ranks.Name(rank));
+        var lettered = Node.Rect.Height >= Lettered;
+        baseImage.Node.Rect.Fill(0, 0, 0, lettered ? 18 : 0);
+        Ranks.Show(baseImage, rank);
+        numberImage.Text = lettered ? Ranks.Name(rank) : "";
     }
 }
 

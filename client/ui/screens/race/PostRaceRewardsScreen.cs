@@ -397,7 +397,7 @@ public class UIRaceRewardsChampionship : UIElement
         currentRankBadge.Setup(current);
         turnOffAtMaxRank.SetActive(next != null);
         nextRankBadge.Setup(next);
-        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Colour(current);
+        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.Metal(current.Group);
         endGameThreshold.Say(Texts.OfPoints, mPointsForPromotion);
         Show(mPreviousPoints);
     }

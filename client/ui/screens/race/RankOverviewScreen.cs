@@ -65,7 +65,8 @@ public class UIRankOverviewWidget : UIElement
 
     public void Setup(RankData rank, int next, int points, bool current)
     {
-        (badge.Metal, badge.Steps, badge.Shines) = (Ranks.Colour(rank), rank.Group == 0 ? 0 : rank.Index + 1, current);
+        Ranks.Show(badge, rank);
+        badge.Shines = current;
         rankName.Text = Ranks.Name(rank);
         threshold.Say(Texts.RankPoints, rank.Threshold);
         slider.Value = next <= rank.Threshold ? points >= rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
