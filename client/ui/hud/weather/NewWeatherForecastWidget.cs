@@ -50,6 +50,7 @@ internal static class WeatherGraph
 /// <summary>A lap of the graph: twelve columns of water in the colour of the tyre for it.</summary>
 public class WeatherLapForecast : UIElement
 {
+    /// <summary>At least.</summary>
     public const float Wide = 42;
 
     public Label lapTitle;
@@ -112,7 +113,7 @@ public class NewWeatherForecastWidget : UIElement
     private ICarView[] mPlayerVehicles = [];
     private readonly Compound[] mPreviousCompounds = new Compound[2];
     private Graphic _needle = null!;
-    private float constantUpdateTimer, _from, _to, _way = 1;
+    private float constantUpdateTimer, _width, _from, _to, _way = 1;
     private int mPreviousSector = -1, mPreviousLap = -1;
     private bool mHasOpened;
 
@@ -128,7 +129,7 @@ public class NewWeatherForecastWidget : UIElement
             box.ScrollRow(out lapScroll, _ => { }, 0).Fill(8, 6, 46, 2);
             lapScroll.Node.Get<Clip>()!.Reach = default;
             box.Put("Needle", out _needle).AlongLeft(2, 8 + needleOffset, 2, 14);
-            _needle.Color = Theme.Bone;
+            _needle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
             _needle.CatchesTouches = false;
             box.Small(out waterOnTrack, "", Ink.Bone).Right(6, 4, 36, 18);
             waterOnTrack.Horizontal = Align.Centre;
@@ -227,6 +228,7 @@ public class NewWeatherForecastWidget : UIElement
             _way = Math.Min(1, _way + Clock.Delta * 2);
             lapScroll.NormalizedX = float.Lerp(_from, _to, _way);
         }
+        if (lapScroll.Node.Rect.Width != _width) (constantUpdateTimer, mPreviousSector) = (0, -1);
         if ((constantUpdateTimer -= Clock.Delta) > 0) return;
         constantUpdateTimer = UPDATE_TIME_INTERVAL;
         var lapIndex = Math.Max(race.Lap - 1, 0);
@@ -244,8 +246,12 @@ public class NewWeatherForecastWidget : UIElement
     private void UpdateWeatherGraph(IRaceView race, int lapIndex, int sector)
     {
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);
-        var at = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * WeatherLapForecast.Wide;
-        var room = Math.Max(1, race.LapCount * WeatherLapForecast.Wide - lapScroll.Node.Rect.Width);
+        // A short race fills the graph too.
+        _width = lapScroll.Node.Rect.Width;
+        var wide = Math.Max(WeatherLapForecast.Wide, _width / race.LapCount);
+        foreach (var lap in lapForecasts) lap.Node.Rect.Width = wide;
+        var at = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * wide;
+        var room = Math.Max(1, race.LapCount * wide - _width);
         (_from, _to, _way) = (lapScroll.NormalizedX, Math.Clamp((at - needleOffset) / room, 0, 1), 0);
         _needle.Node.Rect.AlongLeft(2, 8 + at - _to * room, 2, 14);
         SetRecommendedTyre(race);

@@ -72,7 +72,11 @@ public class MiniWeatherForecastWidget : UIElement
     private readonly WeatherLapData _lap = new();
     private int mLapNumberOnLastUpdate = -1;
 
-    protected override void Layout(Ui ui) => ui.Row(row => informationBar = row.Many<WeatherLapInformationBar>(Bars), 4).Fill();
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        informationBar = row.Many<WeatherLapInformationBar>(Bars);
+        foreach (var bar in informationBar) new Placed(bar.Node).Grow();
+    }, 4).Fill();
 
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
