@@ -474,10 +474,10 @@ public sealed class RacePage(Ui ui) : Page(ui)
     /// <summary>Buttons of 48 at the top right.</summary>
     public Placed Buttons(Action<Ui> inside) => Ui.Row(inside, 8, Align.End, name: "Buttons").Right(Edge, Edge, 400, 48);
 
-    /// <summary>Race control stands centred over the view.</summary>
+    /// <summary>Race control stands centred over the view, as far as the feed at its left leaves room.</summary>
     public void Control(Action<Ui> inside)
     {
-        var area = new Ui(Ui.Box(name: "RaceControl").Along(300, 84, 248).Node);
+        var area = new Ui(Ui.Box(name: "RaceControl").Along(300, 84, 308).Node);
         inside(new(area.Column(_ => { }, 6).Share(.5f, 0, .5f, 1).Wide(448).Node));
     }
 

@@ -73,15 +73,23 @@ public class UICommentaryFeedWidget : UIElement
         {
             line.container.SetActive(line.type == source);
             if (line.type != source) continue;
-            line.textLabel.Text = text;
+            Write(line.textLabel, text);
             isMarked = true;
         }
         genericContainer.SetActive(!isMarked);
-        genericTextLabel.Text = text;
+        Write(genericTextLabel, text);
         _sign.Name = SignOf(source);
         mDisplayTimer = displayDuration;
         UIGame.Current.PlaySound("commentaryFeed");
         SetActive(true);
+    }
+
+    /// <summary>Long lines are set smaller, or they would reach under race control.</summary>
+    private static void Write(Label label, string text)
+    {
+        const float widest = 240;
+        (label.Style, label.Text) = (Cut.Small, text);
+        if (label.PreferredWidth is > widest and var width) label.Style = Cut.Small with { Size = Math.Max(11, Cut.Small.Size * widest / width) };
     }
 
     private static string SignOf(CommentaryManager.Source source) => source switch
