@@ -26,6 +26,7 @@ public sealed class PopupNotificationQueue
     {
         mShown[NotificationType.InDriverHireState] = ResumeSigning;
         mShown[NotificationType.ProjectFinished] = () => UI?.dialogBoxManager.GetDialog<HQProjectUnlockedDialogBox>() is { } done && done.Show();
+        OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());
         mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
         OnShow(NotificationType.Dilemma, () => Run.userDataManager.dilemmaManager.ShowDilemma());

@@ -41,6 +41,8 @@ public partial class HomeScreen
             scouting = scoutingTile.Node.Add<UIHomeScreenScouting>();
             scouting.Lay(scoutingTile);
             tiles.Add(out sponsorsTile).Grow();
+            sponsors = sponsorsTile.Node.Add<UIHomeScreenSponsors>();
+            sponsors.tile = sponsorsTile;
         });
     });
 

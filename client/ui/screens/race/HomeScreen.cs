@@ -22,6 +22,7 @@ public partial class HomeScreen : UIScreen
     public Tile driversTile, carTile, factoryTile, scoutingTile, sponsorsTile;
     public UIHomeScreenDrivers drivers;
     public UIHomeScreenScouting scouting;
+    public UIHomeScreenSponsors sponsors;
     public UIHomeScreenHQWidget factory;
     public UIHomeScreenInventoryButton cars;
     public CarPicture carPicture;
@@ -199,7 +200,6 @@ public partial class HomeScreen : UIScreen
     private void ShowTiles()
     {
         factoryTile.SetActive(UIScenes.HasClass(UIScreenType.HQScreen));
-        sponsorsTile.SetActive(UIScenes.HasClass(UIScreenType.SponsorsScreen));
         var boards = !typeof(LeaderboardScreen).IsDefined(typeof(NotYetAttribute), false);
         leaderboardButton.SetActive(boards);
         _leaderboardLine.SetActive(boards);
@@ -208,13 +208,6 @@ public partial class HomeScreen : UIScreen
         factory.Refresh();
         scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, "");
         scouting.Refresh();
-        var opens = Live.titleDataManager.balanceDataTable.sponsorsUnlockTier;
-        sponsorsTile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, Place.currentSeriesID < opens ? Words(Texts.HomeOpensInTier, opens + 1) : "");
-    }
-
-    private static string Words(string text, int number)
-    {
-        StringVariableParser.intValue1 = number;
-        return Localisation.Localise(text);
+        sponsors.Refresh();
     }
 }

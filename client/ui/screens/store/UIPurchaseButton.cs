@@ -140,6 +140,8 @@ public class UIPurchaseButton : UIElement
             if (!showDevItemsOutOf) Write(label, $"{DevelopmentItem.DevIcon[kind]} {needed[kind]}", owned >= needed[kind]);
             else Write(label, $"{DevelopmentItem.DevIcon[kind]} <color=#{Hex(owned >= needed[kind] ? canAffordCurrency : cannotAffordCurrency)}>{owned}</color>/{needed[kind]}", true);
         }
+        // Four materials and the name of what they buy share one row.
+        if (next > 2 && button.Node.Get<HorizontalGroup>() is { } row) (row.Spacing, row.PaddingLeft, row.PaddingRight) = (Theme.Gap - 2, 12, 12);
         for (; next < developmentItems.Length; next++) developmentItems[next].SetActive(false);
     }
 
