@@ -66,7 +66,7 @@ public sealed partial class GameServer : IDisposable
         Content = new(options.ContentFolder);
         Random = new(options.Seed ?? (ulong)options.Clock.UtcNow.Ticks);
         TitleData = new(this, options);
-        Shop = new(this, options.ContentFolder);
+        Shop = new(options.ContentFolder);
         Database = new(options.Folder, options.Clock.UtcNow);
         Boards = new(this);
     }

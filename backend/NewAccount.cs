@@ -26,7 +26,7 @@ public static class NewAccount
         player.Set("ChampionshipData", FirstChampionship(call));
         player.Set("Team", Deck(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
         player.Set("Parts", PartsRules.Basic(call.Content));
-        player.Set("DevelopmentCurrency", FirstMaterials(call.Content));
+        player.Set("DevelopmentCurrency", FirstMaterials());
         player.Set("Headquarters", FirstHeadquarters(call));
         player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
         player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLivery] });
@@ -72,7 +72,7 @@ public static class NewAccount
         };
     }
 
-    public static DevelopmentCurency FirstMaterials(CareerContent content)
+    public static DevelopmentCurency FirstMaterials()
     {
         var materials = new DevelopmentCurency { LastStorePruchase = [.. Enumerable.Repeat(-1, 9)] };
         (materials.DevItems[0], materials.DevItems[1], materials.DevItems[2]) = (20, 10, 10);

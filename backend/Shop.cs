@@ -10,7 +10,7 @@ public sealed class Shop
 
     private readonly Dictionary<string, List<ShopItem>> _stores;
 
-    public Shop(GameServer server, string? contentFolder)
+    public Shop(string? contentFolder)
     {
         var folder = Path.Combine(contentFolder ?? ContentFolder.Root, "store");
         _stores = new[] { DefaultStore, DealsStore }

@@ -28,7 +28,7 @@ public static class ChampionshipFunctions
             throw new Refusal("That championship isn't open to you yet.");
 
         var reply = new PlayfabPlayerChampionshipResult();
-        if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(call, championship, reply);
+        if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(call, reply);
 
         place.Championship = championship.ID;
         place.HasJoinedSeries = true;
@@ -45,7 +45,7 @@ public static class ChampionshipFunctions
     }
 
     /// <summary>What a new series has ready: its engines, a word with the press, and in the end game an engine of one's own.</summary>
-    private static void Arrive(ServerCall call, ChampionshipData championship, PlayfabPlayerChampionshipResult reply)
+    private static void Arrive(ServerCall call, PlayfabPlayerChampionshipResult reply)
     {
         if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.Place.Series) is { } awards)
             reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());

@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>Contracts, experience and levels of drivers.</summary>
 public static class DriverFunctions
 {
-    private const int CooldownRaces = 5, BestCarQuality = 2;
+    private const int CooldownRaces = 5;
 
     private static PlayfabContractResult Reply(ServerCall call, Owned<DriverCardState> driver, bool? success = null) => new()
     {

@@ -176,7 +176,7 @@ public static class PartsFunctions
     public static DevelopmentCurency GiveFirstMaterials(ServerCall call)
     {
         if (!call.Player.Has("DevelopmentCurrency"))
-            call.Player.Set("DevelopmentCurrency", NewAccount.FirstMaterials(call.Content));
+            call.Player.Set("DevelopmentCurrency", NewAccount.FirstMaterials());
         return call.Materials;
     }
 

@@ -71,7 +71,7 @@ public sealed class BackendService : IDisposable
     {
         // A page in a browser can't post JSON to another address unasked, so this keeps such pages out.
         if (request.HttpMethod != "POST" || request.ContentType?.StartsWith("application/json") != true
-            || request.ContentLength64 > MaxRequestBytes) return (400, "{}", null);
+            || request.ContentLength64 is < 0 or > MaxRequestBytes) return (400, "{}", null);
         if (!BackendWire.Requests.TryGetValue(request.Url!.AbsolutePath.TrimStart('/'), out var type)) return (404, "{}", null);
 
         using var reader = new StreamReader(request.InputStream, Encoding.UTF8);

@@ -47,9 +47,6 @@ public sealed class App : Component
     public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
     public void MarkRestarting(bool inValue) => mIsRestarting = inValue;
 
-    /// <summary>How long the start took, once the home screen has stood.</summary>
-    public TimeSpan? StartupTime { get; private set; }
-
     // ---- Life ----
 
     protected override void OnCreate()
@@ -212,7 +209,6 @@ public sealed class App : Component
     {
         if (mStartupTimer is not { } timer) return;
         timer.Stop();
-        StartupTime = timer.Elapsed;
         Debug.Log(string.Create(CultureInfo.InvariantCulture, $"OnStartupComplete -> Startup time - {timer.Elapsed.TotalMilliseconds}ms"));
         mStartupTimer = null;
     }

@@ -162,7 +162,6 @@ public sealed class BalanceDataTable(TitleDataManager title)
         return mRosterTimes[0];
     }
 
-    public IReadOnlyList<int> storeSegmentOrder => mStoreSegmentOrder;
     public int GetFirstStoreSegment() => mStoreSegmentOrder is [var first, ..] ? first : 0;
 
     /// <summary>Brings the sections of the shop into the configured order; sections that it lacks are skipped.</summary>

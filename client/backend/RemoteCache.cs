@@ -5,16 +5,12 @@ public abstract class RemoteCache
 {
     private readonly Dictionary<string, string> _texts = new(StringComparer.Ordinal);
 
-    /// <summary>When something arrived last, in server milliseconds; -1 for never.</summary>
-    public long LoadedAt { get; private set; } = -1;
-
     private string Name => GetType().Name;
 
     protected bool Merge(IReadOnlyDictionary<string, string>? texts)
     {
         if (texts is not { Count: > 0 }) return false;
         foreach (var (key, text) in texts) _texts[key] = text;
-        LoadedAt = ServerTime.GetCurrentServerTimeUTCMS();
         return true;
     }
 

@@ -7,7 +7,6 @@ public sealed partial class UserDataManager
 
     private DevelopmentCurency? mDevelopmentCurrency;
 
-    public DevelopmentCurency? developmentCurrency => mDevelopmentCurrency;
     public int[]? GetDevelopmentItems() => mDevelopmentCurrency?.DevItems;
     public int GetAmountOfDevelopmentItem(int type) => mDevelopmentCurrency?.DevItems.ElementAtOrDefault(type) ?? 0;
 

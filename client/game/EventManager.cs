@@ -21,7 +21,7 @@ public sealed class EventManager
     private List<BoardEntry> mLeaderboardEntries = [];
     private BoardEntry? mPlayerLeaderboard;
     private Action<bool>? mSyncLeaderboardsAction;
-    private int mLeaderboardVersion, mLeaderboardPlayerCount;
+    private int mLeaderboardPlayerCount;
     private double mLastLeaderboardUpdateTime = -1;
     private int mSelectedRaceIndex, mSelectedTeamID = -1;
     private bool mUpdating, mSyncingLeaderboards;
@@ -35,8 +35,6 @@ public sealed class EventManager
 
     public IReadOnlyList<BoardEntry> leaderboardEntries => mLeaderboardEntries;
     public BoardEntry? leaderboardPlayer => mPlayerLeaderboard;
-    public int leaderboardVersion => mLeaderboardVersion;
-    public int leaderboardPlayerCount => mLeaderboardPlayerCount;
     public bool IsUpdating => mUpdating;
     public bool IsSyncingLeaderboards => mSyncingLeaderboards;
 
@@ -124,7 +122,7 @@ public sealed class EventManager
         }
         PlayFabUtils.Ask(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: BoardLength), reply =>
         {
-            (mLeaderboardEntries, mLeaderboardVersion) = (reply.Leaderboard, reply.Version);
+            mLeaderboardEntries = reply.Leaderboard;
             CountPlayers();
         }, _ => Finish(false));
     }

@@ -52,8 +52,6 @@ public sealed class FinanceManager
             if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) mCurrency[i] = balance;
     }
 
-    public void UpdateVirtualCurrency(Dictionary<string, int> map) => ParseVirturalCurrencyInventorySetup(map);
-
     public void ParseVirturalCurrencyDeltas(Dictionary<string, int> map)
     {
         for (var i = 0; i < mCurrency.Length; i++) mCurrency[i] += map.GetValueOrDefault(CurrencyID[i]);

@@ -34,9 +34,6 @@ public sealed class Headquarters
     public int staffLevel => data?.StaffLevel ?? 1;
     public Engineer? engineer => data?.Engineer;
 
-    /// <summary>What the race engineer adds beside his stats.</summary>
-    public EngineerBonus? GetEngineerBonus() => engineer == null ? null : Career.Engineers.GetBonus(engineer.bonusID);
-
     public static int GetStaffForLevel(int inLevel) => Balance.staffData[inLevel - 1].StaffAmount;
     public int GetCurrentStaff() => GetStaffForLevel(staffLevel);
     public int GetAssignedStaff() => GetCurrentStaff() - GetAvalibleStaff();

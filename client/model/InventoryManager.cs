@@ -182,7 +182,6 @@ public sealed partial class InventoryManager
 
     public bool DoesPlayerOwnBundle(StoreItem? store_item) => store_item != null && DoesPlayerOwnBundle(store_item.itemId);
     public bool DoesPlayerOwnBundle(string item_id) => mBundles.ContainsKey(item_id);
-    public bool HasPromotionDealToken(string item_id) => mPromotionDealTokens.Contains(item_id);
     public ItemInstance? GetVIPToken() => mVIPToken;
 
     private static VehicleOwnership Ownership => Game.instance.userDataManager.vehicleOwnership;

@@ -80,7 +80,6 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
     ];
 
     public static BonusType Parse(string? name) => Array.IndexOf(Names, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
-    public static string NameOf(BonusType type) => Names.ElementAtOrDefault((int)type) ?? "";
 
     public static BonusType OfDriverStat(SimStat stat) => stat switch
     {

@@ -10,25 +10,12 @@ public static class Content
 {
     private static ContentTable Table => World.Current.Content;
 
-    /// <summary>
-    /// A packaged resource: text, bytes, a picture, a sprite, or whatever was registered under that path.
-    /// </summary>
+    /// <summary>A packaged resource: text, bytes, a picture or a sprite.</summary>
     public static T? Resource<T>(string path) where T : class => Table.Find<T>($"resources/{path}", warn: true);
 
     public static bool HasResource(string path) => Table.Has($"resources/{path}");
 
     public static T? Asset<T>(string name, string bundle) where T : class => Table.Find<T>($"bundles/{bundle}/{name}", warn: true);
-
-    public static bool HasAsset(string name, string bundle) => Table.Has($"bundles/{bundle}/{name}");
-
-    /// <summary>Names below a path, without it and without endings.</summary>
-    public static IEnumerable<string> ResourcesIn(string path) => Table.In($"resources/{path}/");
-
-    /// <summary>Content made by code, under the same names as files.</summary>
-    public static void AddResource<T>(string path, Func<T> make) where T : class => Table.Made[$"resources/{path}"] = make;
-
-    public static void AddAsset<T>(string name, string bundle, Func<T> make) where T : class =>
-        Table.Made[$"bundles/{bundle}/{name}"] = make;
 
     /// <summary>Never none: a missing sprite is a striped box.</summary>
     public static Sprite Sprite(string atlas, string name) => Table.Sprite(atlas, name);
@@ -36,8 +23,6 @@ public static class Content
     public static Sprite Sprite(string atlas, int index) => Table.Sprite(atlas, index.ToString());
 
     public static bool HasSprite(string atlas, string name) => Table.FindSprite(atlas, name) != null;
-
-    public static void AddSprite(string atlas, string name, Sprite sprite) => Table.Sprites[(atlas, name)] = sprite;
 
     /// <summary>Answers for whole atlases that are drawn by code; asked once per name.</summary>
     public static void AddSprites(string atlas, Func<string, Sprite?> make) => Table.Atlases[atlas] = make;
@@ -57,7 +42,6 @@ internal sealed class ContentTable
     private readonly Dictionary<(string Name, Type Type), object> _loaded = [];
     private readonly Dictionary<string, Sprite> _inlineSprites = [];
 
-    public readonly Dictionary<string, Func<object>> Made = new(StringComparer.Ordinal);
     public readonly Dictionary<(string Atlas, string Name), Sprite> Sprites = [];
     public readonly Dictionary<string, Func<string, Sprite?>> Atlases = new(StringComparer.Ordinal);
     public Func<string, Sprite?>? Inline;
@@ -78,19 +62,13 @@ internal sealed class ContentTable
         }
     }
 
-    public bool Has(string name) => Made.ContainsKey(name) || _files.ContainsKey(name);
-
-    public IEnumerable<string> In(string prefix) =>
-        Made.Keys.Concat(_files.Keys.Where(static name => !Path.HasExtension(name)))
-            .Where(name => name.StartsWith(prefix, StringComparison.Ordinal)).Select(name => name[prefix.Length..])
-            .Distinct().Order(StringComparer.Ordinal);
+    public bool Has(string name) => _files.ContainsKey(name);
 
     public T? Find<T>(string name, bool warn) where T : class
     {
         if (_loaded.TryGetValue((name, typeof(T)), out var known)) return (T)known;
         object? found = null;
-        if (Made.TryGetValue(name, out var make)) found = make() as T;
-        else if (_files.TryGetValue(name, out var file)) found = Load(typeof(T), file);
+        if (_files.TryGetValue(name, out var file)) found = Load(typeof(T), file);
         if (found is T answer)
         {
             _loaded[(name, typeof(T))] = answer;

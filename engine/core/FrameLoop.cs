@@ -18,7 +18,7 @@ internal sealed class FrameLoop
         _unsorted = true;
     }
 
-    public void Run(World world)
+    public void Run()
     {
         Tidy();
 
@@ -41,7 +41,7 @@ internal sealed class FrameLoop
             if (_running[i] is Animator { Running: true } animator) animator.PoseBetween(blend);
     }
 
-    public void EndFrame(World world)
+    public void EndFrame()
     {
         Resume(endOfFrame: true);
         for (var i = 0; i < _graves.Count; i++) _graves[i].Removed();

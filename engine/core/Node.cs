@@ -60,7 +60,6 @@ public sealed class Node
     /// <summary>Its place in the world, made when first asked for.</summary>
     public Transform Transform => _transform ??= new Transform(this);
 
-    internal Rect? RectOrNone => _rect;
     internal Transform? TransformOrNone => _transform;
     internal List<Node> ChildList => _children;
     internal List<Component> ComponentList => _components;
@@ -245,11 +244,6 @@ public sealed class Node
     {
         foreach (var component in _components) component.Removed();
         foreach (var child in _children) child.Removed();
-    }
-
-    public void DestroyChildren()
-    {
-        for (var i = _children.Count - 1; i >= 0; i--) _children[i].Destroy();
     }
 
     /// <summary>Its path from the root, for messages.</summary>

@@ -33,7 +33,4 @@ public static class Platform
             return false;
         }
     }
-
-    public static int ScreenWidth => World.Current.Width;
-    public static int ScreenHeight => World.Current.Height;
 }

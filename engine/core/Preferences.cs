@@ -10,7 +10,6 @@ public static class Preferences
 
     public static bool Has(string key) => Store.Values.ContainsKey(key);
     public static void Delete(string key) => Store.Remove(key);
-    public static void DeleteAll() => Store.Clear();
 
     public static int GetInt(string key, int otherwise = 0) =>
         int.TryParse(Store.Values.GetValueOrDefault(key), CultureInfo.InvariantCulture, out var value) ? value : otherwise;
@@ -21,7 +20,6 @@ public static class Preferences
     public static string GetText(string key, string otherwise = "") => Store.Values.GetValueOrDefault(key, otherwise);
 
     public static void SetInt(string key, int value) => Store.Set(key, value.ToString(CultureInfo.InvariantCulture));
-    public static void SetFloat(string key, float value) => Store.Set(key, value.ToString("R", CultureInfo.InvariantCulture));
     public static void SetText(string key, string value) => Store.Set(key, value);
 
     /// <summary>Writes them now; otherwise they are written a moment after a change and at the end.</summary>
@@ -68,12 +66,6 @@ internal sealed class PreferenceStore
     public void Remove(string key)
     {
         if (Values.Remove(key)) Touch();
-    }
-
-    public void Clear()
-    {
-        Values.Clear();
-        Touch();
     }
 
     private void Touch()

@@ -84,8 +84,6 @@ public sealed partial class World : IDisposable
     /// <summary>The window was minimised or the machine slept (true), and came back (false).</summary>
     public event Action<bool>? Paused;
 
-    public event Action<bool>? FocusChanged;
-
     private bool _paused;
     private Node? _shelf;
 
@@ -131,8 +129,6 @@ public sealed partial class World : IDisposable
         Paused?.Invoke(on);
     }
 
-    public void Focus(bool on) => FocusChanged?.Invoke(on);
-
     /// <summary>
     /// One logic frame: what came from outside, components, routines, animators, late frame, layout, end of frame.
     /// </summary>
@@ -144,9 +140,9 @@ public sealed partial class World : IDisposable
         Dispatcher.Drain();
         Scenes.Advance();
         Input.BeginFrame();
-        Loop.Run(this);
-        Canvases.Layout(this);
-        Loop.EndFrame(this);
+        Loop.Run();
+        Canvases.Layout();
+        Loop.EndFrame();
         Input.EndFrame();
         Sound.Advance(Clock.RealDelta);
         Preferences.SaveSoon(Clock.RealTime);
@@ -180,7 +176,7 @@ public sealed partial class World : IDisposable
     public void Draw(SKCanvas canvas)
     {
         Current = this;
-        Canvases.Layout(this);
+        Canvases.Layout();
         Canvases.Draw(this, canvas);
     }
 
@@ -191,7 +187,7 @@ public sealed partial class World : IDisposable
     internal bool Update(SKCanvas layer, Damage damage)
     {
         Current = this;
-        Canvases.Layout(this);
+        Canvases.Layout();
         var parts = damage.Find(this);
         foreach (var part in parts)
         {
@@ -224,7 +220,7 @@ public sealed partial class World : IDisposable
     public void Dispose()
     {
         Scenes.Clear();
-        Loop.EndFrame(this);
+        Loop.EndFrame();
         Preferences.Save();
         Sound.Dispose();
         if (_current == this) _current = null;

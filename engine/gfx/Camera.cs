@@ -84,14 +84,6 @@ public sealed class Camera : Component
         return new(at.X / ahead * 0.5f + 0.5f, at.Y / ahead * 0.5f + 0.5f, at.W);
     }
 
-    /// <summary>In pixels of the window, y up; z is the distance ahead.</summary>
-    public Vector3 ToScreen(Vector3 world)
-    {
-        var at = ToViewport(world);
-        var screen = World.Current;
-        return new((Viewport.X + at.X * Viewport.Z) * screen.Width, (Viewport.Y + at.Y * Viewport.W) * screen.Height, at.Z);
-    }
-
     public (Vector3 From, Vector3 Direction) Ray(Vector2 viewport)
     {
         var transform = Node.Transform;

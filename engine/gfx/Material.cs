@@ -92,8 +92,6 @@ public sealed class Material(Shader shader) : MaterialValues
         Keywords = string.Join(' ', _keywords);
     }
 
-    public bool HasKeyword(string name) => _keywords.Contains(name);
-
     internal string Keywords { get; private set; } = "";
 
     private readonly Dictionary<(string, string, bool, bool), Program> _found = [];

@@ -819,5 +819,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         _emptyMirror.Dispose();
         _sampled.Dispose();
         _skies.Dispose();
+        _noise.Dispose();
+        foreach (var mesh in new[] { _screen, _spot, _rain }) mesh.Dispose();
     }
 }

@@ -236,19 +236,6 @@ public sealed class RenderTexture : Texture
         return pixels;
     }
 
-    public void SavePng(string path)
-    {
-        using var pixels = Read();
-        if (pixels == null)
-        {
-            Log.Warning($"There is no picture to save as {path}.");
-            return;
-        }
-        using var data = pixels.Encode(SKEncodedImageFormat.Png, 100);
-        using var file = File.Create(path);
-        data.SaveTo(file);
-    }
-
     public override void Dispose()
     {
         _shown?.Dispose();

@@ -16,8 +16,6 @@ public sealed partial class World
 
     public void ScrollWheel(float notches) => Input.Add(new(InputState.What.Wheel, Amount: notches));
 
-    public void PinchFingers(float spread) => Input.Add(new(InputState.What.Pinch, Amount: spread));
-
     public void PressKey(Key key) => Input.Add(new(InputState.What.KeyDown, Key: key));
 
     public void ReleaseKey(Key key) => Input.Add(new(InputState.What.KeyUp, Key: key));
@@ -61,7 +59,7 @@ public sealed partial class World
     {
         Current = this;
         if (!node.IsAlive() || !node.Active) return false;
-        Canvases.Layout(this);
+        Canvases.Layout();
         return Canvases.Hit(Middle(node)) is { } hit && hit.IsBelow(node);
     }
 

@@ -101,7 +101,7 @@ internal sealed class InputState(World world)
     public Control? Focus;
     public Action<Control>? Operated;
     public IInputDevice? Device;
-    public readonly GamepadState Gamepad = new();
+    public bool HasGamepad;
     public int Vibrations;
     public string OwnClipboard = "";
 
@@ -139,7 +139,6 @@ internal sealed class InputState(World world)
     public void EndFrame()
     {
         if (!Down) OverInterface = false;
-        Gamepad.Pressed.Clear();
     }
 
     private void Handle(in Event next)
@@ -184,7 +183,6 @@ internal sealed class InputState(World world)
         _last = point;
         _pointer.Position = Flip(point);
         _pointer.Delta = new(point.X - from.X, from.Y - point.Y);
-        _pointer.PressPosition = Flip(_pressPosition);
         _pointer.Pressed = _pressedNode;
         _pointer.Scroll = 0;
         return _pointer;

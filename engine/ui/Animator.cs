@@ -11,8 +11,7 @@ public sealed class Animator : Component
     private sealed record Moment(string State, float Time, Action Happens, bool Always);
 
     private readonly Dictionary<string, Motion> _states = [];
-    private readonly Dictionary<string, string> _triggers = [], _next = [];
-    private readonly Dictionary<string, (string On, string Off)> _switches = [];
+    private readonly Dictionary<string, string> _next = [];
     private readonly Dictionary<string, bool> _bools = [];
     private readonly List<string> _set = [];
     private readonly List<Moment> _moments = [];
@@ -57,22 +56,9 @@ public sealed class Animator : Component
         return this;
     }
 
-    /// <summary>A trigger that leads to a state of another name.</summary>
-    public Animator OnTrigger(string trigger, string state)
-    {
-        _triggers[trigger] = state;
-        return this;
-    }
-
-    public Animator OnBool(string name, string whenOn, string whenOff)
-    {
-        _switches[name] = (whenOn, whenOff);
-        return this;
-    }
-
     public bool HasState(string state) => _states.ContainsKey(state) || Motions.Named.ContainsKey(state);
 
-    public bool HasParameter(string name) => _triggers.ContainsKey(name) || _switches.ContainsKey(name) || HasState(name);
+    public bool HasParameter(string name) => HasState(name);
 
     /// <param name="from">1 shows the last pose at once and raises no events.</param>
     public void Play(string state, float from = 0)
@@ -107,8 +93,7 @@ public sealed class Animator : Component
     {
         if (GetBool(name) == on) return;
         _bools[name] = on;
-        if (_switches.TryGetValue(name, out var states)) Play(on ? states.On : states.Off);
-        else if (on) Play(name);
+        if (on) Play(name);
         else if (DefaultState != null) Play(DefaultState);
         else Reset();
     }
@@ -142,7 +127,7 @@ public sealed class Animator : Component
         {
             var trigger = _set[0];
             _set.RemoveAt(0);
-            Play(_triggers.GetValueOrDefault(trigger, trigger));
+            Play(trigger);
         }
         if (State == "" || Speed == 0) return;
 

@@ -168,7 +168,7 @@ internal sealed class CanvasTable
 
     // ---- Layout ----
 
-    public void Layout(World world)
+    public void Layout()
     {
         // Placing children can change what stands below them once more; a few rounds always settle it.
         for (var round = 0; round < 4 && _laidOut != Version; round++)

@@ -244,11 +244,6 @@ public sealed class ToggleGroup : Component
         }
     }
 
-    public void SetAllOff()
-    {
-        foreach (var toggle in Members.ToArray()) toggle.SwitchOff(raise: true);
-    }
-
     internal bool AnyOther(Toggle except)
     {
         foreach (var toggle in Members)

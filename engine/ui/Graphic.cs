@@ -153,11 +153,6 @@ public class Image : Graphic, IMeasured
     /// <summary>Keeps the sprite's proportions inside the rectangle.</summary>
     public bool KeepAspect { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    public void SetNativeSize()
-    {
-        if (_sprite != null) Node.Rect.Size = new(_sprite.Width, _sprite.Height);
-    }
-
     /// <summary>A camera has drawn a new picture into a sprite.</summary>
     internal static void RepaintShowing(Sprite sprite)
     {

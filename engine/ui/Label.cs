@@ -272,7 +272,6 @@ public class Label : Graphic, IMeasured
         {
             var x = 0f;
             var line = 0;
-            var lineStart = 0;
             _lineWidths.Add(0);
             foreach (var run in runs)
             {
@@ -314,7 +313,6 @@ public class Label : Graphic, IMeasured
             void NewLine()
             {
                 line++;
-                lineStart = _pieces.Count;
                 x = 0;
                 _lineWidths.Add(0);
             }

@@ -52,11 +52,6 @@ public sealed class Pool<T>(Template<T> template, Node parent) where T : Compone
         item.Node.SetActive(false);
         _free.Add(item);
     }
-
-    public void ReturnAll()
-    {
-        for (var i = _used.Count - 1; i >= 0; i--) Return(_used[i]);
-    }
 }
 
 /// <summary>

@@ -9,7 +9,6 @@ public sealed class PointerEvent
 
     /// <summary>Since the last event, in pixels.</summary>
     public Vector2 Delta { get; internal set; }
-    public Vector2 PressPosition { get; internal set; }
 
     /// <summary>Notches of the wheel, up is positive.</summary>
     public float Scroll { get; internal set; }
@@ -55,12 +54,7 @@ public sealed class GestureArea : PointerTarget
     /// <summary>Where, in screen pixels.</summary>
     public Signal<Vector2> Tapped { get; } = new();
 
-    public bool Dragging { get; private set; }
-
-    protected internal override void OnDragStart(PointerEvent pointer) => Dragging = true;
     protected internal override void OnDrag(PointerEvent pointer) => Dragged.Raise(pointer.Delta);
-    protected internal override void OnDragEnd(PointerEvent pointer) => Dragging = false;
-    protected internal override void OnDeactivate() => Dragging = false;
     protected internal override void OnScroll(PointerEvent pointer) => Pinched.Raise(pointer.Scroll * Input.WheelPinch);
     protected internal override void OnPointerClick(PointerEvent pointer) => Tapped.Raise(pointer.Position);
 }

@@ -113,18 +113,9 @@ public sealed class Rect
     public Rect Centre(float width, float height, float x = 0, float y = 0) =>
         Anchor(0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, x, -y, width, height);
 
-    public Rect TopCentre(float y, float width, float height, float x = 0) =>
-        Anchor(0.5f, 1, 0.5f, 1, 0.5f, 1, x, -y, width, height);
-
-    public Rect BottomCentre(float bottom, float width, float height, float x = 0) =>
-        Anchor(0.5f, 0, 0.5f, 0, 0.5f, 0, x, bottom, width, height);
-
     /// <summary>In the middle of the left edge.</summary>
     public Rect LeftCentre(float x, float width, float height, float y = 0) =>
         Anchor(0, 0.5f, 0, 0.5f, 0, 0.5f, x, -y, width, height);
-
-    public Rect RightCentre(float right, float width, float height, float y = 0) =>
-        Anchor(1, 0.5f, 1, 0.5f, 1, 0.5f, -right, -y, width, height);
 
     /// <summary>Along the top edge, as wide as the parent less the margins.</summary>
     public Rect AlongTop(float height, float y = 0, float left = 0, float right = 0) =>

@@ -28,7 +28,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private GRBackendRenderTarget? _target;
     private long _lastStep = Stopwatch.GetTimestamp();
     private float _waiting;
-    private bool _focused = true;
     private volatile bool _asked;
     private (int X, int Y) _pointer = (-1, -1);
 
@@ -203,10 +202,6 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         var minimised = Raylib.IsWindowMinimized();
         _world.Pause(minimised);
         if (!minimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
-        var focused = Raylib.IsWindowFocused();
-        if (focused == _focused) return;
-        _focused = focused;
-        _world.Focus(focused);
     }
 
     // ---- Input ----
@@ -251,28 +246,14 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         ReadGamepad();
     }
 
+    /// <summary>Its east button goes back, as Escape does.</summary>
     private void ReadGamepad()
     {
-        var pad = _world.Input.Gamepad;
-        pad.Connected = Raylib.IsGamepadAvailable(0);
-        if (!pad.Connected) return;
-        pad.Left = new(Raylib.GetGamepadAxisMovement(0, GamepadAxis.LeftX), -Raylib.GetGamepadAxisMovement(0, GamepadAxis.LeftY));
-        pad.Right = new(Raylib.GetGamepadAxisMovement(0, GamepadAxis.RightX), -Raylib.GetGamepadAxisMovement(0, GamepadAxis.RightY));
-        for (var i = 0; i < PadButtons.Length; i++)
-        {
-            if (Raylib.IsGamepadButtonPressed(0, PadButtons[i])) pad.Press((PadButton)i);
-            if (Raylib.IsGamepadButtonReleased(0, PadButtons[i])) pad.Release((PadButton)i);
-        }
+        _world.Input.HasGamepad = Raylib.IsGamepadAvailable(0);
+        if (!_world.Input.HasGamepad) return;
         if (Raylib.IsGamepadButtonPressed(0, GamepadButton.RightFaceRight)) _world.PressKey(Key.Escape);
         if (Raylib.IsGamepadButtonReleased(0, GamepadButton.RightFaceRight)) _world.ReleaseKey(Key.Escape);
     }
-
-    private static readonly GamepadButton[] PadButtons =
-    [
-        GamepadButton.RightFaceDown, GamepadButton.RightFaceRight, GamepadButton.RightFaceLeft, GamepadButton.RightFaceUp,
-        GamepadButton.LeftFaceUp, GamepadButton.LeftFaceDown, GamepadButton.LeftFaceLeft, GamepadButton.LeftFaceRight,
-        GamepadButton.LeftTrigger1, GamepadButton.RightTrigger1, GamepadButton.MiddleRight, GamepadButton.MiddleLeft,
-    ];
 
     string IInputDevice.Clipboard
     {

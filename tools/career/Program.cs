@@ -49,7 +49,7 @@ Write("bundles/tournamentdata/TournamentData", Rewards.Tournament());
 Write("bundles/vehicledata/VehicleAndLiveryData", vehicles);
 foreach (var (name, database) in Vehicles.Databases()) Write($"bundles/{name}", database);
 foreach (var (name, catalogue) in Cosmetics.Catalogues(texts, vehicles.liveryData.Select(l => l.ID))) Write($"bundles/cardimages/{name}", catalogue);
-foreach (var (key, value) in TitleData.Build(traits, texts, ladder, cards)) Write($"titledata/{key}", value);
+foreach (var (key, value) in TitleData.Build(traits, texts, cards)) Write($"titledata/{key}", value);
 Write("dilemmas/Dilemmas", Dilemmas.Build(texts));
 Write("store/Default", Shop.Default(texts));
 Write("store/DailyDeals", Shop.DailyDeals(texts));

@@ -5,7 +5,7 @@ namespace CareerTool;
 /// <summary>Remote configuration that stands still. What moves with the calendar is made by the server when it is read.</summary>
 public static class TitleData
 {
-    public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, SeriesAndChampionshipDataAsset ladder, BalanceDataAsset cards)
+    public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, BalanceDataAsset cards)
     {
         var (trees, nodes) = Rewards.CustomEngine();
         var (offers, shortStores, longStores) = Rewards.TournamentShop();

@@ -85,8 +85,6 @@ public static class Vehicles
     public static int[] SeriesLiveries(int series) =>
         [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
 
-    public static int[] ShopLiveries() => [.. Cars.SelectMany(car => car.Liveries.Skip(1))];
-
     /// <summary>The design files, by bundle. Colours are linear only when painted; here they are as seen.</summary>
     public static Dictionary<string, object> Databases()
     {

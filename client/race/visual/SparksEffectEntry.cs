@@ -16,11 +16,9 @@ public sealed class SparksEffectEntry : Component
     private SpotRenderer mGlows = null!;
     private VisualVehicle? mCar;
     private float mEmission, mSpeed;
-    private int mTargetID = -1;
     private bool mActive;
 
     public bool IsActive => mActive;
-    public int targetID => mTargetID;
 
     protected override void OnCreate()
     {
@@ -32,7 +30,7 @@ public sealed class SparksEffectEntry : Component
     public bool TryActivate(Vehicle inVehicle, float inSpeed)
     {
         if (mActive || inVehicle.visualVehicle is not { } car) return true;
-        (mTargetID, mCar, mSpeed, mEmission, mActive) = (inVehicle.id, car, inSpeed, emits, true);
+        (mCar, mSpeed, mEmission, mActive) = (car, inSpeed, emits, true);
         return true;
     }
 

@@ -17,7 +17,6 @@ public sealed class VisualVehicleManager
         UpdateWorldCamera();
     }
 
-    public IReadOnlyList<VisualVehicle> visualVehicles => mVisualVehicles;
     public RaceEffects effects => mEffects;
     public Node GetCarContainer() => mCarContainer;
 

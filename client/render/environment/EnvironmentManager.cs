@@ -16,7 +16,7 @@ public sealed class EnvironmentManager : Component
 
     private readonly AnimatedFloat mOvercastFade = new(), mCloudyFade = new(), mStormFade = new(), mCloudToggleFade = new();
     private readonly AnimatedFloat[] mFades;
-    private float mWeatherValue, mLastWeatherValue = -1, mShownWeather, mShaderTime;
+    private float mWeatherValue, mLastWeatherValue = -1, mShownWeather;
     private Sim.SessionWeatherDetails.CloudType mCurrentCloudType;
     private Sim.SessionWeatherDetails.RainType mCurrentRainType;
     private SessionCameraController.Behaviour mCurrentBehaviour = SessionCameraController.Behaviour.Count;
@@ -25,7 +25,6 @@ public sealed class EnvironmentManager : Component
     public EnvironmentManager() => mFades = [mOvercastFade, mCloudyFade, mStormFade, mCloudToggleFade];
 
     public bool isNight => Venue.Light.Time == Sim.Daylight.TimeOfDay.Night;
-    public Sim.SessionWeatherDetails.RainType currentRainType => mCurrentRainType;
 
     private static SessionWeatherDetails? Weather => Game.IsActive() ? Game.instance.sessionManager.mEventDetails?.weather : null;
 
@@ -61,7 +60,6 @@ public sealed class EnvironmentManager : Component
 
     protected override void OnFrame()
     {
-        mShaderTime += Clock.Delta;
         UpdateWeather();
         UpdateRain();
         foreach (var fade in mFades) fade.Update();

@@ -24,7 +24,6 @@ public sealed class RaceStage : Component
     /// <summary>The weather shown instead of the race's own.</summary>
     public float? Weather { get; set; }
     public Vector3 PlaceOf(int car) => _places[car].Transform.Position;
-    public Vector3 HeadingOf(int car) => _headings[car];
 
     public static RaceStage Open(IRaceView race, VLTShared.Circuit.ECircuit venue, int layout, string body, Action? runRace = null)
     {
@@ -90,8 +89,7 @@ public sealed class RaceStage : Component
             Cars[i].Roll(way.Length() < 30 ? way.Length() : 0, yaw);
             Cars[i].SetTyres(Theme.Tyres[(int)car.Tyres]);
             GameUtility.SetActive(_places[i], !car.IsOut);
-            var nearest = 0;
-            var aside = Circuit.Track.Distance(new(at.X, at.Z), out nearest);
+            var aside = Circuit.Track.Distance(new(at.X, at.Z), out _);
             _effects.Cars.Add((_places[i].Transform, delta > 0 ? way.Length() / delta : car.Speed, car.IsInPitLane ? 0 : aside, RaceEffects.HasHeadlamps(Cars[i].Body)));
         }
     }

@@ -156,7 +156,7 @@ public class UISessionDriverWidget : UIElement
         dilemmaActionButton.Clicked.Add(OnDilemmaAction);
         strategyRollover.OnStart(panels, this);
         ersWidget.OnStart(panels, attackModeWidget);
-        driverActions.OnStart(this, pitWidget);
+        driverActions.OnStart(pitWidget);
         pitWidget.OnStart(panels);
         traitsPanel.OnStart(panels);
         for (var i = 0; i < radioMessages.Length; i++)

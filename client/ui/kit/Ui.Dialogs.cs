@@ -151,7 +151,6 @@ public sealed class DialogButtons(Ui row, float half)
     public Placed Main(string text = "") => row.Main(out _, text, "").AtLeast(half).Tall(48);
     public Placed Second(string text = "") => row.Button(out _, text).AtLeast(112).Size(half, 48).Grow();
     public Placed Danger(string text = "") => row.Danger(out _, text).AtLeast(half).Tall(48);
-    public Placed Quiet(string text = "") => row.Quiet(out _, text).AtLeast(half).Tall(48);
 }
 
 /// <summary>Three leaning lamps that light up in turn, once it has taken a third of a second.</summary>

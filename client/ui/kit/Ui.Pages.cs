@@ -57,8 +57,6 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
 {
     private Ui? _tabs;
 
-    protected Node? TabRow => _tabs?.Node;
-
     private Ui Tabs => _tabs ??= new(Ui.Tabs(_ => { }).At(32, 84, 760, 40).Node);
 
     public Placed Tab(out Toggle toggle, string text, string icon = "") => Joined(Tabs.Tab(out toggle, text, icon));

@@ -220,7 +220,6 @@ public readonly struct Placed(Node node)
 
     public Placed Clipped(float radius = 0) { Node.GetOrAdd<Clip>().Radius = radius; return this; }
     public Placed Hidden() { Node.SetActive(false); return this; }
-    public Placed Faded(float alpha) { Node.Pale(alpha); return this; }
 
     // Parts.
 

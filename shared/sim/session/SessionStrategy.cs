@@ -35,7 +35,6 @@ public partial class SessionStrategy
     private TeamOrders mTeamOrders = TeamOrders.Race;
     private readonly List<PitOrder> mPitOrders = [];
     private readonly List<TyreSet.Compound> mTyreHistory = [];
-    private Championship? mChampionship;
     private bool mUsedTeamOrders;
     private int mOrderedLapCount;
     private int mPitlaneDriveTrough;
@@ -77,7 +76,6 @@ public partial class SessionStrategy
         mRace = RaceManager.instance;
         mSession = mRace.sessionManager;
         mTargetPoint = inVehicle.steeringManager.GetBehaviour<TargetPointSteeringBehaviour>()!;
-        mChampionship = mSession.championship;
         SetChassisTyreImpact();
         SetTyreCompounds();
         mStrategyMistakes.OnStart(inVehicle.player.GetTeam().strategyType);

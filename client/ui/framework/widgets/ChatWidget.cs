@@ -5,7 +5,6 @@ public class ChatWidget : UIElement
 {
     public Button chatButton;
     public Node chatSelectionWidget, chatEntryOptionsRoot, playerChatEntryOptionsRoot;
-    private ChatEntry[] mChatEntries = [];
     private PlayerChatEntry[] mPlayerChatEntries = [];
     private bool mSetupBotEmotes;
     private float[] mTimers = [];
@@ -29,11 +28,7 @@ public class ChatWidget : UIElement
         ui.Column(column => mPlayerChatEntries = column.Many<PlayerChatEntry>(10), 4).Right(0, 120, 220, 400).As(out playerChatEntryOptionsRoot);
     }
 
-    protected override void OnCreate()
-    {
-        chatButton.Clicked.Wire(OnChatButton);
-        mChatEntries = [.. chatEntryOptionsRoot.Below<ChatEntry>()];
-    }
+    protected override void OnCreate() => chatButton.Clicked.Wire(OnChatButton);
 
     protected override void OnActivate()
     {

@@ -52,7 +52,6 @@ public class UICurrencyCard : UIElement
     public UICurrencyPopWidget currencyPop;
     public PrizePicture currencyImage;
     public Icon currencyIcon;
-    private CurrencyType mCurrencyType;
 
     protected override void Layout(Ui ui)
     {
@@ -67,7 +66,6 @@ public class UICurrencyCard : UIElement
     public void Setup(CurrencyType currency, int amount)
     {
         currencyPop.Setup(currency, amount);
-        mCurrencyType = currency;
         currencyImage.SetActive(true);
         currencyImage.Colour = currencyIcon.Color = CurrencyColours.Of(currency);
         var (key, icon) = currency switch

@@ -339,7 +339,6 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
 
     /// <summary>Items can be set; before that there is nothing to fill.</summary>
     public bool IsInitialized => _list != null;
-    public int ItemsCount => _list.Count;
     public IReadOnlyList<TItem> Data => _list.Items;
 
     /// <summary>Rows in view by their item's index.</summary>
@@ -366,7 +365,6 @@ public abstract class UIListView<TItem, TRow> : UIWidget where TRow : UIElement,
     public void AddItemsAt(int index, IEnumerable<TItem> items) => _list.AddItemsAt(index, items);
     public void RemoveItemsFrom(int index, int count) => _list.RemoveItemsFrom(index, count);
     public void RefreshItems() => _list.RefreshItems();
-    public void ScrollTo(int index) => _list.ScrollTo(index);
 
     protected override void OnLateFrame() => _list.Update();
 }

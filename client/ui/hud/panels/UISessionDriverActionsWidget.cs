@@ -10,7 +10,6 @@ public class UISessionDriverActionsWidget : UIElement
     public Icon cancelButtonRepairIcon;
     private ButtonFace _pitFace = null!;
     private Icon _pitSign = null!;
-    private UISessionDriverWidget mDriverWidget = null!;
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
     private bool? _urgent;
@@ -24,9 +23,9 @@ public class UISessionDriverActionsWidget : UIElement
         plan.Icon(out cancelButtonRepairIcon, "spanner", 14, Ink.Soft).Right(8, 6, 14, 14);
     }
 
-    public void OnStart(UISessionDriverWidget owner, UIPitOptionsWidget pitWidget)
+    public void OnStart(UIPitOptionsWidget pitWidget)
     {
-        (mDriverWidget, mPitWidget) = (owner, pitWidget);
+        mPitWidget = pitWidget;
         pitStrategyButton.Clicked.Add(OnPitButton);
         cancelButton.Clicked.Add(OnCancelButton);
     }

@@ -10,7 +10,6 @@ public class CalendarScreen : UIScreen
     public Button prizesButton, cancelButton;
     public CalendarScreenRace[] races;
     public CalendarScreenEnteredRace enteredRace;
-    private ScrollView _grid = null!;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -32,7 +31,7 @@ public class CalendarScreen : UIScreen
             panel.Add(out CalendarPoleRace pole).Fill();
             races[0] = pole;
         });
-        page.Grid(out _grid, slots =>
+        page.Grid(out _, slots =>
         {
             for (var i = 1; i < races.Length; i++) slots.Add(out races[i]);
         });

@@ -249,8 +249,6 @@ public class TravelArrangeCardSlot : UIElement
 /// <summary>Shows for a moment what kind of race comes; any key or touch goes on.</summary>
 public class EventIntroScreen : UIScreen
 {
-    private const float FadeTime = .5f;
-
     public Node careerLogo, WMCLogo, exhibitionLogo, eventLogo, playWithFriendsLogo;
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;

@@ -16,7 +16,6 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private DriverInventoryItem? mDriver;
     private readonly int[] mUpgradeDeltas = new int[Skills];
     private int mPointsToSpend, mSpentPoints;
-    private Mode mMode;
     private Action? mUpgradeAction;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
@@ -62,7 +61,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     public void Show(DriverInventoryItem inDriver, Action? upgrade_action, Mode mode)
     {
-        (mDriver, mUpgradeAction, mMode) = (inDriver, upgrade_action, mode);
+        (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
         title.Say(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
         backButtonInteractable = true;
