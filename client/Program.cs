@@ -2,4 +2,12 @@ using System.Globalization;
 
 // Numbers read the same on every machine.
 CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureInfo.InvariantCulture;
-return CommandLine.Run(args);
+try
+{
+    return CommandLine.Run(args);
+}
+catch (InvalidDataException problem)
+{
+    Console.Error.WriteLine(problem.Message);
+    return 2;
+}

@@ -26,25 +26,35 @@ public static class CommandLine
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var backend = (string?)null;
         var command = new List<string>();
-        for (var i = 0; i < args.Length; i++)
+        var at = 0;
+        try
         {
-            switch (args[i])
+            for (; at < args.Length; at++)
             {
-                case "--size" when args[++i].Split('x') is [var w, var h]: (width, height) = (int.Parse(w), int.Parse(h)); break;
-                case "--language": language = args[++i]; break;
-                case "--seed": seed = int.Parse(args[++i]); break;
-                case "--profile": profile = args[++i]; break;
-                case "--clock": ahead = ReadTime(args[++i]); break;
-                case "--backend": backend = args[++i]; break;
-                case "--trace-boot": BootTrace.Enabled = true; break;
-                case "--published": published = Path.GetFullPath(args[++i]); break;
-                case "--listen": heard = Path.GetFullPath(args[++i]); break;
-                case "--race": race = args[++i]; break;
-                case "--laps": laps = Math.Clamp(int.Parse(args[++i]), 1, QuickRace.MostLaps); break;
-                case "--weather": weather = Enum.Parse<QuickRaceWeather>(args[++i], true); break;
-                default: command.Add(args[i]); break;
+                switch (args[at])
+                {
+                    case "--size" when args[++at].Split('x') is [var w, var h]: (width, height) = (int.Parse(w), int.Parse(h)); break;
+                    case "--language": language = args[++at]; break;
+                    case "--seed": seed = int.Parse(args[++at]); break;
+                    case "--profile": profile = args[++at]; break;
+                    case "--clock": ahead = ReadTime(args[++at]); break;
+                    case "--backend": backend = args[++at]; break;
+                    case "--trace-boot": BootTrace.Enabled = true; break;
+                    case "--published": published = Path.GetFullPath(args[++at]); break;
+                    case "--listen": heard = Path.GetFullPath(args[++at]); break;
+                    case "--race": race = args[++at]; break;
+                    case "--laps": laps = Math.Clamp(int.Parse(args[++at]), 1, QuickRace.MostLaps); break;
+                    case "--weather": weather = Enum.Parse<QuickRaceWeather>(args[++at], true); break;
+                    default: command.Add(args[at]); break;
+                }
             }
         }
+        catch (Exception error) when (error is FormatException or OverflowException or ArgumentException or IndexOutOfRangeException)
+        {
+            Console.Error.WriteLine(at < args.Length ? $"{args[at - 1]} does not take {args[at]}." : $"{args[^1]} needs a value.");
+            return 2;
+        }
+
         InterfaceRun Start() => new(width, height, language, seed ?? 1, profile);
         GameRun StartGame() => new(new() { Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead, Published = published, Backend = backend });
 
@@ -119,6 +129,7 @@ public static class CommandLine
                 return 2;
         }
     }
+
     private static int Serve(int port, string folder)
     {
         using var world = new World(new WorldOptions { ContentFolder = VLTShared.ContentFolder.Root });
