@@ -170,7 +170,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     {
         var start = Stopwatch.GetTimestamp();
         _world.Loop.PoseBetween(_world.Clock.Blend);
-        _world.Canvases.Layout(_world);
+        _world.Canvases.Layout();
         _world.Renderer!.Draw(_world);
         SceneTime = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
 
