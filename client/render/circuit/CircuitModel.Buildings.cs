@@ -213,6 +213,13 @@ public sealed partial class CircuitModel
         // Between the doors, back and ceiling.
         part.Box(new(4.5f, 2.3f, 11.1f), new(9, 4.8f, 3.8f));
         part.Box(new(4.5f, 2.3f, -11.1f), new(9, 4.8f, 3.8f));
+        foreach (var z in new[] { -11.1f, 11.1f })
+        {
+            part.Color = new SKColor(78, 84, 104);
+            part.Box(new(0, 3, z), new(0.06f, 3.4f, 3.8f));
+            part.Color = colour;
+            part.Box(new(0, 1.24f, z), new(0.1f, 0.14f, 3.8f));
+        }
         part.Occlusion = 0.62f;
         part.Color = colour;
         part.Box(new(9.1f, 2.3f, 0), new(0.4f, 4.8f, 18.4f));
