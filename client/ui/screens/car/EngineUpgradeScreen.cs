@@ -11,6 +11,7 @@ public class EngineUpgradeScreen : UIScreen
     public UIEngineStatRow performance, reliability, fuelEfficiency;
     public UIEngineInCar[] cars;
     public UIEngineModeLine[] modes;
+    public Button traitsButton;
 
     private readonly List<EngineInventoryItem> _engines = [];
     private EngineInventoryItem? mCurrentEngine;
@@ -59,6 +60,7 @@ public class EngineUpgradeScreen : UIScreen
             modes = new UIEngineModeLine[4];
             for (var i = 0; i < modes.Length; i++) list.Add(out modes[i]).Tall(60);
         });
+        page.Second(out traitsButton, Texts.Traits, "star");
     });
 
     // ---- Ways in ----
@@ -86,6 +88,10 @@ public class EngineUpgradeScreen : UIScreen
         performance.Wire(UpgradeEngine.UpgradeTopSpeed);
         reliability.Wire(UpgradeEngine.UpgradeReliability);
         fuelEfficiency.Wire(UpgradeEngine.UpgradeFuelEfficiency);
+        traitsButton.Clicked.Add(() =>
+        {
+            if (mCurrentEngine is { } engine) UIManager.instance.dialogBoxManager.GetDialog<EngineTraitsDialogBox>()?.Show(engine);
+        });
         for (var i = 0; i < cars.Length; i++)
         {
             var car = i;
