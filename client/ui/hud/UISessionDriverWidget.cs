@@ -270,8 +270,13 @@ public class UISessionDriverWidget : UIElement
         else if (car.IsGoingToPit) gapLabel.Say(_isNarrow ? "" : Texts.OnTheWayIn);
         else if (car.Position == 1) gapLabel.Say(Texts.Leader);
         else if (car.GapToAhead == 0) gapLabel.Text = "";
-        else if (_isNarrow) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
-        else gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
+        else
+        {
+            gapLabel.Say(Texts.SecondsBehind, 0, RaceDisplay.Decimal(car.GapToAhead, "0.0"));
+
+            // Beside a long name there is only room for the figure.
+            if (driverNameLabel.PreferredWidth + 8 + gapLabel.PreferredWidth > _head.Rect.Width + 8) gapLabel.Text = RaceDisplay.Decimal(car.GapToAhead, "+0.0");
+        }
     }
 
     private void UpdateModes(ICarView car)

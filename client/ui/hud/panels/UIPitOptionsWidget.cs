@@ -204,7 +204,7 @@ public class UITyreEntry : UIElement
     public UITyreWearIcon tyreIcon;
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText;
     public Segments speedSlider;
-    public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, weatherWarning, statBoost;
+    public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, notRecommendedObject, weatherWarning, statBoost;
     private Compound mCompound = Compound.Soft;
 
     /// <summary>None where a new set is shown.</summary>
@@ -241,6 +241,7 @@ public class UITyreEntry : UIElement
         }, 4, Align.Centre).Along(14, 94, 2, 2).As(out waterLevelContainer);
         card.Text(out _, Texts.Recommended, Cut.Small, Ink.Good, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out isRecommendedObject);
         card.Text(out _, Texts.WrongWeatherTyre, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out weatherWarning);
+        card.Text(out _, Texts.WrongTyres, Cut.Small, Ink.Bad, Align.Centre).Along(16, 113, 4, 4).Shrinks(10).As(out notRecommendedObject);
     }).Fill().Part(out _face);
 
     /// <param name="suits">The tread for the coming laps.</param>
@@ -252,6 +253,9 @@ public class UITyreEntry : UIElement
         var wet = what is Compound.Intermediate or Compound.Wet;
         suitsTheTrack = TyreSet.GetTread(what) == suits;
         weatherWarning.SetActive(!suitsTheTrack && !wet);
+
+        // Newcomers are told that rain tyres are no use in the dry.
+        notRecommendedObject.SetActive(!suitsTheTrack && wet && RaceDisplay.SpeaksPlainly);
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var helps = strategy?.AffectsTyreCompound((int)what) == true;
         statBoost.SetActive(helps && strategy!.affectsUITyreSpeed);
@@ -302,11 +306,7 @@ public class UITyreEntry : UIElement
         var most = (int)lasts;
         raceEndContainer.SetActive(most >= RaceDisplay.Race!.LapCount - car.Lap);
         if (_wornBy != null || most < 2 || raceEndContainer.ActiveSelf) RaceDisplay.SayLaps(estimatedLapsText, Math.Max(most, lasts));
-        else
-        {
-            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, most - 2), most);
-            estimatedLapsText.Text = Localisation.Localise(Texts.LapsFromTo);
-        }
+        else estimatedLapsText.Text = $"{Math.Max(1, most - 2)}-{most} {Localisation.Localise(Texts.Laps)}";
     }
 }
 
