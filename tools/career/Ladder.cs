@@ -90,7 +90,7 @@ public static class Ladder
     private static ChampionshipRulesetData Rules(int id, bool grown, bool reverse) => new()
     {
         id = id, pitting = true, hqBonuses = true, safetyCar = grown ? 7 : -1, qualifying = reverse ? 11 : 10,
-        pitlaneSpeed = 14, fuelTankSize = 4, compoundSet = grown ? 1 : 0,
+        pitlaneSpeed = 15, fuelTankSize = 4, compoundSet = grown ? 1 : 0,
     };
 
     private static SeriesData Series(int s, TextSheet texts) => new()
