@@ -25,7 +25,7 @@ public static class Shop
                 new() { IR = new[] { 1, 3, 5 }[size] }, PackName("Research", size), 6);
 
         Add("starter1", GameEnums.StoreSections.Starter1, "MN", 120, new() { PT = 25 },
-            "Welcome tokens|Jetons de bienvenue|Gettoni di benvenuto|Willkommensmarken|Fichas de bienvenida|Fichas de boas-vindas|Приветственные жетоны", once: true);
+            "Welcome tokens|Jetons de bienvenue|Gettoni di benvenuto|Willkommens-Token|Fichas de bienvenida|Fichas de boas-vindas|Приветственные жетоны", once: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
             "Second shape|Deuxième silhouette|Seconda forma|Zweite Form|Segunda silueta|Segunda forma|Второй силуэт", once: true);
         Add("classiccar", GameEnums.StoreSections.ClassicCar, "PT", 120, new() { Ve = [8], Li = [60] },
@@ -124,9 +124,9 @@ public static class Shop
         }[size],
         "Tokens" => new[]
         {
-            "Handful of tokens|Poignée de jetons|Manciata di gettoni|Handvoll Marken|Puñado de fichas|Punhado de fichas|Горсть жетонов",
-            "Pouch of tokens|Bourse de jetons|Sacchetto di gettoni|Beutel Marken|Bolsa de fichas|Bolsa de fichas|Мешочек жетонов",
-            "Case of tokens|Mallette de jetons|Valigetta di gettoni|Koffer voller Marken|Maletín de fichas|Maleta de fichas|Чемодан жетонов",
+            "Handful of tokens|Poignée de jetons|Manciata di gettoni|Handvoll Token|Puñado de fichas|Punhado de fichas|Горсть жетонов",
+            "Pouch of tokens|Bourse de jetons|Sacchetto di gettoni|Beutel Token|Bolsa de fichas|Bolsa de fichas|Мешочек жетонов",
+            "Case of tokens|Mallette de jetons|Valigetta di gettoni|Koffer voller Token|Maletín de fichas|Maleta de fichas|Чемодан жетонов",
         }[size],
         _ => new[]
         {

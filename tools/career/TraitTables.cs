@@ -39,7 +39,7 @@ public sealed class TraitTables
         Family(4, "DF", points, "Wide shoulders|Larges épaules|Spalle larghe|Breite Schultern|Hombros anchos|Ombros largos|Широкие плечи",
             "Defending +{0}|Défense +{0}|Difesa +{0}|Verteidigen +{0}|Defensa +{0}|Defesa +{0}|Оборона +{0}", "defend");
         Family(7, "SM", points, "Soft hands|Mains légères|Mani leggere|Leichte Hand|Manos suaves|Mãos leves|Мягкие руки",
-            "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Sanftheit +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}", "smooth");
+            "Smoothness +{0}|Souplesse +{0}|Fluidità +{0}|Feingefühl +{0}|Suavidad +{0}|Suavidade +{0}|Плавность +{0}", "smooth");
         Family(10, "SP", points, "Race pace|Rythme de course|Passo gara|Renntempo|Ritmo de carrera|Ritmo de corrida|Гоночный темп",
             "Race +{0}|Course +{0}|Gara +{0}|Rennen +{0}|Carrera +{0}|Corrida +{0}|Гонка +{0}", "speed");
         Family(13, "QLY", points, "One-lap wonder|Un tour parfait|Giro perfetto|Meister einer Runde|Vuelta perfecta|Volta perfeita|Мастер круга",
@@ -83,15 +83,15 @@ public sealed class TraitTables
     private void Temporary(TextSheet texts)
     {
         const string focus = "For a while|Pour un temps|Per un po'|Für eine Weile|Por un tiempo|Por um tempo|На время";
-        Trait(19, 45, new() { ["RATING"] = 2 }, "Happy|Heureux|Felice|Glücklich|Feliz|Feliz|Счастлив");
+        Trait(19, 45, new() { ["RATING"] = 2 }, "Happy|Bonne humeur|Felice|Glücklich|Feliz|Feliz|В настроении");
         Trait(20, 60, new() { ["RATING"] = -3 }, "Wants a better car|Veut une meilleure voiture|Vuole un'auto migliore|Will ein besseres Auto|Quiere un coche mejor|Quer um carro melhor|Хочет машину лучше", true);
-        Trait(21, 45, new() { ["SM"] = 3, ["SP"] = 3 }, "Focused|Concentré|Concentrato|Konzentriert|Concentrado|Concentrado|Собран");
+        Trait(21, 45, new() { ["SM"] = 3, ["SP"] = 3 }, "Focused|Bien dans sa tête|Mente lucida|Konzentriert|Mente clara|Mente focada|Концентрация");
         Trait(22, 60, new() { ["XPRATE"] = 50 }, "Intensive training|Entraînement intensif|Allenamento intensivo|Intensives Training|Entrenamiento intensivo|Treino intensivo|Усиленные тренировки");
         Trait(23, 60, new() { ["PRZMNY"] = 60 }, "Marketing tour|Tournée commerciale|Tour promozionale|Werbetour|Gira comercial|Turnê de marketing|Рекламный тур");
         Trait(24, 60, new() { ["EXTRA_MAT"] = 1 }, "Engineer's feedback|Conseils d'ingénieur|Consigli dell'ingegnere|Rat vom Ingenieur|Consejos del ingeniero|Dicas do engenheiro|Советы инженера");
-        Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 }, "Motivated|Motivé|Motivato|Motiviert|Motivado|Motivado|Мотивирован");
+        Trait(25, 60, new() { ["OV"] = 2, ["DF"] = 2, ["SM"] = 2, ["SP"] = 2, ["QLY"] = 2, ["RS"] = 2 }, "Motivated|Pleine motivation|Piena motivazione|Motiviert|Con motivación|Com motivação|Мотивация");
         Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "In form|En forme|In forma|In Form|En forma|Em forma|В форме");
-        Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "Open to offers|Ouvert aux offres|Aperto a offerte|Offen für Angebote|Abierto a ofertas|Aberto a propostas|Открыт к предложениям");
+        Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "Open to offers|À l’écoute des offres|Valuta offerte|Offen für Angebote|Escucha ofertas|Ouve propostas|Ждёт предложений");
 
         void Trait(int number, int minutes, Dictionary<string, int> bonuses, string name, bool negative = false) =>
             StatsTrait(texts, $"DS{number}", bonuses, name, focus, "clock", data => data.DUR = minutes, negative ? true : null);
@@ -114,7 +114,7 @@ public sealed class TraitTables
         Family(2, "PIT_REPAIR_PCT", [25, 40, 60], "Spanner ready|Clé en main|Chiave in mano|Schlüssel parat|Llave lista|Chave na mão|Ключ наготове",
             "Repairs take {0} % less time|Réparations −{0} % de temps|Riparazioni −{0} % di tempo|Reparaturen {0} % kürzer|Reparaciones −{0} % de tiempo|Reparos −{0} % de tempo|Ремонт короче на {0} %", "spanner");
         Family(3, "PASSIVE_PIT_REPAIR", [10, 15, 20], "Quick patch|Rustine rapide|Toppa veloce|Schnelle Hilfe|Parche rápido|Remendo rápido|Быстрая заплатка",
-            "Each stop mends {0} % of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0} %|Jeder Stopp heilt {0} %|Cada parada repara {0} %|Cada parada repara {0} %|Каждый пит-стоп чинит {0} %", "spanner");
+            "Each stop mends {0} % of the car|Chaque arrêt répare {0} %|Ogni sosta ripara il {0} %|Jeder Stopp repariert {0} %|Cada parada repara {0} %|Cada parada repara {0} %|Каждый пит-стоп чинит {0} %", "spanner");
         Family(5, "RS", [8, 12, 16], "Clutch drill|Départ répété|Prove di partenza|Startübung|Práctica de salida|Treino de largada|Отработка старта",
             "Starts +{0}|Départs +{0}|Partenze +{0}|Starts +{0}|Salidas +{0}|Largadas +{0}|Старты +{0}", "starts");
         Family(6, "OV", [8, 12, 16], "Dive bomb|Plongeon|Tuffo|Sturzflug|En picado|Mergulho|Бросок",
@@ -127,7 +127,7 @@ public sealed class TraitTables
             "Race +{0} on the last lap|Course +{0} au dernier tour|Gara +{0} all'ultimo giro|Rennen +{0} in der letzten Runde|Carrera +{0} en la última vuelta|Corrida +{0} na última volta|Гонка +{0} на последнем круге", "speed",
             new() { ["LAST_LAP"] = true });
         Family(10, "SM", [12, 18, 24], "Rain dancer|Danseur de pluie|Danzatore della pioggia|Regentänzer|Bailarín de lluvia|Dançarino da chuva|Танцор дождя",
-            "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Sanftheit +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе", "rain",
+            "Smoothness +{0} on a wet track|Souplesse +{0} sur piste humide|Fluidità +{0} sul bagnato|Feingefühl +{0} bei Nässe|Suavidad +{0} en mojado|Suavidade +{0} no molhado|Плавность +{0} на мокрой трассе", "rain",
             new() { ["WET_TRACK"] = true });
         Family(11, "SP", [8, 12, 16], "Follow the leader|Suivre l'équipier|Segui il compagno|Dem Kollegen nach|Sigue al compañero|Siga o colega|За напарником",
             "Race +{0} behind the team-mate|Course +{0} derrière l'équipier|Gara +{0} dietro al compagno|Rennen +{0} hinter dem Kollegen|Carrera +{0} tras el compañero|Corrida +{0} atrás do colega|Гонка +{0} позади напарника", "speed",
@@ -135,7 +135,7 @@ public sealed class TraitTables
         Family(12, "TREADED_TYRE_PERF", [15, 25, 35], "Grooves that grip|Rainures tenaces|Scolpiture tenaci|Profil mit Biss|Dibujo con agarre|Sulcos firmes|Цепкий протектор",
             "Rain tyres lose {0} % less|Pneus pluie : −{0} % de perte|Gomme da pioggia: −{0} % di perdita|Regenreifen verlieren {0} % weniger|Neumáticos de lluvia: −{0} % de pérdida|Pneus de chuva: −{0} % de perda|Дождевые шины теряют на {0} % меньше", "rain");
         Family(13, "FORECASTING", [1, 2, 3], "Weather eye|Œil météo|Occhio al cielo|Wetterauge|Ojo al cielo|De olho no céu|Глаз на небо",
-            "Forecast {0} laps longer|Prévisions : {0} tours de plus|Previsioni: {0} giri in più|Vorhersage {0} Runden weiter|Previsión: {0} vueltas más|Previsão: {0} voltas a mais|Прогноз на {0} кр. дальше", "cloud");
+            "Laps of forecast +{0}|Tours de prévisions +{0}|Giri di previsioni +{0}|Runden der Vorhersage +{0}|Vueltas de previsión +{0}|Voltas de previsão +{0}|Кругов прогноза +{0}", "cloud");
         Family(14, "TMOR", [2, 3, 4], "Shared set-up|Réglages partagés|Assetto condiviso|Geteiltes Set-up|Ajustes compartidos|Acerto dividido|Общие настройки",
             "Team-mate's rating +{0}|Niveau de l'équipier +{0}|Livello del compagno +{0}|Wertung des Kollegen +{0}|Nivel del compañero +{0}|Nível do colega +{0}|Рейтинг напарника +{0}", "star");
 
@@ -160,7 +160,7 @@ public sealed class TraitTables
                 "Reliability +{0}|Fiabilité +{0}|Affidabilità +{0}|Zuverlässigkeit +{0}|Fiabilidad +{0}|Confiabilidade +{0}|Надёжность +{0}", "cog", cost: cost);
             RaceTrait(texts, $"ER{10 * family + 1}", "OV", 8,
                 "Overtake surge|Sursaut|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок обгона",
-                "Overtaking +{0} in Overtake mode|Dépassement +{0} en mode Dépassement|Sorpasso +{0} in modalità Sorpasso|Überholen +{0} im Überholmodus|Adelantar +{0} en modo Adelantar|Ultrapassagem +{0} no modo Ultrapassar|Обгон +{0} в режиме обгона", "overtake",
+                "Overtaking +{0} in Overtake mode|Dépassement +{0} en mode Dépassement|Sorpasso +{0} in modalità Sorpasso|Überholen +{0} im Modus Angriff|Adelantar +{0} en modo Adelantar|Ultrapassagem +{0} no modo Ultrapassar|Обгон +{0} в режиме обгона", "overtake",
                 new() { ["ENGINEMODE_OVERTAKE"] = true }, cost);
             RaceTrait(texts, $"ER{10 * family + 2}", "FUEL_BURN_RATE", 4,
                 "Lean mixture|Mélange pauvre|Miscela magra|Mageres Gemisch|Mezcla pobre|Mistura pobre|Бедная смесь",

@@ -34,8 +34,8 @@ public class SessionHUDOptionsMenu : UIElement
             leave.Column(fees =>
             {
                 fees.Body(Texts.FeeIsLost);
-                fees.Fact(out entryFeeLabel, Texts.StopTimeLost, "cash");
-                fees.Fact(out tokenFeeLabel, Texts.StopTimeLost, "token").As(out tokenFeeObject);
+                fees.Fact(out entryFeeLabel, Texts.EntryFee, "cash");
+                fees.Fact(out tokenFeeLabel, Texts.EntryFee, "token").As(out tokenFeeObject);
             }, 8).As(out _feeContainer);
             leave.Space();
             leave.Row(buttons =>

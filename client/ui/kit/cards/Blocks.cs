@@ -236,7 +236,7 @@ public sealed class PersonOnStage : UIElement
         flag.SetNationality(driver.Country);
         (firstName.Text, lastName.Text) = (driver.First, driver.Last);
         level.Say(Texts.Level, driver.Level);
-        xp.Text = $"{now:N0} <color=#BFBAC6>/ {next:N0} xp</color>";
+        xp.Text = $"{now:N0} <color=#BFBAC6>/ {next:N0} {Localisation.Localise(Texts.XpUnit)}</color>";
         bar.Value = next == 0 ? 1 : now / (float)next;
     }
 }

@@ -61,7 +61,7 @@ public class PostRaceSessionScreen : UIScreen
         if (session.eventDetails?.circuit is { } circuit)
         {
             trackName.Say(circuit.Name);
-            trackLayout.Text = $"{Localisation.Localise(Layouts[Math.Clamp(circuit.Layout, 0, Layouts.Length - 1)])}, {LapCount(session.lapCount)}";
+            trackLayout.Text = $"{Localisation.Localise(Layouts[Math.Clamp(circuit.Layout, 0, Layouts.Length - 1)])} · {LapCount(session.lapCount)}";
             _outline.Outline = CircuitLooks.OutlineOf(circuit);
         }
         var fastest = session.GetVehicleWithFastestLap();

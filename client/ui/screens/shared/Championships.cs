@@ -144,13 +144,13 @@ public static class ChampionshipLooks
 
     public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
-    /// <summary>"2 drivers, 1 strategy"; empty when there is nothing new.</summary>
+    /// <summary>"2 drivers · 1 strategy"; empty when there is nothing new.</summary>
     public static string Unlocks(int drivers, int strategies)
     {
         var parts = new List<string>(2);
         if (drivers > 0) parts.Add(Counted(drivers, Texts.OneDriverUnlocked, Texts.DriversUnlocked));
         if (strategies > 0) parts.Add(Counted(strategies, Texts.OneStrategyUnlocked, Texts.StrategiesUnlocked));
-        return string.Join(", ", parts);
+        return string.Join(" · ", parts);
     }
 
     private static string Counted(int count, string one, string many)

@@ -67,7 +67,7 @@ public class DriverDetailsScreen : UIScreen
                 xp.Name(out driver.currentXP);
                 xp.Text(out _, "/", Cut.NameM, Ink.Soft);
                 xp.Name(out driver.targetXP, "", Ink.Soft);
-                xp.Name("xp", Ink.Soft);
+                xp.Name(Texts.XpUnit, Ink.Soft);
             }, 5, Align.End).Foot(180, 39, 260, 22);
             subject.Bar(out var bar, 8).Foot(0, 24, 440, 8);
             bar.Color = Theme.Amber;
@@ -219,7 +219,7 @@ public class DriverDetailsScreen : UIScreen
         cooldownObjects.SetActive(waits);
         if (waits)
         {
-            cooldownTimeRemaining.Say(Texts.TalksAgainInRaces, races);
+            cooldownTimeRemaining.Say(races == 1 ? Texts.TalksAgainInOneRace : Texts.TalksAgainInRaces, races);
             SetupSkipButton(card);
         }
         if (card.dealPoint != 0 || waits) OnContractUpdated();
@@ -238,7 +238,7 @@ public class DriverDetailsScreen : UIScreen
         var most = (Game.instance.titleDataManager.GetContractBalanceData(card.GetOverallStat(false))?.BasePatience ?? 0)
             + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
         (patience.Count, patience.Filled) = (Math.Max(most, 1), Math.Clamp(card.patience, 0, most));
-        patienceText.Say(Texts.PatienceLeft, card.patience);
+        patienceText.Say(card.patience == 1 ? Texts.LastOffer : Texts.PatienceLeft, card.patience);
     }
 
     private void SetupSkipButton(DriverInventoryItem card) =>

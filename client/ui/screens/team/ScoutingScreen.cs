@@ -290,7 +290,7 @@ public class UIDriverSearchEntry : UIElement
         cooldownObject.SetActive(waits);
         inProgressObject.SetActive(!waits && card.dealPoint != 0);
         availableObject.SetActive(!waits && card.dealPoint == 0);
-        if (waits) cooldownTimeRemaining.Say(Texts.BackInRaces, races);
+        if (waits) cooldownTimeRemaining.Say(races == 1 ? Texts.BackInOneRace : Texts.BackInRaces, races);
     }
 
     private void Show(DriverFace driver)
