@@ -144,14 +144,14 @@ public class SessionHUDStandingsEntry : UIElement
     public void DataOnlyUpdate(ICarView vehicle, int lowestPoints, float gap)
     {
         var races = !vehicle.IsOut && !vehicle.HasFinished;
-        cameraIcon.SetActive(vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget && !(showsBattery && vehicle.IsPlayers));
         chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut);
         attackMode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         fanBoost.SetActive(races && vehicle.FanBoost == FanBoostController.Mode.Active);
 
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
-        // The consoles tell it of the own cars.
+        // The consoles tell these of the own cars, and beside their points there is no room.
+        cameraIcon.SetActive(vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget && !vehicle.IsPlayers);
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayers);
         if (vehicle.IsOut != _out) ShowWhetherOut(vehicle, lowestPoints);
         if (_out) return;
