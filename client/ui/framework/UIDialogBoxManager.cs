@@ -105,7 +105,12 @@ public sealed class UIDialogBoxManager : UIElement
     public void Show(UIDialogBox dialog)
     {
         if (!mIsReady) return;
-        if (mDialogBoxes.Contains(dialog)) dialog.Node.SetActive(true);
+        if (mDialogBoxes.Contains(dialog))
+        {
+            dialog.Node.SetActive(true);
+            // Whichever was made first: what opens last stands in front.
+            dialog.Node.MoveToFront();
+        }
 
         // One entry per dialog: shown again, it comes to the top.
         mOpenDialogBoxes.Remove(dialog);

@@ -37,6 +37,7 @@ public class UIPurchaseButton : UIElement
     {
         ui.Node.Rect.Height = IsMain ? 56 : 48;
         ui.Pay(out button, " ", IsMain).Fill().Label(out title).Part(out currency2, "Price").Part(out _face);
+        new Placed(title.Node).Shrinks(12);
         var row = new Ui(button.Node);
         row.Text(out races, "", Cut.Button, Ink.Soft).Hidden();
         developmentItems = new Label[Materials];
@@ -135,6 +136,18 @@ public class UIPurchaseButton : UIElement
             var owned = Game.userDataManager.GetAmountOfDevelopmentItem(kind);
             mCanAffordDevelopmentItems &= owned >= needed[kind];
             if (next == developmentItems.Length) continue;
+            // As much of each material of a rarity: their signs share one number.
+            if (!showDevItemsOutOf && kind % 3 == 0 && kind + 2 < needed.Length && needed[kind] == needed[kind + 1] && needed[kind] == needed[kind + 2])
+            {
+                var all = Enumerable.Range(kind, 3).ToArray();
+                var enough = Array.TrueForAll(all, each => Game.userDataManager.GetAmountOfDevelopmentItem(each) >= needed[kind]);
+                mCanAffordDevelopmentItems &= enough;
+                developmentItems[next].SetActive(true);
+                developmentItems[next].Style = Cut.NameS;
+                Write(developmentItems[next++], $"{string.Concat(all.Select(each => DevelopmentItem.DevIcon[each]))} {needed[kind]}", enough);
+                kind += 2;
+                continue;
+            }
             var label = developmentItems[next++];
             label.SetActive(true);
             if (!showDevItemsOutOf) Write(label, $"{DevelopmentItem.DevIcon[kind]} {needed[kind]}", owned >= needed[kind]);
