@@ -20,6 +20,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("project")]
     [InlineData("ladder")]
     [InlineData("calendar")]
+    [InlineData("sponsors")]
     public void A_player_gets_through(string film)
     {
         var folder = Directory.CreateTempSubdirectory("film");
