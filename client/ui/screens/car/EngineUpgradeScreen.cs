@@ -230,7 +230,7 @@ public class UIEngineInCar : UIElement
         fitted.Say(now?.name ?? "");
         var same = now?.itemId == engine.itemId;
         fitButton.Interactable = !same;
-        fitButton.Node.FirstBelow<Label>()!.Say(same ? Texts.FittedTyres : Texts.FitEngine);
+        fitButton.Node.FirstBelow<Label>()!.Say(same ? Texts.EngineFitted : Texts.FitEngine);
     }
 }
 
