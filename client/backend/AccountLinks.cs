@@ -88,11 +88,7 @@ public sealed partial class PlayFabAccountManager
     // ---- Tying the career to another account ----
 
     public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
-        Link(inOnSuccess, inOnFail, inOnCancel, () =>
-        {
-            SignInService.Current.LogOut();
-            End(ref mOnLinkedFailed);
-        });
+        Link(inOnSuccess, inOnFail, inOnCancel, OnLinkRefused);
 
     public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         LinkAccountWithFacebook(inOnSuccess, inOnFail, inOnCancel);
@@ -114,16 +110,31 @@ public sealed partial class PlayFabAccountManager
         SignInService.Current.LogIn(token =>
         {
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
-            else PlayFabUtils.Ask(new LinkIdentityRequest(token), _ => PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ =>
-            {
-                mOnLinkedFailed = mOnLoginCancelled = null;
-                success?.Invoke(true);
-            }), _ => onTaken());
+            else PlayFabUtils.Ask(new LinkIdentityRequest(token),
+                // Should this machine still open the career by itself as well, the link holds all the same.
+                _ => PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => Linked(), _ => Linked()),
+                error =>
+                {
+                    if (error.Code == BackendErrorCode.LinkedElsewhere) onTaken();
+                    else OnLinkRefused();
+                });
         }, reason =>
         {
             Debug.Log($"Sign-in failed: {reason}");
             End(ref mOnLinkedFailed);
         });
+
+        void Linked()
+        {
+            mOnLinkedFailed = mOnLoginCancelled = null;
+            success?.Invoke(true);
+        }
+    }
+
+    private void OnLinkRefused()
+    {
+        SignInService.Current.LogOut();
+        End(ref mOnLinkedFailed);
     }
 
     public void LogOutFacebookAccount()
