@@ -149,7 +149,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     {
         mTargetState = on ? TargetState.OnTarget : TargetState.OffTarget;
         box.Setup(on ? Theme.Good : Theme.Bad, "target", on ? Texts.OnTarget : Texts.OffTarget,
-            $"{Localisation.Localise(Texts.SponsorTarget)}: {GameUtility.OrdinalString(RaceDisplay.Race!.SponsorTarget)}");
+            $"{Localisation.Localise(Texts.SponsorTarget)} {GameUtility.OrdinalString(RaceDisplay.Race!.SponsorTarget)}");
         Show(5);
     }
 }
