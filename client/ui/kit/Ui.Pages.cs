@@ -212,7 +212,7 @@ public sealed class ShowcasePage(Ui ui) : Page(ui)
     public Placed Stage(out GestureArea area) => Ui.Put("Stage", out area).Fill();
 
     /// <summary>Facts at the right, only as high as they need to be.</summary>
-    public Placed Facts(Action<Ui> inside) => Ui.Column(inside, 12, name: "Facts").Pad(24).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
+    public Placed Facts(Action<Ui> inside) => Ui.Column(inside, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
 
     /// <summary>Cards of 182 by 120 along the foot.</summary>
     public Placed Strip(out ScrollView view, Action<Ui> inside) => Ui.ScrollRow(out view, inside).AlongFoot(120, 24, 24, 260);
