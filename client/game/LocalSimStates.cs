@@ -233,7 +233,7 @@ public interface IGridLights
 /// <summary>The grid stands for some seconds, then the next phase comes.</summary>
 public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, float seconds, EGameState next) : MultiplayerSessionState(inType, new(screen))
 {
-    private float mStateTime;
+    protected float mStateTime;
 
     public override void OnEnter(bool fromSave)
     {
@@ -260,10 +260,18 @@ public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, 
 
 public sealed class LocalSimPostQualifyingState() : LocalSimGridState(EGameState.LocalSimPostQualifyingState, UIScreenType.GridScreen, 7, EGameState.LocalSimPreRaceState)
 {
+    private const float fadedIn = 2;
+
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
         UI?.ClearBackStack();
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        if (mStateTime > fadedIn) Game.instance.sessionManager.circuit?.PrepareForWeather();
     }
 }
 

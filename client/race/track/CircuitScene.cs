@@ -93,11 +93,15 @@ public sealed partial class CircuitScene : Component
     /// <summary>Marks the places on the grid under the cars.</summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
 
+    /// <summary>Has ready what the first rain needs. It takes a moment, so it is best called while nothing moves.</summary>
+    public void PrepareForWeather() => RehearseWeather();
+
     /// <summary>Marks where attack mode is armed.</summary>
     public void CalculateChevrons() => PlaceChevrons();
 
     partial void OnLayoutChanged();
     partial void PlaceGridBoxes();
+    partial void RehearseWeather();
     partial void ShowFinish();
     partial void PlaceChevrons();
 }

@@ -98,7 +98,7 @@ public sealed partial class CircuitScene
         ShowTeams();
         startLights?.Play();
         mFinished = false;
-        PrepareForWeather();
+        RehearseWeather();
         var frame = new MeshBuilder { Color = new SKColor(240, 238, 232) };
         frame.Mark(new(0, 0, 3.1f), new(1.45f, 0, 0), new(0, 0, 0.09f));
         foreach (var x in new[] { -1.36f, 1.36f }) frame.Mark(new(x, 0, 2.5f), new(0.09f, 0, 0), new(0, 0, 0.65f));
@@ -115,8 +115,10 @@ public sealed partial class CircuitScene
         }
     }
 
-    /// <summary>Draws the grid once in light and in heavy rain, unseen, so that the first drops find their shaders ready.</summary>
-    private void PrepareForWeather()
+    /// <summary>
+    /// Draws the grid once in light and in heavy rain and under mere clouds, unseen, so that each finds its shaders ready.
+    /// </summary>
+    partial void RehearseWeather()
     {
         if (mIsPrepared || !World.Current.HasWindow || environmentManager is not { } environment) return;
         mIsPrepared = true;
@@ -126,9 +128,9 @@ public sealed partial class CircuitScene
         var track = visual!.Track;
         camera.Node.Transform.Position = track.Along(14, 0, 5);
         camera.Node.Transform.LookAt(track.Along(-20, 0));
-        foreach (var weather in (ReadOnlySpan<float>)[0.4f, 1])
+        foreach (var (weather, water) in (ReadOnlySpan<(float, float)>)[(0.4f, 0.4f), (1, 1), (1, 0)])
         {
-            camera.Atmosphere = CircuitModel.LightOf(environment.Venue, weather, weather);
+            camera.Atmosphere = CircuitModel.LightOf(environment.Venue, weather, water);
             camera.DrawNow();
         }
         camera.Target.Dispose();
