@@ -7,9 +7,6 @@ public static class PreferenceKeys
         AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference", VibrationLevel = "VibrationLevel", GraphicsQuality = "GraphicsQualitySetting",
         ShowCarVisualMode = "ShowCarVisualMode";
 
-    /// <summary>The livery last chosen on this machine, for the time until the backend has answered.</summary>
-    public const string PlayerLiveryCache = "PlayerLiveryCachePref";
-
     public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", DealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData", HasProject = "HasProj", ShowEndGame = "ShowEndGame",
         HasShownEndGame = "HasShownEndGame", LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";

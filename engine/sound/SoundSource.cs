@@ -128,9 +128,6 @@ public static class Sound
     /// <summary>Engines that run now, in the bed.</summary>
     public static RunningEngine[] Engines { get => Mixer.Engines; set => Mixer.Engines = value; }
 
-    /// <summary>There is a device that can be heard.</summary>
-    public static bool Audible => World.Current.Sound.HasDevice;
-
     /// <summary>Keeps what would be heard from now on, for films and tests without a device.</summary>
     public static void Record() => World.Current.Sound.Recording = [];
 

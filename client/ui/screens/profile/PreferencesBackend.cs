@@ -1,0 +1,43 @@
+/// <summary>Settings that others keep. What is not connected answers from here.</summary>
+public class PreferencesBackend
+{
+    public virtual bool HasHaptics { get; set; }
+    public virtual bool HasNotifications { get; set; } = true;
+    public virtual bool HasSignIn { get; set; } = true;
+    public virtual bool HasHints { get; set; } = true;
+
+    /// <summary>Somebody counts what players do, and has to say so.</summary>
+    public virtual bool HasMeasurements { get; set; }
+
+    /// <summary>Where the player's own data is written when he asks for it.</summary>
+    public virtual string ExportFile => "export.json";
+    public virtual bool OffersLanguages { get; set; } = true;
+    public virtual PreferencesScreen.Quality PictureQuality { get; set; } = PreferencesScreen.Quality.High;
+    public virtual string Version { get; set; } = "1.0";
+    public virtual bool IsAccountSecured { get; set; }
+    public virtual bool IsInLobby { get; set; }
+    public virtual bool IsFacebookLoggedIn { get; set; }
+    public virtual bool ShowsFacebookPicture { get; set; }
+    public virtual bool HidesTeamInfo { get; set; }
+    public virtual bool NotificationsReady { get; set; } = true;
+    public virtual bool NotifiesFriendsOnline { get; set; }
+    public virtual int TournamentUnlockTier { get; set; } = 6;
+
+    public virtual void SetChannel(bool music, bool on) { }
+    public virtual void ResetSeenTooltips() { }
+    public virtual void SetHideTeamInfo(bool on) => HidesTeamInfo = on;
+    public virtual void SetDisplayFacebookPicture(bool on) => ShowsFacebookPicture = on;
+    public virtual void SetNotifyFriendsOnline(bool on) => NotifiesFriendsOnline = on;
+    public virtual void StartNotifications() => NotificationsReady = true;
+    public virtual void ToggleFacebookLogin() { }
+    public virtual void RequestExportData(string email, Action done) => done();
+    public virtual void RequestDeleteAccount(string email, Action done) => done();
+    public virtual void ResetProgress() { }
+    public virtual void ShowAccountManagement() { }
+    public virtual void ShowRecoverAccount() { }
+}
+
+public sealed partial class Services
+{
+    public PreferencesBackend Preferences { get; set; } = new();
+}
