@@ -200,7 +200,7 @@ public class GarageScreen : UIScreen
             GarageVehicleWidget.States.AvailableInStore => Texts.SoldInShop,
             _ => Texts.NotAllowedHere,
         };
-        useButton.SetActive(action.Length > 0 && mMode == Mode.Frontend);
+        useButton.SetActive(action.Length > 0 && mMode == Mode.Frontend && livery.ID != PlayerLivery);
         useButton.Node.FirstBelow<Label>()!.Say(action);
         useButton.Interactable = owned && state == GarageVehicleWidget.States.Open || state == GarageVehicleWidget.States.Collect;
         buyButton.SetActive(action.Length == 0);
