@@ -178,7 +178,9 @@ public sealed class FrequentStateController : NetworkStateController
     private static NetworkStateEntry CreateExtrapolatedPacket(global::Vehicle car, NetworkStateEntry inPrevious, NetworkStateEntry inMostRecent, float slowDown, float ahead)
     {
         var (last, before) = (Of(inMostRecent), Of(inPrevious));
-        var interval = (float)(inMostRecent.serverTime - inPrevious.serverTime);
+
+        // News that arrives on each other's heels would send the car round the world.
+        var interval = Math.Max((float)(inMostRecent.serverTime - inPrevious.serverTime), (float)global::GameTimer.baseSimulationDeltaTime);
         var position = new SimVector3(last.positionX, 0, last.positionZ);
         var move = position - new SimVector3(before.positionX, 0, before.positionZ);
         var heading = last.heading;
