@@ -82,6 +82,9 @@ public sealed class ButtonFace : ControlFace
 
     public ButtonKind Kind { get; set { field = value; Repaint(); } }
 
+    /// <summary>How far a bare button lights up beside itself, so that its signs don't touch the edge of the light.</summary>
+    public float Bleed { get; set; }
+
     /// <summary>Inside a panel the slant of a main button ends nearer to the edge than its upright side.</summary>
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
@@ -118,6 +121,7 @@ public sealed class ButtonFace : ControlFace
                 canvas.Outline(rect, Theme.Bone.Alpha(.24f - .12f * state.Disabled), 1.5f, Theme.Corner);
                 break;
             case ButtonKind.Bare:
+                rect.Inflate(Bleed, 0);
                 if (state.Hover > 0) canvas.Fill(rect, Theme.Bone.Alpha(.07f * state.Hover), Theme.Corner);
                 break;
         }

@@ -106,6 +106,7 @@ public partial class HomeScreen
             }, -2).Grow();
             line.Icon("forward", 14, Ink.Soft).Named("Arrow");
         }, 6).Fill());
+        row.Node.Get<ButtonFace>()!.Bleed = 12;
         text = about;
         return row;
     }
