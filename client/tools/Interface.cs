@@ -34,8 +34,9 @@ public sealed class InterfaceRun : IDisposable
         var kind = name.IndexOf(':') is >= 0 and var colon ? name[colon..] : "";
         if (Enum.TryParse<UIScreenType>(name[..^kind.Length], out var type))
         {
-            // From home, so that there is a way back.
-            if (UIManager.instance.currentScreen == null && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
+            // From home, so that there is a way back, and so that a page which stands open is entered afresh.
+            var current = UIManager.instance.currentScreen;
+            if ((current == null || current.screenType == type) && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
             SampleGrid.Prepare(World, type);
             SampleCareer.Promote(_game, type == UIScreenType.ChampionshipPromotionScreen);
             SampleFinish.Prepare(World, type, kind);

@@ -94,6 +94,11 @@ public static class SampleCareer
                 game.headquarters.data!.LastProject = game.titleDataManager.career.Projects.Projects[0].id;
                 done.Show();
                 return true;
+            case EngineTraitsDialogBox traits: traits.Show(game.inventoryManager.Engines[0]); return true;
+            case SponsorSelectDialogBox sponsors:
+                var offers = game.titleDataManager.career.Sponsors.Objectives;
+                sponsors.Show(new() { A = offers[0], B = offers[1] });
+                return true;
             case StaffDialogBox people: people.Show(StaffDialogBox.State.InsufficientStaff); return true;
             case StaffWarningDialogBox staff: staff.Show(game.player.team.driver1!, 6, 1, 2, 5, () => { }); return true;
             case RenewContractDialogBox renew:
