@@ -41,11 +41,10 @@ public sealed class LivePreferences : PreferencesBackend
 
     public override void ResetProgress()
     {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.ExecuteCloudScript(ResetProgressFunction, reply =>
         {
-            waiting?.Hide();
+            TalkingToPlayfabDialogBox.HideModal();
             if (!PlayFabUtils.CheckForError(reply)) App.instance.RestartGame(false, true);
         }, PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
     }

@@ -131,18 +131,11 @@ public static class UpgradeEngine
     {
         var services = Services.Current;
         services.OpenEngineCalls++;
-        var waiting = waits ? UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>() : null;
-        waiting?.Show();
         BackendCalls.Send<T>(function, request, result =>
         {
             services.OpenEngineCalls--;
-            waiting?.Hide();
             done(result);
-        }, () =>
-        {
-            services.OpenEngineCalls--;
-            waiting?.Hide();
-        });
+        }, () => services.OpenEngineCalls--, waits);
     }
 
     // ---- Upgrades that take races ----

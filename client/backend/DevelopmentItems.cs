@@ -12,11 +12,10 @@ public static class DevelopmentItems
 
     public static void PurchaseDevItem(int type, int amount, Action? finished)
     {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.ExecuteCloudScript(DevItems_PurchaseDevItem, new RequestPurchaseDevItem { DevItem = type, Amount = amount }, reply =>
         {
-            waiting?.Hide();
+            TalkingToPlayfabDialogBox.HideModal();
             if (!PlayFabUtils.TryDeserializeCloudScriptResult<PurchaseDevItemResults>(reply, out var result)) return;
             Game.instance.userDataManager.SetDevCurrency(result.DevCurrency);
             Game.instance.financeManager.SetTokens(result.PT, true);
@@ -43,7 +42,7 @@ public static class ResetProgress
 
     public static void ResetAccountProgrss()
     {
-        UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.ExecuteCloudScript(Function, _ => App.instance.RestartGame(false, true), PlayFabUtils.OnErrorCallback);
     }
 }

@@ -105,16 +105,22 @@ public static class DriverContracts
 /// <summary>What calls about the player's cards have in common.</summary>
 internal static class BackendCalls
 {
-    public static void Send<T>(string function, RequestBase request, Action<T> done, Action? failed) where T : class =>
+    /// <param name="waits">Nothing else can be pressed until the answer is there.</param>
+    public static void Send<T>(string function, RequestBase request, Action<T> done, Action? failed = null, bool waits = false) where T : class
+    {
+        if (waits) TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.ExecuteCloudScript(function, request, reply =>
         {
+            if (waits) TalkingToPlayfabDialogBox.HideModal();
             if (PlayFabUtils.TryDeserializeCloudScriptResult<T>(reply, out var result)) done(result);
             else failed?.Invoke();
         }, error =>
         {
             PlayFabUtils.OnErrorCallback(error);
+            if (waits) TalkingToPlayfabDialogBox.HideModal();
             failed?.Invoke();
         });
+    }
 
     /// <summary>The backend has taken the price and says what is left.</summary>
     public static void Pay(CurrencyType currency, int balance, TallyhornManager.VCPurchaseEvent reason)
@@ -131,18 +137,13 @@ public static class DriverXP
 {
     public const string Driver_PurchaseXP = "Driver_PurchaseXP_2024.1.0";
 
-    public static void PurchaseDriverXP(int car_index, Action? finished)
-    {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+    public static void PurchaseDriverXP(int car_index, Action? finished) =>
         BackendCalls.Send<DriverXPResults>(Driver_PurchaseXP, new RequestPurchaseDriverXP { DriverIndex = car_index }, result =>
         {
-            waiting?.Hide();
             BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverXP);
             Game.instance.player.team.GetCar(car_index).driver?.SetXP(result.XP);
             finished?.Invoke();
-        }, () => waiting?.Hide());
-    }
+        }, waits: true);
 }
 
 /// <summary>Drivers who are no longer in the game: whoever had built one up gets that back in tokens.</summary>
@@ -201,18 +202,13 @@ public static class RemovedDrivers
         return (money, boosts);
     }
 
-    public static void CollectCompensation(Action? callback)
-    {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+    public static void CollectCompensation(Action? callback) =>
         BackendCalls.Send<PlayerRewardResult>(Driver_CollectDriverCompensation, new RequestDriverCompensation { Amount = CompensationAmount }, result =>
         {
-            waiting?.Hide();
             Game.instance.financeManager.ParsePlayerRewardResult(result);
             Game.instance.titleDataManager.removedDrivers = [];
             callback?.Invoke();
-        }, () => waiting?.Hide());
-    }
+        }, waits: true);
 }
 
 public sealed partial class Services

@@ -52,13 +52,9 @@ public static class HeadquartersUpgrade
         return factory.GetApplicantsTimeLeft() > TimeSpan.Zero ? "" : VLTShared.Json.Write(Enumerable.Range(0, factory.applicantSlots).Select(_ => NewPeople.Invent()).ToArray());
     }
 
-    private static void Ask(string function, RequestBase request, Action? finished, bool blocks = true)
-    {
-        var waiting = !blocks ? null : UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+    private static void Ask(string function, RequestBase request, Action? finished, bool blocks = true) =>
         BackendCalls.Send<HeadquartersResponse>(function, request, result =>
         {
-            waiting?.Hide();
             var game = Game.instance;
             if (result.HQData != null) game.headquarters.Setup(result.HQData);
             if (result.MN is { } money) game.financeManager.SetMoney(money);
@@ -69,8 +65,7 @@ public static class HeadquartersUpgrade
                 if (built.driver2_traits != null) game.player.team.driver2?.UpdateTemporaryTraits(built.driver2_traits);
             }
             finished?.Invoke();
-        }, () => waiting?.Hide());
-    }
+        }, waits: blocks);
 }
 
 public sealed partial class Services

@@ -23,9 +23,8 @@ public static class DeletionRequest
 
     public static void RemoveDeletoionRequest()
     {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
-        PlayFabUtils.ExecuteCloudScript(GDPR_RemoveDeletionRequest, _ => waiting?.Hide(), PlayFabUtils.OnErrorCallback);
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayFabUtils.ExecuteCloudScript(GDPR_RemoveDeletionRequest, _ => TalkingToPlayfabDialogBox.HideModal(), PlayFabUtils.OnErrorCallback);
     }
 }
 
@@ -47,13 +46,12 @@ public sealed partial class PlayFabAccountManager
     /// <summary>The caller goes on only after the request was taken: he tells the player that it was.</summary>
     private static void FilePrivacyRequest(string function, string email, Action? done)
     {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.Ask(new UpdateContactEmailRequest(email), _ =>
             PlayFabUtils.ExecuteCloudScript(function, reply =>
             {
                 if (PlayFabUtils.CheckForError(reply)) return;
-                waiting?.Hide();
+                TalkingToPlayfabDialogBox.HideModal();
                 done?.Invoke();
             }, PlayFabUtils.OnErrorCallback));
     }

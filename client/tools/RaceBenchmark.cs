@@ -68,7 +68,10 @@ public sealed class RaceBenchmark
         for (var i = 0; i < frames; i++) _run.World.Frame();
     }
 
-    private void Pass(Func<bool> until) => _run.World.Until(until, 9000);
+    private void Pass(Func<bool> until)
+    {
+        if (!_run.World.Until(until, 9000)) throw new InvalidDataException("The race does not get so far that it could be measured.");
+    }
 
     private void Measure(string stretch, int frames, Key? held = null)
     {

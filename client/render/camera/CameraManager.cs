@@ -30,6 +30,7 @@ public sealed class CameraManager
 
     public void ClearReferences() => mGameCamera?.ClearReferences();
     public void OnCircuitSceneLoaded() => mGameCamera?.OnCircuitSceneLoaded();
+
     /// <summary>How much of the falling rain is seen.</summary>
     public float GetRain(float inFalling) => mRainCamera is { Running: true } rain ? rain.LerpSettings(inFalling) : 0;
 

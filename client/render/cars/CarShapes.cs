@@ -222,9 +222,9 @@ public static class CarShapes
 
     private static readonly ConcurrentDictionary<(string, bool, uint, int), Lazy<Mesh>> Tyres = [];
 
-    /// <summary>Its axle is x. The side wall wears the colour of the compound.</summary>
     public const int Blurred = 3;
 
+    /// <summary>Its axle is x. The side wall wears the colour of the compound.</summary>
     /// <param name="level">0 near, 1 middle, 2 far; <see cref="Blurred"/> is near and so fast that no spoke can be told from the next.</param>
     public static Mesh Wheel(string body, bool front, SKColor compound, int level) => Tyres.GetOrAdd((body, front, (uint)compound, level), key => new(() =>
     {

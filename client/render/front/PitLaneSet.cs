@@ -23,6 +23,7 @@ internal sealed class PitLaneSet
     };
 
     public readonly Node Node;
+
     /// <summary>Mechanics before the player's door, out of the way of whoever walks round the car: where, and where they look.</summary>
     private static readonly (Vector3 At, Vector3 Towards)[] Crew =
     [

@@ -147,7 +147,6 @@ public class SessionHUDStandingsEntry : UIElement
         chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOut);
         attackMode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         fanBoost.SetActive(races && vehicle.FanBoost == FanBoostController.Mode.Active);
-
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
         // The consoles tell these of the own cars, and beside their points there is no room.

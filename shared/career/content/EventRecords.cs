@@ -98,9 +98,7 @@ public class EventLadderRewardData
     public int id;
     public EventLadderLevel[] levels = [];
 
-    /// <summary>Levels stand from the dearest down.</summary>
-    /// <returns>-1 while none is reached.</returns>
-    /// <returns>The highest level reached, or -1.</returns>
+    /// <returns>The highest level reached, or -1. Levels stand from the cheapest up.</returns>
     public int GetCompletedLevelForPoints(int points) => Array.FindLastIndex(levels, level => level.pointsRequired <= points);
 }
 

@@ -62,26 +62,25 @@ public class UIVehicleDataWidget : UIElement
 
     public void Setup(ICarView car)
     {
-        OnExit();
         _car = car;
         for (var i = 0; i < engineModeToggles.Length; i++)
         {
             var (toggle, mode) = engineModeToggles[i];
             toggle.Interactable = car.Orders?.EngineModes.Contains(mode) == true;
             lockedEngineModeObjects[i].SetActive(!toggle.Interactable);
-            toggle.SetQuietly(car.EngineMode == mode);
-            toggle.Changed.Add(on => OnEngineModeChanged(on, mode));
+            Follow(toggle, car.EngineMode == mode, on => OnEngineModeChanged(on, mode));
         }
         foreach (var (toggle, style) in drivingStyleToggles)
-        {
-            toggle.SetQuietly(car.DrivingStyle == style);
-            toggle.Changed.Add(on => OnDrivingStyleChanged(on, style));
-        }
+            Follow(toggle, car.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
         foreach (var (toggle, order) in teamOrderToggles)
-        {
-            toggle.SetQuietly(car.LetsTeamMateBy == (order == TeamOrders.AllowTeamMateThrough));
-            toggle.Changed.Add(on => OnTeamOrderChanged(on, order));
-        }
+            Follow(toggle, car.LetsTeamMateBy == (order == TeamOrders.AllowTeamMateThrough), on => OnTeamOrderChanged(on, order));
+    }
+
+    internal static void Follow(Toggle toggle, bool on, Action<bool> changed)
+    {
+        toggle.Changed.RemoveAll();
+        toggle.SetQuietly(on);
+        toggle.Changed.Add(changed);
     }
 
     private void OnEngineModeChanged(bool on, EngineMode mode)
@@ -141,21 +140,13 @@ public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
     private void SetupDrivingStyleToggles()
     {
         foreach (var (toggle, style) in drivingStyleToggles)
-        {
-            toggle.Changed.RemoveAll();
-            toggle.SetQuietly(mVehicle!.DrivingStyle == style);
-            toggle.Changed.Add(on => OnDrivingStyleChanged(on, style));
-        }
+            UIVehicleDataWidget.Follow(toggle, mVehicle!.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
     }
 
     private void SetupEngineModeToggles()
     {
         foreach (var (toggle, mode) in engineModeToggles)
-        {
-            toggle.Changed.RemoveAll();
-            toggle.SetQuietly(mVehicle!.EngineMode == mode);
-            toggle.Changed.Add(on => OnEngineModeChanged(on, mode));
-        }
+            UIVehicleDataWidget.Follow(toggle, mVehicle!.EngineMode == mode, on => OnEngineModeChanged(on, mode));
     }
 
     private void OnDrivingStyleChanged(bool on, DrivingStyle style)

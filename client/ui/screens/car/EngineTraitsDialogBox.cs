@@ -24,7 +24,6 @@ public class EngineTraitsDialogBox : UIDialogBox
     {
         mEngine = engine;
         Open();
-        UpgradeEngine.Upgraded += OnUpgraded;
         Refresh();
     }
 
@@ -43,6 +42,12 @@ public class EngineTraitsDialogBox : UIDialogBox
     }
 
     private void OnUpgraded(EngineInventoryItem engine, UpgradeEngine.UpgradeType kind) => Refresh();
+
+    protected override void OnActivate()
+    {
+        base.OnActivate();
+        UpgradeEngine.Upgraded += OnUpgraded;
+    }
 
     protected override void OnDeactivate()
     {

@@ -361,22 +361,15 @@ public class GarageVehicleWidget : UIElement
     /// <summary>Buys the car, or collects it once the career has paid for it. The price is the backend's.</summary>
     public void OnCanBuy()
     {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
         BackendCalls.Send<VehiclePurchaseResult>(Liveries_PurchaseVehicle, new RequestPurchaseVehicle { vehicleID = mVehicleData.id }, result =>
         {
-            waiting?.Hide();
             var owned = Game.instance.userDataManager.vehicleOwnership;
             if (!owned.vehicles.Contains(result.VehicleId)) owned.vehicles.Add(result.VehicleId);
             if (!owned.liveries.Contains(mVehicleData.defaultLiveryID)) owned.liveries.Add(mVehicleData.defaultLiveryID);
             Game.instance.financeManager.ParsePlayerRewardResult(result);
             AudioManager.instance.rewardingJingle.Play();
             Again();
-        }, () =>
-        {
-            waiting?.Hide();
-            Again();
-        });
+        }, Again, waits: true);
 
         void Again()
         {

@@ -49,20 +49,15 @@ public class LiveryStoreWidget : UIElement
         Chosen(livery);
     }
 
-    public void Buy(LiveryPropertiesEntry livery, Action done)
-    {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+    public void Buy(LiveryPropertiesEntry livery, Action done) =>
         BackendCalls.Send<LiveryPurchaseResult>(Liveries_PurchaseLivery, new RequestPurchaseLivery { liveryID = livery.ID }, result =>
         {
-            waiting?.Hide();
             var owned = Game.instance.userDataManager.vehicleOwnership.liveries;
             if (!owned.Contains(result.LiveryId)) owned.Add(result.LiveryId);
             Game.instance.financeManager.ParsePlayerRewardResult(result);
             foreach (var swatch in swatches) swatch.ShowLock();
             done();
-        }, () => waiting?.Hide());
-    }
+        }, waits: true);
 }
 
 /// <summary>A livery as a small leaning sample of its colours.</summary>

@@ -75,12 +75,11 @@ public class LeaderboardScreen : UIScreen
         SetState(State.Normal);
         togglesObject.SetActive(frontend || UIGame.Current.GameMode != UIGame.EventMode);
         if (!frontend) GameUtility.SetActive(hideOnLeaderboardFetching, false);
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         Fetch(() =>
         {
             GameUtility.SetActive(hideOnLeaderboardFetching, true);
-            waiting?.Hide();
+            TalkingToPlayfabDialogBox.HideModal();
             SetupLeague(LeaderboardType.League);
         });
         animator.SetBool(animatorPostRaceParameter, !frontend);

@@ -89,6 +89,7 @@ public class UIPurchaseButton : UIElement
     }
 
     public void SetInteractable(bool on) => GameUtility.SetInteractable(button, on && !(mIsStoreItem && Game.raceQueueManager.isInQueue));
+
     /// <summary>Of a race that is about to start: a button that nobody can press says why.</summary>
     public void SetOpenForEntries(bool on)
     {

@@ -94,11 +94,10 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, Ink ink
 
     private void Buy(StoreItem offer)
     {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         Game.instance.storeManager.PurchaseItem(offer, () =>
         {
-            waiting?.Hide();
+            TalkingToPlayfabDialogBox.HideModal();
             AudioManager.instance.rewardingJingle.Play();
             if (mThen is not { } wish || Missing > 0)
             {
@@ -107,7 +106,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, Ink ink
             }
             Hide();
             wish();
-        }, () => waiting?.Hide());
+        }, TalkingToPlayfabDialogBox.HideModal);
     }
 
     public override void OnBackButton() => Hide();

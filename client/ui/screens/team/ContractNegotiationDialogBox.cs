@@ -115,10 +115,10 @@ public class ContractNegotiationDialogBox : UIDialogBox
         (mDriver, mOnOfferRejected) = (null, null);
         if (state == State.Accepted && Game.instance.player.team.GetCarIndex(card) is { } car)
         {
-            UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+            TalkingToPlayfabDialogBox.ShowModal();
             DriverContracts.HireDriver(card, car, () =>
             {
-                UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+                TalkingToPlayfabDialogBox.HideModal();
                 DriverDetailsScreen.OpenWithDriver(card);
             }, rejected);
         }

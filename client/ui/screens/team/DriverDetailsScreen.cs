@@ -226,14 +226,14 @@ public class DriverDetailsScreen : UIScreen
         else
         {
             // Talks begin afresh, with all the patience that he has.
-            UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+            TalkingToPlayfabDialogBox.ShowModal();
             DriverContracts.ResetDriverContract(card, OnContractUpdated);
         }
     }
 
     public void OnContractUpdated()
     {
-        UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        TalkingToPlayfabDialogBox.HideModal();
         if (mDriverInventoryItem is not { } card) return;
         var most = (Game.instance.titleDataManager.GetContractBalanceData(card.GetOverallStat(false))?.BasePatience ?? 0)
             + (Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Extra_Patience) ?? 0);
@@ -247,10 +247,10 @@ public class DriverDetailsScreen : UIScreen
     private void OnSkipButton()
     {
         if (mDriverInventoryItem is not { } card || Game.instance.financeManager.tokens < card.SkipWontSignCost) return;
-        UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         DriverContracts.SkipCooldownPeriod(card, () =>
         {
-            UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+            TalkingToPlayfabDialogBox.HideModal();
             UIManager.instance.RefreshCurrentPage();
         }, card.SkipWontSignCost);
     }

@@ -128,7 +128,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private void OnRespecButton()
     {
         if (mDriver is not { } card) return;
-        UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         backButtonInteractable = false;
         upgradeButton.SetActive(false);
         UpgradeCard.RespecDriver(card, (int[])mUpgradeDeltas.Clone(), OnRespecFinished);
@@ -137,7 +137,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
     /// <summary>Also when it was refused, which has been told: the card shows what holds.</summary>
     private void OnRespecFinished()
     {
-        UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        TalkingToPlayfabDialogBox.HideModal();
         var done = mUpgradeAction;
         Hide();
         done?.Invoke();

@@ -115,14 +115,14 @@ public class ReplaceStaffScreen : UIScreen
     private void HireDriver()
     {
         signButton.Interactable = false;
-        UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         mDriverToHire.isNewSigning = true;
         DriverContracts.HireDriver(mDriverToHire, mCarIndex, OnDriverHired, () => signButton.Interactable = true);
     }
 
     private void OnDriverHired()
     {
-        UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        TalkingToPlayfabDialogBox.HideModal();
         signButton.Interactable = true;
         UIManager.instance.ClearBackStack();
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
@@ -136,13 +136,13 @@ public class ReplaceStaffScreen : UIScreen
 
     private void PissOffDriver()
     {
-        UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         DriverContracts.PissOffDriver(mDriverToHire, OnDriverPissedOff);
     }
 
     private void OnDriverPissedOff()
     {
-        UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        TalkingToPlayfabDialogBox.HideModal();
         DriverDetailsScreen.OpenWithDriver(mDriverToHire);
     }
 }

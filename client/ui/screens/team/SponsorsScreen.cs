@@ -41,18 +41,6 @@ public class SponsorsScreen : UIScreen
         Game.instance.userDataManager.SetSponsorData(sponsorData);
         if (UIManager.instance.currentScreen is SponsorsScreen screen) screen.Refresh(sponsorData);
     }
-
-    /// <param name="done">Reads the answer, once nothing waits any more.</param>
-    public static void Ask<T>(string function, RequestBase request, Action<T> done) where T : class
-    {
-        var waiting = UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>();
-        waiting?.Show();
-        BackendCalls.Send<T>(function, request, reply =>
-        {
-            waiting?.Hide();
-            done(reply);
-        }, () => waiting?.Hide());
-    }
 }
 
 /// <summary>Sponsors are the companies whose boards stand along the circuits.</summary>
@@ -73,7 +61,6 @@ public static class SponsorPay
 {
     public static int Money(SponsorSeriesData reward) => reward.money + (Game.instance.headquarters.bonuses?.GetSponsorMoneyBonus() ?? 0);
     public static int Tokens(SponsorSeriesData reward) => reward.tokens + (Game.instance.headquarters.bonuses?.GetSponsorPaddockBonus() ?? 0);
-
 }
 
 /// <summary>One sponsor of the row, from the first offer to the money.</summary>
@@ -180,10 +167,10 @@ public class SponsorObjectiveWidget : UIElement
         if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData)) SetState(AfterTheEnd);
     }
 
-    private void OnSign() => SponsorsScreen.Ask<SponsorOptionResponse>("Sponsor_GetOptions_2024.1.0", new RequestBase(),
-        offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers));
+    private void OnSign() => BackendCalls.Send<SponsorOptionResponse>("Sponsor_GetOptions_2024.1.0", new RequestBase(),
+        offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), waits: true);
 
-    private void OnCollect() => SponsorsScreen.Ask<SponsorCollectionResponse>("Sponsor_Collect_2024.1.0", new RequestRushProject(), result =>
+    private void OnCollect() => BackendCalls.Send<SponsorCollectionResponse>("Sponsor_Collect_2024.1.0", new RequestRushProject(), result =>
     {
         Game.instance.userDataManager.SetSponsorData(result.playerData);
         Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
@@ -192,7 +179,7 @@ public class SponsorObjectiveWidget : UIElement
         void Next() => SponsorsScreen.Keep(result.playerData);
         if (collectPaddockReward.Node.ActiveSelf) collectPaddockReward.PopParticles(collectCashReward.Node.ActiveSelf ? null : Next);
         if (collectCashReward.Node.ActiveSelf) collectCashReward.PopParticles(Next);
-    });
+    }, waits: true);
 }
 
 /// <summary>Two companies offer themselves; one pays money, the other tokens.</summary>
@@ -259,7 +246,7 @@ public class SponsorSelectOption : UIElement
     private void OnSign()
     {
         mDialog?.Hide();
-        SponsorsScreen.Ask<SponsorPlayerData>("Sponsor_SelectOption_2024.1.0", new RequestSponsorSelectOption { optionIndex = mObjectiveIndex }, SponsorsScreen.Keep);
+        BackendCalls.Send<SponsorPlayerData>("Sponsor_SelectOption_2024.1.0", new RequestSponsorSelectOption { optionIndex = mObjectiveIndex }, SponsorsScreen.Keep, waits: true);
     }
 }
 
@@ -288,17 +275,19 @@ public class SponsorsUnlockedDialogBox : UIDialogBox
 public class UIHomeScreenSponsors : Component
 {
     public Tile tile = null!;
-    private string _shown = "";
+    private float _next;
 
     public void Refresh()
     {
-        _shown = "";
+        _next = 0;
         OnFrame();
     }
 
+    /// <summary>Once a second, for the clock.</summary>
     protected override void OnFrame()
     {
-        if (!Game.IsActiveAndComplete()) return;
+        if ((_next -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
+        _next = 1;
         var opens = Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
         var data = Game.instance.userDataManager.sponsorData;
         var open = Game.instance.player.playerChampionshipData.currentSeriesID >= opens;
@@ -308,8 +297,6 @@ public class UIHomeScreenSponsors : Component
             : data.state == SponsorState.Choosing ? Words(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Words(Texts.SponsorPaid)
             : $"{Words(Texts.SponsorPaysIn)} {RaceClock.Text(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        if (text == _shown) return;
-        _shown = text;
         tile.Setup("contract", Theme.Hex("8FD66B"), Texts.Sponsors, text, open && (over && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = open;
     }

@@ -251,13 +251,13 @@ public class UIDriver : Component
     private void OnRenew()
     {
         if (mDriver == null) return;
-        UIManager.instance.dialogBoxManager.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+        TalkingToPlayfabDialogBox.ShowModal();
         DriverContracts.RenewDriverContract(mDriver, RefreshDriver);
     }
 
     public void RefreshDriver()
     {
-        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+        TalkingToPlayfabDialogBox.HideModal();
         if (mDriver != null) Setup(mDriver);
     }
 }
