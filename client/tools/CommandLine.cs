@@ -86,6 +86,7 @@ public static class CommandLine
                 RacePictures.Save(name, file, width, height);
                 return 0;
             case ["--shot", var name, var file]:
+                SampleFactory.IsBusy = true;
                 using (var run = Start())
                 {
                     run.Open(name);
@@ -93,6 +94,7 @@ public static class CommandLine
                 }
                 return 0;
             case ["--contact-sheet", var file]:
+                SampleFactory.IsBusy = true;
                 using (var run = Start())
                 {
                     var pages = ContactSheet.Open(run);

@@ -49,6 +49,7 @@ public sealed class InterfaceRun : IDisposable
             SampleDialogs.Show(dialog);
         }
         else if (name == "formats") FormatsPage.Open();
+        else if (name == "tutorial") SampleTalk.OpenStep(this);
         else if (name == "people") PeoplePage.OpenPeople();
         else if (name == "drivers") PeoplePage.OpenDrivers();
         else if (name == "flags") PeoplePage.OpenFlags();

@@ -18,6 +18,7 @@ public static class SampleCareer
         player.Earn(CurrencyType.Money, Money - player.Money);
         player.Earn(CurrencyType.Tokens, Tokens - player.Tokens);
         call.GiveOpenCards();
+        if (SampleFactory.IsBusy) SampleFactory.Arrange(call);
 
         // A team that belongs there, and somebody better left to talk to.
         var best = player.Items.Where(item => ItemCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
@@ -47,6 +48,7 @@ public static class SampleCareer
     /// <summary>Some pages only make sense about somebody.</summary>
     public static void Prepare(UIScreenType type)
     {
+        if (SampleFactory.IsBusy) SampleFactory.Prepare(type);
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         drivers.Sort((x, y) => y.GetOverallStat().CompareTo(x.GetOverallStat()));
@@ -56,6 +58,7 @@ public static class SampleCareer
             DriverContracts.SetContractOptions(1, 2, 1, 2);
             ReplaceStaffScreen.OpenWithDriver(drivers[0]);
         }
+        else if (SampleFactory.IsBusy && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
         else
         {
             if (type == UIScreenType.SessionHUD) SampleRace.Show();

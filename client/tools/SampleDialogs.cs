@@ -24,6 +24,8 @@ public static class SampleDialogs
                 mail.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
                 mail.emailInputField.Text = "ines@corvane.example";
                 break;
+            case TweetDialogBox post: SampleTalk.Show(post); break;
+            case DilemmaDialogBox question: SampleTalk.Show(question); break;
             case UnlocksDialogBox unlocks:
                 unlocks.Show(2, 2, false);
                 break;
@@ -46,6 +48,8 @@ public static class SampleDialogs
                 Game.instance.player.team.driver1!.SetContractRaceCount(0);
                 drivers.ShowDriversOutOfContract();
                 break;
+            case DailyLoginDialogBox presents: presents.Show(); break;
+            case VIPDialogBox memberships: SampleShop.Show(memberships); break;
             default:
                 if (SampleCareer.Show(dialog)) break;
                 dialog.Node.SetActive(true);

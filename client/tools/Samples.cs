@@ -17,6 +17,7 @@ public static class Samples
         game.Wallet[CurrencyType.TournamentTokens] = 1250;
         game.Wallet[CurrencyType.InstantResearchTokens] = 5;
         Services.Current.UIGame = game;
+        SampleTalk.Fill();
 
         LeaderboardPanel.Rows = type => [.. Enumerable.Range(0, 40).Select(i =>
         {
@@ -31,6 +32,7 @@ public static class Samples
                 (Texts.Top30, 500, false, 0), (Texts.Top50, 250, false, 0), (Texts.Top75, 100, false, 0), (Texts.Bottom25, 0, false, -1),
             ];
         LeaderboardRewardsPanel.TimeLeft = () => new TimeSpan(2, 6, 14, 0);
+        SampleShop.Fill();
     }
 
     public static readonly StrategyFace[] Strategies =

@@ -1,13 +1,29 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>Discs with places over cars that would be too small to see, the player's above all others.</summary>
+/// <summary>
+/// Plates with places over cars that would be too small to see. Where cars stand in a crowd, plates make room beside the
+/// road and keep a line to their car.
+/// </summary>
 public sealed class CarIcons : Graphic
 {
-    private const float players = 35, others = 25;
+    private const float Width = 29, Height = 22, Own = 1.18f, Step = 13, Farthest = 10, Gap = 3, Patience = .7f;
+
+    /// <summary>What the race's display covers at the left, at the top and at the foot.</summary>
+    private const float Board = 256, Head = 72, Consoles = 136;
+
+    private sealed class Plate
+    {
+        public Vector2 At, Aside, Place;
+        public float Offset, Wanted, Zoom;
+        public double ComesBack;
+        public string Name = "";
+    }
 
     private IReadOnlyList<VisualVehicle> _cars = [];
     private readonly List<VisualVehicle> _order = [];
+    private readonly Dictionary<VisualVehicle, Plate> _plates = [];
+    private readonly List<SKRect> _taken = [];
     private bool _drawn;
 
     public static CarIcons Create(Node parent, IReadOnlyList<VisualVehicle> cars)
@@ -26,37 +42,100 @@ public sealed class CarIcons : Graphic
     protected override void OnLateFrame()
     {
         _order.Clear();
-        if (View != null)
+        if (View is { } camera)
             foreach (var car in _cars)
-                if (car.Node.Active && car.iconAlpha > 0 && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar)) _order.Add(car);
+                if (car.Node.Active && car.iconAlpha > 0 && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar) && Aim(camera, car)) _order.Add(car);
         if (_order.Count == 0 && !_drawn) return;
         _drawn = _order.Count > 0;
+
+        // The player's cars keep to the road, then whoever is in front.
         _order.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
+        _taken.Clear();
+        foreach (var car in _order) MakeRoom(_plates[car]);
         Repaint();
     }
 
-    private static int Rank(VisualVehicle car) => car.vehicle is RacingVehicle racing ? car.layer * 100 - racing.mStandingsPosition : -1;
+    private static int Rank(VisualVehicle car) => car.vehicle is RacingVehicle racing ? (racing.driver.IsPlayersDriver() ? 0 : 100) + racing.mStandingsPosition : -1;
+
+    /// <summary>Where a car is on the canvas, and which way leads off the road there.</summary>
+    private bool Aim(Camera camera, VisualVehicle car)
+    {
+        var (place, size) = (car.Node.Transform.Position, Node.Rect.Size);
+        var (at, beside) = (camera.ToViewport(place), camera.ToViewport(place + car.Node.Transform.Right * 20));
+        if (at.Z <= 0 || at.X is < -0.05f or > 1.05f || at.Y is < -0.05f or > 1.05f) return false;
+        if (!_plates.TryGetValue(car, out var plate)) _plates[car] = plate = new();
+        plate.At = new Vector2(at.X, 1 - at.Y) * size;
+        var aside = new Vector2(beside.X - at.X, at.Y - beside.Y) * size;
+        plate.Aside = aside.LengthSquared() > 0.01f ? Vector2.Normalize(aside) : Vector2.UnitY;
+        var mine = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
+        (plate.Zoom, plate.Name) = (mine ? Own : 1, car.vehicle is RacingVehicle named && (mine || named.mStandingsPosition == 1) ? named.driver.lastName : "");
+        return true;
+    }
+
+    /// <summary>A plate keeps its place beside the road as long as that is free, and looks for a nearer one now and then.</summary>
+    private void MakeRoom(Plate plate)
+    {
+        if (!IsFree(plate, plate.Wanted) || Clock.Time > plate.ComesBack)
+        {
+            plate.ComesBack = Clock.Time + Patience;
+            for (var step = 0; step <= Farthest * 2; step++)
+                if (IsFree(plate, plate.Wanted = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
+        }
+        plate.Offset += (plate.Wanted - plate.Offset) * Math.Min(1, 14 * Clock.SmoothDelta);
+        plate.Place = plate.At + plate.Aside * plate.Offset;
+        _taken.Add(Box(plate, plate.At + plate.Aside * plate.Wanted));
+    }
+
+    private bool IsFree(Plate plate, float offset)
+    {
+        var (box, size) = (Box(plate, plate.At + plate.Aside * offset), Node.Rect.Size);
+        return (offset == 0 || box.Left > Board && box.Top > Head && box.Right < size.X && box.Bottom < size.Y - Consoles) && !_taken.Exists(taken => taken.IntersectsWith(box));
+    }
+
+    private static SKRect Box(Plate plate, Vector2 at)
+    {
+        var (width, height) = (Width * plate.Zoom + Gap, Height * plate.Zoom + Gap);
+        var name = plate.Name.Length == 0 ? 0 : Lettering.Font(700, 18).MeasureText(plate.Name) + 18;
+        return Shapes.At(at.X - width / 2, at.Y - height / 2, width + name, height);
+    }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (View is not { } camera) return;
-        using var fill = new SKPaint { IsAntialias = true };
-        foreach (var car in _order)
+        // Lines lie under all plates, the player's plates above all others.
+        for (var i = _order.Count - 1; i >= 0; i--)
         {
-            var at = camera.ToViewport(car.Node.Transform.Position);
-            if (at.Z <= 0 || at.X is < -0.05f or > 1.05f || at.Y is < -0.05f or > 1.05f) continue;
-            var racing = car.vehicle as RacingVehicle;
-            var mine = racing?.driver.IsPlayersDriver() == true;
-            var (x, y, size) = (rect.Left + at.X * rect.Width, rect.Top + (1 - at.Y) * rect.Height, (mine ? players : others) / 2);
-            var alpha = (byte)(255 * car.iconAlpha);
-            var colour = racing?.driver.GetTeamColor().carColor ?? new SKColor(242, 150, 30);
-            fill.Color = (mine ? SKColors.White : new SKColor(12, 14, 20)).WithAlpha(alpha);
-            canvas.DrawCircle(x, y, size + (mine ? 3 : 1.5f), fill);
-            fill.Color = colour.WithAlpha(alpha);
-            canvas.DrawCircle(x, y, size, fill);
-            if (racing is not { mStandingsPosition: > 0 }) continue;
-            TrackSigns.Write(canvas, $"{racing.mStandingsPosition}", (colour.IsLight() ? new SKColor(16, 18, 24) : SKColors.White).WithAlpha(alpha),
-                new(x - size * 0.62f, y - size * 0.48f, x + size * 0.62f, y + size * 0.48f));
+            var plate = _plates[_order[i]];
+            if (Vector2.Distance(plate.At, plate.Place) < 8) continue;
+            using var stalk = new SKPaint { IsAntialias = true, StrokeWidth = 1.5f, Color = Theme.Bone.Alpha(.7f * _order[i].iconAlpha) };
+            canvas.DrawLine(plate.At.X, plate.At.Y, plate.Place.X, plate.Place.Y, stalk);
+            canvas.Disc(plate.At.X, plate.At.Y, 4.5f, Theme.Ink0.Alpha(_order[i].iconAlpha));
+            canvas.Disc(plate.At.X, plate.At.Y, 3, ColourOf(_order[i]).Alpha(_order[i].iconAlpha));
         }
+        for (var i = _order.Count - 1; i >= 0; i--) Draw(canvas, _order[i], _plates[_order[i]]);
+    }
+
+    private static SKColor ColourOf(VisualVehicle car) => car.vehicle is RacingVehicle racing ? racing.driver.GetTeamColor().carColor : Theme.Caution;
+
+    private static void Draw(SKCanvas canvas, VisualVehicle car, Plate plate)
+    {
+        var (colour, alpha) = (ColourOf(car), car.iconAlpha);
+        var (width, height) = (Width * plate.Zoom, Height * plate.Zoom);
+        var box = Shapes.At(plate.Place.X - width / 2, plate.Place.Y - height / 2, width, height);
+        if (plate.Name.Length > 0)
+        {
+            var name = box with { Left = box.Left - 2, Right = box.Right + Lettering.Font(700, 18).MeasureText(plate.Name) + 18, Top = box.Top - 2, Bottom = box.Bottom + 2 };
+            using var back = Shapes.LeanBox(name, 3);
+            var mine = plate.Zoom > 1;
+            canvas.Fill(back, (mine ? Theme.Bone : Theme.Ink0).Alpha(alpha));
+            Lettering.Left(canvas, plate.Name, box.Right + 8, box.MidY, 700, 18, (mine ? Theme.OnBone : Theme.Bone).Alpha(alpha));
+        }
+        else
+        {
+            using var edge = Shapes.LeanBox(box.Inset(-1.5f, -1.5f), 3);
+            canvas.Fill(edge, Theme.Ink0.Alpha(.9f * alpha));
+        }
+        using (var shape = Shapes.LeanBox(box)) canvas.Fill(shape, colour.Alpha(alpha));
+        if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)
+            Lettering.Centre(canvas, $"{racing.mStandingsPosition}", box.MidX, box.MidY, 800, 17 * plate.Zoom, Theme.TextOn(colour).Alpha(alpha), lean: true);
     }
 }

@@ -12,7 +12,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public float minPitchAtMinZoom = 14, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
 
     /// <summary>By the speed at which the race runs: the faster, the more road has to be seen.</summary>
-    public float[] minZoom = [19, 24, 32, 19];
+    public float[] minZoom = [14, 18, 26, 14];
     public float maxZoomNormalized = 0.9f;
     public bool useIcons;
 
@@ -183,7 +183,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         LookBias.Down => new(0.48f, 0.3f),
         LookBias.Up => new(-0.12f, 0.3f),
-        _ => new(0.16f, 0.1f),
+        _ => new(0.16f, -0.1f),
     };
 
     public void SetLookBias(LookBias inBias)

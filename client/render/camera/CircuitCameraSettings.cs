@@ -20,9 +20,10 @@ public sealed class CircuitCameraSettings : Component
         var (low, high) = (track.Low, track.High);
         var centre = new Vector3((low.X + high.X) / 2, 0, (low.Y + high.Y) / 2);
         var size = Math.Max((high.X - low.X) / 1.6f, high.Y - low.Y) + 120;
-        var origin = Place("WorldOrigin", centre);
-        trackOriginsPerLayout = [origin];
-        staticCamerasPerLayout = [View("StaticCamera", centre, centre + new Vector3(0, size * 1.02f, -size * 0.55f))];
+        var (middle, ahead, distance) = WholeTrack(track);
+        trackOriginsPerLayout = [Place("WorldOrigin", middle)];
+        staticCamerasPerLayout = [View("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTilt) - ahead * MathF.Cos(mapTilt)) * distance)];
+        (staticCamerasPerLayout[0]!.FieldOfView, staticCamerasPerLayout[0]!.Shift) = (mapFieldOfView, mapMiddle);
 
         // The showcase looks at a point that hangs lower than its marker.
         worldGizmoObject = Place("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
@@ -31,6 +32,34 @@ public sealed class CircuitCameraSettings : Component
         qualifyCameraPosition.Transform.LookAt(centre);
         animatedCamera = new Node("TrackTour", Node).Add<TrackTour>();
         animatedCamera.Track = track;
+    }
+
+    // The whole track is seen almost straight from above, in the part of the picture that the race's display leaves free.
+    private const float mapTilt = 1.2f, mapFieldOfView = 24;
+    private static readonly Vector2 mapMiddle = new(.194f, .035f), mapRoom = new(.68f, .54f);
+
+    /// <summary>Turned so that it fills the room best.</summary>
+    private static (Vector3 Middle, Vector3 Ahead, float Distance) WholeTrack(TrackProfile track)
+    {
+        const float aspect = 16 / 9f, steps = 36;
+        (Vector3, Vector3, float Distance) best = (default, default, float.MaxValue);
+        for (var i = 0; i < steps; i++)
+        {
+            var (x, z) = MathF.SinCos(i * MathF.PI / steps - MathF.PI / 2);
+            var (ahead, right) = (new Vector2(x, z), new Vector2(z, -x));
+            var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
+            foreach (var point in track.Middle)
+            {
+                var place = new Vector2(Vector2.Dot(point, right), Vector2.Dot(point, ahead));
+                (low, high) = (Vector2.Min(low, place), Vector2.Max(high, place));
+            }
+            var half = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTilt)) / (mapRoom * new Vector2(aspect, 1));
+            var distance = Math.Max(half.X, half.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
+            if (distance >= best.Distance) continue;
+            var middle = right * ((low.X + high.X) / 2) + ahead * ((low.Y + high.Y) / 2);
+            best = (new(middle.X, 0, middle.Y), new(ahead.X, 0, ahead.Y), distance);
+        }
+        return best;
     }
 
     private Node Place(string name, Vector3 at)

@@ -111,16 +111,19 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
     public override void SetFixedPosition(Camera? inCamera, Vector3 inWorldOrigin)
     {
         base.SetFixedPosition(inCamera, inWorldOrigin);
-        CarLock.SetMaxZoom(mRadius);
+        shift = inCamera?.Shift ?? default;
+
+        // Seen through the wider lens that follows the cars, the same picture is nearer.
+        const float lens = 24;
+        CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(lens * MathF.PI / 180));
     }
 
     public override void OnActiveBehaviour()
     {
         autoCameraRotation = false;
         mTimeSinceUserInput = float.MaxValue;
-        (mCurrentZoomScaling, mCurrentPhiAdditionDegrees) = (minZoom, 0);
-        if (mCameraController.previousType == SessionCameraController.Behaviour.CarLock) mCurrentTheta = CarLock.theta;
-        MeasurePitch();
+        ResetOrientation();
+        mCurrentZoomScaling = 1;
         MoveCamera();
     }
 }

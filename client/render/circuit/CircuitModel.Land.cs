@@ -278,10 +278,10 @@ public sealed partial class CircuitModel
         return b.Build("wood");
     }
 
-    private static Mesh Tree(Scenery.TreeKind kind, int level)
+    internal static Mesh Tree(Scenery.TreeKind kind, int level)
     {
         var b = new MeshBuilder { Color = new SKColor(0xFF5A4630), Occlusion = 0.7f };
-        var sides = level switch { 0 => 10, 1 => 6, _ => 4 };
+        var sides = level switch { 0 => 12, 1 => 8, _ => 6 };
         switch (kind)
         {
             case Scenery.TreeKind.Fir:
@@ -294,8 +294,9 @@ public sealed partial class CircuitModel
                 }
                 break;
             case Scenery.TreeKind.Column:
+                if (level < 2) b.Lathe(default, [new(0.22f, 0), new(0.2f, 1.3f)], 5);
                 b.Color = new SKColor(62, 92, 48);
-                b.Lathe(default, level == 2 ? [new(0, 0.4f), new(1.1f, 4), new(0, 11)] : [new(0, 0.4f), new(0.8f, 1.2f), new(1.15f, 4), new(0.9f, 8), new(0, 11.4f)], sides);
+                b.Lathe(default, level == 2 ? [new(0, 0.4f), new(1.1f, 4), new(0, 11)] : [new(0, 1f), new(0.85f, 1.25f), new(1.15f, 4), new(0.9f, 8), new(0, 11.4f)], sides);
                 break;
             case Scenery.TreeKind.Palm:
                 b.Color = new SKColor(140, 112, 78);
@@ -317,7 +318,7 @@ public sealed partial class CircuitModel
             default:
                 if (level < 2) b.Lathe(default, [new(0.3f, 0), new(0.2f, 3)], 5);
                 b.Color = new SKColor(0xFF789A42);
-                var rings = level switch { 0 => 6, 1 => 4, _ => 2 };
+                var rings = level switch { 0 => 7, 1 => 5, _ => 4 };
                 var profile = new Vector2[rings + 1];
                 for (var i = 0; i <= rings; i++)
                 {

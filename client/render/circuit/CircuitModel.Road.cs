@@ -239,7 +239,12 @@ public sealed partial class CircuitModel
                 outline.Quad(a, a + 2, a + 3, a + 1);
             }
         }
-        var line = Add("Outline", outline, new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 8 });
+        // The start line, as on every map of the circuit.
+        outline.Color = Theme.Amber;
+        outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17, Track.Ahead(0) * 4.5f);
+        var paint = new Material("Mark") { Blending = Blending.Alpha, LiesOnTop = true, Order = 8 };
+        paint.Keyword("DRAWN", true);
+        var line = Add("Outline", outline, paint);
         line.Node.Add<TrackOutline>().Line = line;
     }
 

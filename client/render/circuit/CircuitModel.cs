@@ -83,7 +83,7 @@ public sealed partial class CircuitModel
             storm = clear with { Clouds = 1.1f, HazeDensity = 0.0022f, Rain = 1, Shadows = 0.3f };
         else if (light.Time == Daylight.TimeOfDay.Dusk)
             storm = storm with { Sun = storm.Sun * new Vector3(1, .8f, .7f), Zenith = storm.Zenith * .7f, Horizon = storm.Horizon * new Vector3(.8f, .68f, .66f), Lamps = 1 };
-        return Atmosphere.Lerp(clear, storm, Math.Clamp(weather, 0, 1)) with { Wetness = water, Rain = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
+        return Atmosphere.Lerp(clear, storm, Math.Clamp((weather - 0.35f) / 0.65f, 0, 1)) with { Clouds = float.Lerp(clear.Clouds, storm.Clouds, Math.Clamp(weather, 0, 1)), Wetness = water, Rain = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
     }
 
     /// <summary>How steeply one has to look down on a place, in degrees, to see it over the garages.</summary>
@@ -249,21 +249,37 @@ public sealed class CircuitLamps : Component
     }
 }
 
-/// <summary>The map's line comes out of the picture as the camera rises.</summary>
+/// <summary>
+/// The map's line comes out of the picture as the camera rises. For whoever looks at the whole track the land itself turns
+/// into a map, without the many small things on it.
+/// </summary>
 public sealed class TrackOutline : Component
 {
-    private const float from = 130, full = 330;
-    private float _shown = -1;
+    private const float from = 130, full = 330, mapFrom = 420, mapFull = 620;
+    private float _shown = -1, _map = -1;
 
     public MeshRenderer Line { get; set; } = null!;
 
     protected override void OnLateFrame()
     {
-        var height = App.IsActive() && App.instance.sessionCameraManager?.cameraController?.GetCamera() is { Running: true } camera ? camera.Node.Transform.Position.Y : 0;
+        var controller = App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
+        var height = controller?.GetCamera() is { Running: true } camera ? camera.Node.Transform.Position.Y : 0;
+        ShowMap(controller?.type == SessionCameraController.Behaviour.Static ? Math.Clamp((height - mapFrom) / (mapFull - mapFrom), 0, 1) : 0);
         var shown = Math.Clamp((height - from) / (full - from), 0, 1);
         if (shown == _shown) return;
         _shown = shown;
         Line.Enabled = shown > 0;
         (Line.Overrides ??= new()).Set("_Color", new System.Numerics.Vector4(1, 1, 1, shown));
     }
+
+    private void ShowMap(float share)
+    {
+        if (share == _map) return;
+        if (share > .5f != _map > .5f)
+            foreach (var small in Node.Parent!.Below<InstancedRenderer>()) small.Enabled = share <= .5f;
+        _map = share;
+        Material.Globals.Set("_Map", share);
+    }
+
+    protected override void OnRemove() => Material.Globals.Set("_Map", 0f);
 }

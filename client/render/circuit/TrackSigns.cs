@@ -16,6 +16,10 @@ public static class TrackSigns
 
     private static readonly SKTypeface Face = Fonts.Cut(800, 75);
 
+    /// <summary>A sponsor's name, the ground of its board and its ink.</summary>
+    public static (string Name, SKColor Ground, SKColor Ink) LookOf(int index) =>
+        Sponsors[(index % Boards + Boards) % Boards] is var (name, ground, ink) ? (name, SKColor.Parse(ground), SKColor.Parse(ink)) : default;
+
     public static string Sponsor(int index) => Sponsors[(index % Boards + Boards) % Boards].Name;
 
     public static Texture PaintBoards() => Texture.Paint(1024, 64 * Boards, canvas =>

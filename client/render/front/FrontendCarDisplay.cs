@@ -12,8 +12,9 @@ public sealed class FrontendCarDisplay : Component
     /// <summary>Pages that show the car from a place of their own: how far from the middle it stands, and from how far it is seen.</summary>
     private static readonly (string Screen, Vector2 Place, float Zoom)[] ScreenViews =
     [
-        ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(-.3f, .1f), 8.6f),
+        ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(0, .12f), 8.2f), ("LiveryStoreScreen", new(0, .12f), 8.2f), ("PlayerScreen", new(.42f, .24f), 11.5f),
         ("PartDesignSelectionScreen", new(-.6f, .1f), 15.5f), ("EngineUpgradeScreen", new(-.6f, .1f), 15.5f),
+        ("TutorialChooseCarScreen", new(.06f, .02f), 7.2f), ("CreateLobbyScreen", new(-.42f, .06f), 9.4f),
     ];
 
     public PodiumDisplay podiumDisplay = null!;
@@ -58,6 +59,7 @@ public sealed class FrontendCarDisplay : Component
         sceneCamera = LiveCamera("SceneCamera", Node, default, 8.6f);
         screenCameraParent = new Node("ScreenCameras", Node);
         foreach (var (screen, place, zoom) in ScreenViews) mScreenCameras[screen] = LiveCamera(screen, screenCameraParent, place, zoom);
+        mScreenCameras["SponsorsScreen"] = LiveCamera("SponsorsScreen", screenCameraParent, new(0, .17f), 10.4f);
         sideCamera = StillCamera("SideCamera", 26).Node.Add<SideCamera>();
         sideCamera.Setup();
         podiumDisplay.Prepare(StillCamera("PodiumCamera", 34));

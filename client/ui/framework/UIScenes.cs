@@ -31,6 +31,7 @@ public static class UIScenes
             }
             Scenes.Register(name, _ => BuildScreen(name, ScreenClasses.GetValueOrDefault(name, typeof(NotOpenYetScreen))));
         }
+        FactoryScene.Register();
         Scenes.Register(DialogBoxes, _ =>
         {
             var root = NewCanvas(DialogBoxes, null, Dialogs);

@@ -158,6 +158,11 @@ public class SessionHUD : UIScreen, IGridLights
         base.OnUpdate();
         if (RaceDisplay.Race is not { } race) return;
         UpdateAmbience();
+
+        // Whoever sees the whole track needs no small picture of it, and reads names on it.
+        var near = Camera is not { type: SessionCameraController.Behaviour.Static };
+        map.SetActive(near);
+        infoHUD.SetActive(near);
         optionsMenu.OnUpdate();
         UseKeys();
         driverStandingsWidget.OnUpdate();

@@ -23,6 +23,9 @@ public sealed partial class Ui
     /// <summary>Something for sale: a picture, what is in it, and its price.</summary>
     public void Offer(Action<DialogFrame> inside) => Dialog(432, 480, inside);
 
+    /// <summary>Things side by side that want to be compared.</summary>
+    public void WideDialog(float width, float height, Action<DialogFrame> inside) => Dialog(width, height, inside);
+
     private void Dialog(float width, float height, Action<DialogFrame> inside)
     {
         Node.Rect.Fill();

@@ -39,8 +39,9 @@ void main()
 #ifndef BARE
     vec2 place = (at.xz - _GroundArea.xy) / _GroundArea.z;
     vec2 edge = abs(place * 2.0 - 1.0);
-    map = mix(texture(_GroundMap, place), map, smoothstep(0.96, 1.0, max(edge.x, edge.y)));
-    shade = map.a;
+    map = mix(texture(_GroundMap, place), map, smoothstep(0.96 - 0.4 * _Map, 1.0, max(edge.x, edge.y)));
+    // On a map woods are one soft tone, not a thousand shadows.
+    shade = _Map > 0.0 ? mix(map.a, textureLod(_GroundMap, place, 5.0).a, _Map) : map.a;
 #endif
     float bright = clamp(map.b * 0.7 + (wide.r - 0.5) * 0.5 + (near.g - 0.5) * 0.5 + (near.b - 0.5) * 0.5 + (near.a - 0.5) * 0.9 + 0.12, 0.0, 1.0);
     vec3 albedo = mix(mix(_Dark, _Light, bright), cover.rgb * (0.8 + 0.4 * near.a), cover.a);

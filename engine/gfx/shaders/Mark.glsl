@@ -1,5 +1,6 @@
 // Painted marks and soft patches that lie on something. uv: metres from the middle of the mark; the surface values are its
 // half width and half length. Edges are as wide as a pixel, and what is thinner than one fades. SOFT: fades over 1.1 m.
+// DRAWN: keeps its own colour in every light, like a line on a map.
 #include common
 uniform vec4 _Color;
 
@@ -37,6 +38,10 @@ void main()
     vec2 inside = clamp((shape.zw - abs(shape.xy)) / pixel + 0.5, 0.0, 1.0) * min(shape.zw * 2.0 / pixel, vec2(1.0));
     float a = inside.x * inside.y;
 #endif
+#ifdef DRAWN
+    color = vec4(sqrt(ink.rgb), ink.a * a);
+#else
     vec3 light = mix(horizon, zenith, 0.45) + sunColor * (sunDir.y * shadow(shadowAt));
     color = vec4(finish(ink.rgb * light * haze.w + haze.rgb), ink.a * a);
+#endif
 }

@@ -27,5 +27,6 @@ void main()
     float glitter = max(dot(normalize(r), sunDir), 0.0);
     glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter;
     c += sunColor * glitter * 0.6;
-    color = vec4(finish(c * haze.w + haze.rgb), 1.0);
+    // On a map it is the darkest tone.
+    color = vec4(finish((c * haze.w + haze.rgb) * (1.0 - _Map)), 1.0);
 }

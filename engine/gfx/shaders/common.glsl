@@ -10,13 +10,27 @@ vec3 tone(vec3 c)
     return sqrt(c * (2.51 * c + 0.03) / (c * (2.43 * c + 0.59) + 0.14));
 }
 
+// From high above, 0 to 1, the land turns into a map of itself: calm tones from water to sand, a little warmer where the sun goes down.
+uniform float _Map;
+vec3 mapped(vec3 c)
+{
+#ifdef FRAGMENT
+    vec2 place = gl_FragCoord.xy / screenSize;
+    vec3 low = mix(vec3(0.060, 0.078, 0.160), vec3(0.105, 0.086, 0.170), place.x);
+    vec3 high = mix(vec3(0.285, 0.275, 0.445), vec3(0.540, 0.335, 0.400), place.x * (1.0 - 0.5 * place.y));
+    return mix(c, mix(low, high, smoothstep(0.02, 0.86, dot(c, vec3(0.3, 0.55, 0.15)))), _Map);
+#else
+    return c;
+#endif
+}
+
 // Mirror pictures keep the light itself: the road that reads them does the rest.
 vec3 finish(vec3 c)
 {
 #ifdef MIRROR
     return sqrt(c * 0.33333);
 #else
-    return tone(c);
+    return mapped(tone(c));
 #endif
 }
 
@@ -74,7 +88,7 @@ vec4 hazeAt(vec3 at)
 {
     vec3 way = at - eye;
     float far = length(way);
-    float clear = exp(-hazeDensity * far);
+    float clear = exp(-hazeDensity * (1.0 - _Map) * far);
     float towards = max(dot(way, sunDir) / max(far, 0.01), 0.0);
     towards *= towards;
     return vec4(mix(hazeColor, hazeSun, 0.75 * towards * towards) * (1.0 - clear), clear);

@@ -64,7 +64,7 @@ public class AIRacingBehaviour : AIBehaviour
     private void CheckForOvertakeChance()
     {
         var path = car.mPathController;
-        if (!isRaceSession || path.currentPathType != PathController.PathType.Track
+        if (!isRaceSession || car.race.sessionManager.isOvertakingForbidden || path.currentPathType != PathController.PathType.Track
             || path.vehicleAheadOnPath is not RacingVehicle target || !path.IsInOvertakeZoneOf(target))
             return;
 

@@ -18,7 +18,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
     internal bool mCanOverTake;
 
     public override Behaviour behaviourType => Behaviour.SafetyFlag;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.queueSpeed;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeed;
     public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteering;
     public bool isInSafetyTrain => mIsInSafetyTrain;
 

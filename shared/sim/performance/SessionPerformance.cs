@@ -239,6 +239,10 @@ public class SessionPerformance
                 if (mRacingVehicle is { timer.hasCrossedStartLine: true })
                     mCurrentPerformance.Lerp(mRacingPerformance,
                         mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track));
+                // Nobody drives the first lap faster than the others.
+                if (mRacingVehicle != null)
+                    for (var stat = CarStats.StatType.TopSpeed; stat < CarStats.StatType.Count; stat++)
+                        mCurrentPerformance.SetStat(stat, Math.Min(mCurrentPerformance.GetStat(stat), mRacingPerformance.GetStat(stat)));
                 break;
         }
     }

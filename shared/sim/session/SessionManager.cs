@@ -67,6 +67,8 @@ public class SessionManager
     public bool isSessionActive => mFlag != Flag.None;
     public bool isSafetyCarFlag => mFlag is Flag.SafetyCar or Flag.VirtualSafetyCar or Flag.SafetyCarEnding;
 
+    public bool isOvertakingForbidden => isSafetyCarFlag || mFlag == Flag.Yellow;
+
     public bool IsSessionEnding() => mFlag == Flag.Chequered;
 
     public bool IsTimerRunning() => mFlag is Flag.Green or Flag.Yellow or Flag.SafetyCar or Flag.VirtualSafetyCar;

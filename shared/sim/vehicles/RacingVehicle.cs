@@ -173,6 +173,9 @@ public class RacingVehicle : Vehicle
         if (mTimer.hasSeenChequeredFlag)
             return vehicle != null && vehicle.mPerformance.IsExperiencingCriticalIssue();
 
+        // Under a flag only a car that limps may be passed.
+        if (race.sessionManager.isOvertakingForbidden) return vehicle != null && vehicle.mPerformance.IsExperiencingCriticalIssue();
+
         var canAttack = mBehaviourManager.CanAttackVehicle();
         if (vehicle is not RacingVehicle other) return canAttack;
 

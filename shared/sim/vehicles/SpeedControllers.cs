@@ -166,6 +166,7 @@ public class AvoidanceSpeedController : SpeedController
 
         var desired = topSpeed;
         var speed = mVehicle.speed;
+        var isOrderKept = mVehicle.race.sessionManager.isOvertakingForbidden;
         var pathSpace = path.GetCurrentPath().pathSpace;
         var clearance = mVehicle.GetPathSpaceWidth() * 1.5f;
         var comfort = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
@@ -177,7 +178,8 @@ public class AvoidanceSpeedController : SpeedController
             if (!path.IsOnComparablePath(obstacle)) continue;
             if (!obstacle.GetEligableForPathStateAvoidance() || obstacle.mPerformance.IsExperiencingCriticalIssue())
                 return desired;
-            if (!path.IsBehindVehicle(obstacle)) continue;
+            // Under a flag whoever is ahead stays ahead, be it by a metre.
+            if (isOrderKept ? path.GetPathDistanceToVehicle(obstacle) <= 0f : !path.IsBehindVehicle(obstacle)) continue;
             var sideways = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
             if (sideways >= clearance && mVehicle.CanPassVehicle(obstacle)) continue;
 

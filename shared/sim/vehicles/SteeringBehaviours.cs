@@ -114,7 +114,10 @@ public class AvoidanceSteeringBehaviour : SteeringBehaviour
         if (mPathController.currentPathType == PathType.Track
             && obstacle.mPathController.IsPotentialObstacleToMainTrackPath())
             return true;
-        return (!obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle())
+        // Whoever only follows stays on the line: beside it every corner is slower.
+        return (!obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
+                && mBehaviourManager.currentBehaviourType is AIBehaviourStateManager.Behaviour.Overtaking or AIBehaviourStateManager.Behaviour.RaceStart)
+            && !mVehicle.race.sessionManager.isOvertakingForbidden
             && mPathController.IsInOvertakeZoneOf(obstacle);
     }
 }

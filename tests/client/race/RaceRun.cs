@@ -70,8 +70,20 @@ public sealed class RaceRun : IDisposable
 
     public void Until(Func<bool> holds, int frames = 20_000)
     {
-        Assert.True(_run.World.Until(holds, frames), Where);
+        Assert.True(_run.World.Until(() =>
+        {
+            Repair();
+            return holds();
+        }, frames), Where);
         Assert.Empty(_errors);
+    }
+
+    /// <summary>Something has worn after every race: the engineer puts one thing right, and the game goes on.</summary>
+    private void Repair()
+    {
+        if (!UIManager.InstanceExists || UIManager.instance is not { isChangingScreen: false, currentScreen: PartsDecayScreen worn }) return;
+        if (worn.continueButton.Interactable) _run.World.Click(worn.continueButton.Node);
+        else if (worn.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first) first.toggle.On = true;
     }
 
     /// <summary>Clicks a button once it can be clicked.</summary>
@@ -112,16 +124,14 @@ public sealed class RaceRun : IDisposable
 
     public T At<T>() where T : UIScreen
     {
-        Assert.True(_run.Until(typeof(T).Name), Where);
-        Assert.Empty(_errors);
+        Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: T });
         return (T)UIManager.instance.currentScreen!;
     }
 
     public void Home()
     {
         Game.stateManager.OnContinueButton();
-        Assert.True(_run.Until("HomeScreen"), Where);
-        Assert.Empty(_errors);
+        At<HomeScreen>();
     }
 
     public void Dispose()

@@ -12,9 +12,14 @@ public class LeaderboardScreen : UIScreen
     public Node[] states, rewardStates, hideOnLeaderboardFetching;
     public LeaderboardPanel leaderboards, hofLeaderboard;
     public LeaderboardRewardsPanel rewards;
+    public LeaderboardLastSeasonWinner seasonWinner;
     public Node MainInfo, HofInfo, calculatingRewardsPanel, togglesObject;
     public Toggle leagueToggle, globalToggle, friendsToggle, hallOfFameToggle;
     public Button infoButton;
+
+    /// <summary>What the rows leave to last season's winner and the prizes.</summary>
+    private const float Beside = 464;
+
     private State mState;
     private LeaderboardType mPreviousLeaderboard;
 
@@ -36,22 +41,23 @@ public class LeaderboardScreen : UIScreen
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         togglesObject = leagueToggle.Node.Parent!;
-        page.Heads(heads =>
+        page.Ui.Box(heads =>
         {
             heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
-            heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(152, 0, 200, 32);
+            heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
             heads.Text(out _, Texts.WonThisSeason, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
-        });
-        page.Rows(out leaderboards).With(out animator);
-        page.Rows(out hofLeaderboard);
-        page.Side(out rewards);
+        }, "Heads").Along(32, 132, 24, Beside);
+        page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
+        page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
+        page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
+        page.Ui.Add(out seasonWinner).AlongRight(408, 24, 88, 418);
+        page.Ui.Add(out rewards).FootRight(24, 24, 408, 378);
         page.Ui.Column(calculating =>
         {
             calculating.Icon("clock", 44, Ink.Soft);
             calculating.Text(out _, Texts.SeasonCounted, Cut.Title, align: Align.Centre);
             calculating.Text(out _, Texts.PrizesSoon, Cut.Text, Ink.Soft, Align.Centre);
         }, 12).Middle(640, 130).Hidden().As(out calculatingRewardsPanel);
-        page.Second(out infoButton, Texts.HowLeaguesWork, "info");
         MainInfo = rewards.mainInfo;
         HofInfo = rewards.hallInfo;
         states = [leaderboards.Node];
@@ -144,6 +150,7 @@ public class LeaderboardScreen : UIScreen
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
+        seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(type));
         mPreviousLeaderboard = type;
     }
 }
@@ -171,6 +178,7 @@ public class LeaderboardPanel : UIElement
     {
         var rows = Rows(type);
         var mine = rows.FirstOrDefault(row => row.IsPlayer);
+        entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
         var below = mine != null && mine.Position >= 9;
         player.SetActive(below);
         if (below) player.Setup(mine!, type);
@@ -183,10 +191,16 @@ public class LeaderboardPanel : UIElement
 public class LeaderboardList : UIListView<LeaderboardRow, LeaderboardEntry>
 {
     public LeaderboardType Type { get; set; }
+    public long Best { get; set; }
 
     protected override float RowHeight => 48;
     protected override float Spacing => 4;
-    protected override void Show(LeaderboardEntry row, LeaderboardRow item, int index) => row.Setup(item, Type);
+
+    protected override void Show(LeaderboardEntry row, LeaderboardRow item, int index)
+    {
+        row.Best = Best;
+        row.Setup(item, Type);
+    }
 }
 
 /// <summary>A team's row; the player's own is light.</summary>
@@ -196,15 +210,20 @@ public class LeaderboardEntry : UIElement
     public LogoSign teamLogo;
     public Toggle isPlayerContainer;
     private Medal _medal = null!;
+    private TeamBand _band = null!;
+
+    /// <summary>The leader's score: everybody's band is as long as its share of it.</summary>
+    public long Best { get; set; }
 
     protected override void Layout(Ui ui)
     {
         ui.Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
         {
-            row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 70, 48);
-            row.Put("Medal", out _medal).At(70, 14, 20, 20);
-            row.Put("Logo", out teamLogo).At(104, 7, 34, 34);
-            row.Name(out teamName).Fill(152, 0, 220);
+            row.Put("Band", out _band).Fill();
+            row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 60, 48);
+            row.Put("Medal", out _medal).At(54, 14, 20, 20);
+            row.Put("Logo", out teamLogo).At(82, 7, 34, 34);
+            row.Name(out teamName).Fill(128, 0, 200);
             row.Value(out teamScore).Right(16, 0, 200, 48);
         }).Fill();
         teamName.Plain = true;
@@ -219,10 +238,64 @@ public class LeaderboardEntry : UIElement
         _medal.Place = row.Position;
         teamName.Text = row.Team;
         teamLogo.Look = row.Logo;
+        (_band.Color, _band.Share) = (row.Logo.Primary, Best > 0 ? row.Value / (float)Best : 0);
+        _band.SetActive(!row.IsPlayer);
         var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame);
         teamScore.Text = money ? $"{UIConstants.CASH_ICON} {row.Value * 1000:N0}" : $"{row.Value:N0}";
         isPlayerContainer.SetQuietly(row.IsPlayer);
         isPlayerContainer.Look.Finish();
+    }
+}
+
+/// <summary>A team's colour behind its row, as long as what it has won.</summary>
+public sealed class TeamBand : Graphic
+{
+    public TeamBand() => CatchesTouches = false;
+
+    public float Share { get; set { if (field != value) { field = value; Repaint(); } } }
+
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
+    {
+        var (end, lean) = (rect.Width * Math.Clamp(Share, 0, 1), rect.Height * Theme.Lean);
+        canvas.Save();
+        using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
+        using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - lean, rect.Height, 0), (0, rect.Height, 0));
+        canvas.Fill(band, Shapes.Across(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .4f, 1]));
+        canvas.Restore();
+    }
+}
+
+/// <summary>Who won the season before, with car and prize.</summary>
+public class LeaderboardLastSeasonWinner : UIElement
+{
+    public CarViewImage carRender;
+    public LogoSign logo;
+    public Label teamName, cashAmount;
+
+    /// <summary>By board: the winner's row and car; none before the first season has ended.</summary>
+    public static Func<LeaderboardType, (LeaderboardRow Row, LiveryPropertiesEntry? Car)?> Winner { get; set; } = _ => null;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Put<FieldLook>("Sky", out var sky).Fill();
+        (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
+        ui.Words("Last season's winner", Ink.Bone).At(20, 14, 300, 23);
+        ui.Add(out carRender).FootRight(0, 18, 348, 174);
+        carRender.presetAngle = SideCamera.Angles.RivalB;
+        ui.Put("Logo", out logo).Foot(20, 18, 44, 44);
+        ui.Heading(out teamName).Foot(76, 38, 200, 26);
+        ui.Text(out cashAmount, "", Cut.NameS).Foot(76, 17, 200, 18);
+        teamName.Plain = true;
+    }
+
+    public void Setup((LeaderboardRow Row, LiveryPropertiesEntry? Car)? winner)
+    {
+        Node.SetActive(winner != null);
+        if (winner is not { } last) return;
+        (logo.Look, teamName.Text) = (last.Row.Logo, last.Row.Team);
+        cashAmount.Text = $"{UIConstants.CASH_ICON} {last.Row.Value * 1000:N0}";
+        carRender.Setup(last.Car);
     }
 }
 
@@ -242,7 +315,11 @@ public class LeaderboardRewardsPanel : UIElement
 {
     public LeaderboardRewardsPanelEntry[] entries;
     public Node promotionLine, demotionLine, mainInfo, hallInfo;
-    public Label newSeasonStartsLabel;
+    public Label newSeasonStartsLabel, tierName;
+    public Icon tierSign;
+
+    /// <summary>By board: its name, and the metal of the player's league.</summary>
+    public static Func<LeaderboardType, (string Name, SkiaSharp.SKColor Metal)> Tier { get; set; } = _ => (Texts.SeasonPrizes, Theme.Gold);
 
     /// <summary>By board: the bracket's name, its money, whether the player is in it, and whether it leads up (1) or down (-1).</summary>
     public static Func<LeaderboardType, IReadOnlyList<(string Name, long Money, bool IsPlayers, int Way)>> Brackets { get; set; } = _ => [];
@@ -254,19 +331,22 @@ public class LeaderboardRewardsPanel : UIElement
         ui.Node.Add<SurfaceLook>();
         ui.Column(column =>
         {
-            column.Heading(Texts.SeasonPrizes);
-            column.Row(row =>
+            column.Row(head =>
             {
-                row.Words(Texts.EndsIn).Grow();
-                row.Icon("clock", 16, Ink.Soft);
-                row.Name(out newSeasonStartsLabel);
-            }).As(out mainInfo);
+                head.Icon(out tierSign, "trophy", 24);
+                head.Heading(out tierName).Grow();
+                head.Row(row =>
+                {
+                    row.Icon("clock", 16, Ink.Soft);
+                    row.Name(out newSeasonStartsLabel);
+                }).Fit(true, false).As(out mainInfo);
+            }).Tall(30);
             column.Body(Texts.HallOfFameInfo).As(out hallInfo);
             column.Space(4);
             entries = column.Many<LeaderboardRewardsPanelEntry>(8);
             promotionLine = Line(column, Texts.MovesUp, Ink.Good);
             demotionLine = Line(column, Texts.MovesDown, Ink.Bad);
-        }, 4).Pad(24, 20, 24, 16).Fill();
+        }, 4).Pad(20, 14, 20, 10).Fill();
     }
 
     private static Node Line(Ui column, string text, Ink ink)
@@ -282,6 +362,9 @@ public class LeaderboardRewardsPanel : UIElement
     public void Setup(LeaderboardType type)
     {
         var brackets = Brackets(type);
+        var tier = Tier(type);
+        tierName.Say(tier.Name);
+        tierSign.Color = tier.Metal;
         for (var i = 0; i < entries.Length; i++)
         {
             entries[i].SetActive(i < brackets.Count);
@@ -311,11 +394,11 @@ public class LeaderboardRewardsPanelEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 32;
+        ui.Node.Rect.Height = 29;
         ui.Choice(out playerHasRewardObject, ChoiceFace.Form.Option, row =>
         {
             row.Text(out nameLabel, "", Cut.NameS).Fill(10, 0, 110);
-            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 130, 32);
+            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 130, 29);
         }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
     }
 

@@ -28,7 +28,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen, () => UIManager.instance.GetScreen<HQProjectsScreen>()?.SetTargetProjectId(Game.instance.headquarters.lastProject?.id ?? -1));
         Hide();
     }
 

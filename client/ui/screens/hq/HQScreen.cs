@@ -1,84 +1,118 @@
 using Career;
+using SkiaSharp;
 
-/// <summary>The factory: its level, its people, and the projects that make the whole team better for good.</summary>
+/// <summary>The factory in the evening, and what goes on in it: its next piece, its people, its research.</summary>
 public class HQScreen : UIScreen
 {
     public HeadquartersPicture picture;
     public UIHeadquartersLevelWidget levelWidget;
     public UIHeadquartersStaffWidget staffWidget;
-    public UIProject[] projects;
-    public Label moreProjects, avalibleEngineers;
-    public Button engineersButton;
-    public ScrollView projectsScrollRect;
+    public UIActiveProject activeProject;
+    public UIFactorySite site;
+    public Label avalibleEngineers;
+    public Button engineersButton, projectsButton;
+    public float rain;
 
     private static Headquarters Factory => Game.instance.headquarters;
+    private static FactoryScene? Scene => World.Current.HasWindow ? FactoryScene.Current : null;
 
-    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Factory;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
-        page.Subject(subject => subject.Put("Factory", out picture).Foot(-24, 0, 480, 480));
-        page.Stats(list =>
+        page.Ui.Put("Factory", out picture).Foot(-24, 0, 620, 620);
+        page.Ui.Add(out site).At(0, 0, 220, 48);
+        page.Ui.Column(side =>
         {
-            list.Heading(Texts.Projects);
-            list.Space(6);
-            list.Scroll(out projectsScrollRect, rows =>
-            {
-                projects = rows.Many<UIProject>(8);
-                rows.Body(out moreProjects);
-            }, 0).Grow();
-        });
-        page.Upper(level => level.Add(out levelWidget).Grow());
-        page.Lower(staff => staff.Add(out staffWidget).Grow());
+            side.Add(out levelWidget).Tall(186);
+            side.Add(out staffWidget).Tall(150);
+            side.Add(out activeProject).Tall(104);
+        }, 16, name: "Side").AlongRight(352, 24, 88, 96);
         page.Second(out engineersButton, Texts.Engineers, "spanner").Label(out avalibleEngineers);
+        page.Main(out projectsButton, Texts.Projects);
     });
 
     public override void OnStart()
     {
         base.OnStart();
+        backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
         levelWidget.Changed = staffWidget.Changed = RefreshScreen;
-        foreach (var project in projects) project.Changed = RefreshScreen;
         engineersButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
+        projectsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen));
+        activeProject.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen));
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
-        Setup();
-        projectsScrollRect.Show(projects[0].Node);
+        rain = RandomUtility.GetRandom01() < .6f ? .3f : RandomUtility.GetRandom01() < .5f ? .4f : .8f;
+        Setup(true);
+    }
+
+    public override void OnExit()
+    {
+        UIManager.instance.HideHQ();
+        base.OnExit();
     }
 
     public void RefreshScreen()
     {
-        if (Node.Active) Setup();
+        if (Node.Active) Setup(false);
     }
 
-    private void Setup()
+    private void Setup(bool inResetCamera)
     {
-        (picture.Level, picture.Livery) = (Factory.hqLevel, CarLooks.Of(Game.instance.player.team.GetLiveryData()));
+        UIManager.instance.EnableHQ(inResetCamera);
+        picture.SetActive(Scene == null);
+        if (Scene is { } scene) scene.Rain = rain;
+        else (picture.Level, picture.Livery) = (Factory.hqLevel, CarLooks.Of(Game.instance.player.team.GetLiveryData()));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
-
-        // What can be done comes first; what has to wait for another project isn't worth a line yet.
-        var all = Game.instance.titleDataManager.career.Projects.Projects;
-        var shown = all.Select(project => (Project: project, State: Factory.GetState(project)))
-            .Where(entry => entry.State is Project.State.InProgress or Project.State.Idle or Project.State.LockedOtherInProgress or Project.State.Complete)
-            .OrderBy(entry => entry.State switch { Project.State.InProgress => 0, Project.State.Complete => 2, _ => 1 }).Take(projects.Length).ToList();
-        for (var i = 0; i < projects.Length; i++)
-        {
-            projects[i].SetActive(i < shown.Count);
-            if (i < shown.Count) projects[i].Setup(shown[i].Project, shown[i].State);
-        }
-        var next = all.Where(project => project.hqLvl > Factory.hqLevel).Select(project => project.hqLvl).DefaultIfEmpty().Min();
-        moreProjects.SetActive(next > 0);
-        moreProjects.Say(Texts.ProjectsAtLevel, next);
+        activeProject.Setup();
+        site.Setup();
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
         if (levelWidget.upgradeFinished || Factory.GetApplicantsTimeLeft() < TimeSpan.Zero || Factory.projectInProgress != null && Factory.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshScreen);
+    }
+}
+
+/// <summary>What is being built, written over its crane.</summary>
+public sealed class UIFactorySite : UIElement
+{
+    private static readonly string[] Pieces =
+        ["Workshop", "Offices", "Wind tunnel", "Race dock", "Design studio", "Engine house", "Simulator", "Control tower", "Test track", "Winter garden"];
+
+    public Label name;
+    private Node _sign = null!;
+
+    /// <summary>The piece that a level adds, from 1.</summary>
+    public static string PieceOf(int level) => Pieces[Math.Clamp(level, 1, Pieces.Length) - 1];
+
+    protected override void Layout(Ui ui) => ui.Box(sign =>
+    {
+        sign.Put<Graphic>("Stalk", out var stalk).At(109, 26, 2, 34);
+        stalk.CatchesTouches = false;
+        stalk.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
+        sign.Row(row => row.Plate(out name).Fit(true, false), 0, Align.Centre).Along(26);
+    }).As(out _sign);
+
+    public void Setup()
+    {
+        var factory = Game.instance.headquarters;
+        name.Say(PieceOf(factory.hqLevel + 1));
+        _sign.SetActive(factory.isUpgrading && FactoryScene.Current != null);
+        OnLateFrame();
+    }
+
+    protected override void OnLateFrame()
+    {
+        if (!_sign.ActiveSelf || FactoryScene.Current is not { Node.Active: true } scene || Node.GetAbove<Canvas>() is not { } canvas) return;
+        var at = scene.camera.ToViewport(scene.SiteTop);
+        Node.Rect.TopLeft(at.X * canvas.Size.X - 110, (1 - at.Y) * canvas.Size.Y - 60, 220, 60);
     }
 }
 
@@ -89,8 +123,9 @@ public class UIHeadquartersLevelWidget : UIElement
 
     private const int FinishSeconds = 30, TooLateSeconds = 5;
 
-    public Label levelNumber, staffCapacity, timeLeftText, lockedTier;
-    public Node upgradeObject, inProgressObject, lockedOject, maxLevelObject;
+    public Label levelNumber, staffCapacity, timeLeftText, lockedTier, nextPiece;
+    public Segments levels;
+    public Node upgradeObject, lockedOject, maxLevelObject;
     public UIPurchaseButton upgradeHqButton, rushButton;
     private Mode mMode;
     private int mLastTimeSeconds;
@@ -104,47 +139,51 @@ public class UIHeadquartersLevelWidget : UIElement
 
     protected override void Layout(Ui ui) => ui.Column(level =>
     {
-        level.Heading(out levelNumber);
-        level.Column(next =>
+        level.Row(head =>
         {
-            next.Fact(out staffCapacity, Texts.NextLevelGives, "staff").Tall(38);
-            next.Row(locked =>
-            {
-                locked.Icon("lock", 18, Ink.Soft);
-                locked.Words(out lockedTier, "", Ink.Bone).Grow();
-            }).Tall(38).As(out lockedOject);
-        }, 0).Fit().As(out upgradeObject);
-        level.Row(work =>
+            head.Title(out levelNumber).Grow();
+            head.Clock(out timeLeftText);
+        }, 12).Tall(42);
+        level.Segments(out levels, 10);
+        level.Row(next =>
         {
-            work.Words(Texts.FactoryInWork).Grow();
-            work.Clock(out timeLeftText);
-        }, 12).Tall(50).As(out inProgressObject);
+            next.Name(out nextPiece).Grow();
+            next.Words(out staffCapacity, "", Ink.Good);
+        }).Tall(34).As(out upgradeObject);
+        level.Row(locked =>
+        {
+            locked.Icon("lock", 18, Ink.Soft);
+            locked.Words(out lockedTier, "", Ink.Bone).Grow();
+        }).Tall(26).As(out lockedOject);
         level.Body(Texts.HighestLevel).As(out maxLevelObject);
         level.Space();
         level.Add(out upgradeHqButton).Tall(48);
         level.Add(out rushButton).Tall(48);
         rushButton.showFinanceDialogBox = false;
-    }, 6).Fill();
+    }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
 
     public void Setup()
     {
         mMode = Factory.isMaxLevel ? Mode.Maxed : Factory.isUpgrading ? Mode.Rush : Mode.Upgrade;
         (upgradeFinished, mLastTimeSeconds) = (false, -1);
         levelNumber.Say(Texts.Level, Factory.hqLevel);
+        levels.Filled = Factory.hqLevel;
+        new Placed(Node).Tall(mMode == Mode.Maxed ? 118 : 186);
         maxLevelObject.SetActive(mMode == Mode.Maxed);
-        upgradeObject.SetActive(mMode == Mode.Upgrade);
-        inProgressObject.SetActive(mMode == Mode.Rush);
+        upgradeObject.SetActive(mMode != Mode.Maxed);
+        timeLeftText.SetActive(mMode == Mode.Rush);
         rushButton.SetActive(mMode == Mode.Rush);
+        nextPiece.Say(UIFactorySite.PieceOf(Factory.hqLevel + 1));
 
         var opens = mMode == Mode.Upgrade ? Game.instance.titleDataManager.career.Headquarters.levelData[Factory.hqLevel].UnlocksAtTier : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < opens;
         lockedOject.SetActive(locked);
         lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
         upgradeHqButton.SetActive(mMode == Mode.Upgrade && !locked);
+        if (mMode != Mode.Maxed) staffCapacity.Say(Texts.StaffCapacityGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
         if (mMode == Mode.Rush) ShowTimeLeft();
         else if (mMode == Mode.Upgrade)
         {
-            staffCapacity.Say(Texts.StaffCapacityGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
             upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost(), transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.UpgradeHQ(Changed), true);
             upgradeHqButton.title.Say(Texts.LevelUp);
         }
@@ -168,11 +207,27 @@ public class UIHeadquartersLevelWidget : UIElement
     }
 }
 
+/// <summary>Ten people of the factory: at work, free, or a place that could be filled.</summary>
+public sealed class UIHeadquartersStaffIconWidget : UIElement
+{
+    public const int People = 10;
+    private static readonly SKColor Available = Theme.Hex("B9C6FF"), Busy = Theme.Mix(Available, Theme.Ink2, .6f);
+
+    public Icon filled;
+
+    protected override void Layout(Ui ui) => ui.Icon(out filled, "staff", 28).Fill();
+
+    public void Setup(bool is_filled, bool filled_busy, bool empty_available) =>
+        filled.Color = is_filled ? filled_busy ? Busy : Available : Theme.Bone.Alpha(empty_available ? .17f : .07f);
+}
+
 /// <summary>How many people work here, and how many more there is room for.</summary>
 public class UIHeadquartersStaffWidget : UIElement
 {
-    public Label currentStaff, avalibleStaff;
-    public Segments staffIcons;
+    private const int MostIcons = 20, IconsInRow = 10;
+
+    public Label occupiedStaff, avalibleStaff;
+    public UIHeadquartersStaffIconWidget[] staffIcons;
     public Node noStaffToHireObject;
     public UIPurchaseButton upgradeStaffButton;
 
@@ -184,22 +239,27 @@ public class UIHeadquartersStaffWidget : UIElement
     {
         staff.Row(head =>
         {
-            head.Heading(Texts.Staff).Grow();
-            head.Heading(out currentStaff);
-        }).Tall(30);
-        staff.Segments(out staffIcons, 10);
-        staff.Fact(out avalibleStaff, Texts.FreeStaff, "staff").Tall(38);
+            head.Heading(out avalibleStaff).Grow();
+            head.Words(out occupiedStaff);
+        }).Tall(28);
+        staff.Grid(people => staffIcons = people.Many<UIHeadquartersStaffIconWidget>(MostIcons), 30, 28, IconsInRow, 0).Fit();
         staff.Space();
         staff.Body(Texts.FactoryFull).As(out noStaffToHireObject);
         staff.Add(out upgradeStaffButton).Tall(48);
-    }, 6).Fill();
+    }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
 
     public void Setup()
     {
-        var (now, room) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel());
-        currentStaff.Text = $"{now} / {room}";
-        (staffIcons.Count, staffIcons.Filled) = (Math.Max(1, room / 10), now / 10);
-        GameUtility.SetOptionalTextIntValue(avalibleStaff, Math.Max(0, Factory.GetAvalibleStaff()), UIConstants.STAFF_ICON);
+        var (now, room, free) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel(), Math.Max(0, Factory.GetAvalibleStaff()));
+        avalibleStaff.Text = $"{free} free";
+        occupiedStaff.Text = $"{now - free} at work";
+        for (var i = 0; i < staffIcons.Length; i++)
+        {
+            var people = (i + 1) * UIHeadquartersStaffIconWidget.People;
+            staffIcons[i].SetActive(i < Math.Max(IconsInRow, room / UIHeadquartersStaffIconWidget.People));
+            staffIcons[i].Setup(now >= people, now - free >= people, room >= people);
+        }
+        new Placed(Node).Tall(room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150);
         noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel);
         upgradeStaffButton.SetActive(now < room);
         if (now >= room) return;
@@ -214,69 +274,54 @@ public class UIHeadquartersStaffWidget : UIElement
     }
 }
 
-/// <summary>One project: what it brings, and what it takes.</summary>
-public class UIProject : UIElement
+/// <summary>The project that is worked on; the whole panel leads to all of them.</summary>
+public sealed class UIActiveProject : UIElement
 {
-    private const int FinishSeconds = 30;
-
-    public Label nameText, descriptionText, buildTimeText;
-    public Node idleObject, completeObject;
-    public UIPurchaseButton buildProjectButton, rushButton;
-    private Project mProject = new();
-    private Project.State mState = Project.State.Complete;
-    private int mLastTimeSeconds;
-
-    public Action Changed { get; set; } = () => { };
+    public Button button;
+    public Icon icon;
+    public Label nameText, descriptionText, buildTimeRemaining;
+    public Bar progressBar;
+    private int _lastSeconds;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
     protected override void Layout(Ui ui)
     {
-        var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.FitHeight, column.PaddingTop, column.PaddingBottom) = (4, true, 8, 10);
-        ui.Row(head =>
+        ui.Node.Add<SurfaceLook>();
+        ui.Press(out button, press => press.Column(project =>
         {
-            head.Name(out nameText).Grow().Shrinks(14);
-            head.Words(out buildTimeText).As(out idleObject);
-            head.Name(Texts.ProjectDone, Ink.Good).As(out completeObject);
-        }, 8).Tall(24);
-        ui.Small(out descriptionText);
-        ui.Add(out buildProjectButton).Tall(44);
-        ui.Add(out rushButton).Tall(44);
-        rushButton.showFinanceDialogBox = false;
+            project.Row(head =>
+            {
+                head.Icon(out icon, "upgrade", 26);
+                head.Name(out nameText).Grow().Shrinks(15);
+                head.Text(out buildTimeRemaining, "", Cut.LiveL);
+            }, 12).Tall(30);
+            project.Words(out descriptionText);
+            project.Space();
+            project.Bar(out progressBar);
+        }, 2).Pad(24, 14, 24, 16).Fill()).Fill();
     }
 
-    public void Setup(Project inProject, Project.State inState)
+    public void Setup()
     {
-        (mProject, mState, mLastTimeSeconds) = (inProject, inState, -1);
-        nameText.Say(inProject.name);
-        descriptionText.Say(inProject.desc);
-        completeObject.SetActive(inState == Project.State.Complete);
-        idleObject.SetActive(inState != Project.State.Complete);
-        buildProjectButton.SetActive(inState == Project.State.Idle);
-        rushButton.SetActive(inState == Project.State.InProgress);
-        if (inState == Project.State.InProgress) ShowTimeLeft();
-        else buildTimeText.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(inProject.buildTimeMins));
-        if (inState != Project.State.Idle) return;
-        buildProjectButton.Setup(new()
-        {
-            title = Texts.StartProject, money = inProject.cost, staff = Factory.bonuses.GetProjectStaffCost(inProject.staff), transactionType = Transaction.Type.Debit,
-        }, () => HeadquartersUpgrade.StartProject(mProject.id, Changed), true);
-        buildProjectButton.title.Say(Texts.BeginProject);
-    }
-
-    private void ShowTimeLeft()
-    {
-        var left = Factory.GetProjectTimeLeft();
-        if ((int)left.TotalSeconds == mLastTimeSeconds) return;
-        mLastTimeSeconds = (int)left.TotalSeconds;
-        buildTimeText.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);
-        rushButton.Setup(new() { title = left.TotalSeconds <= FinishSeconds ? Texts.FinishNow : Texts.HalveTime, tokens = Factory.GetProjectRushCost(), transactionType = Transaction.Type.Debit },
-            () => HeadquartersUpgrade.RushProject(Changed), true);
+        var running = Factory.projectInProgress is { } now ? Game.instance.titleDataManager.career.Projects.Projects.Find(project => project.id == now.ProjectID) : null;
+        _lastSeconds = -1;
+        buildTimeRemaining.SetActive(running != null);
+        progressBar.SetActive(running != null);
+        icon.Name = running == null ? "upgrade" : ProjectLooks.Icon(running);
+        nameText.Say(running?.name ?? "No project is running");
+        descriptionText.Say(running?.desc ?? "Choose the next one");
+        OnFrame();
     }
 
     protected override void OnFrame()
     {
-        if (mState == Project.State.InProgress && Game.IsActive()) ShowTimeLeft();
+        if (!Game.IsActive() || Factory.projectInProgress is not { } running) return;
+        var left = Factory.GetProjectTimeLeft();
+        if ((int)left.TotalSeconds == _lastSeconds) return;
+        _lastSeconds = (int)left.TotalSeconds;
+        buildTimeRemaining.Text = RaceClock.Text(left);
+        var minutes = Game.instance.titleDataManager.career.Projects.Projects.Find(project => project.id == running.ProjectID)?.buildTimeMins ?? 1;
+        progressBar.Value = 1 - (float)(left.TotalMinutes / minutes);
     }
 }

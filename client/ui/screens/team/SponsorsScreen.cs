@@ -1,26 +1,42 @@
 using Career;
+using SkiaSharp;
 
 /// <summary>The sponsors, one after the other: sign, race, collect.</summary>
 public class SponsorsScreen : UIScreen
 {
     private const int FirstTiers = 4, MostTiers = 6;
 
+    public CarStage stage;
     public SponsorObjectiveWidget[] widgets;
     public Label sponsorComplete;
 
-    protected override void Layout(Ui ui) => ui.Shop(page =>
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Sponsors;
         navBarSettings = new() { showContinueButton = false };
-        page.Ui.Row(row => widgets = row.Many<SponsorObjectiveWidget>(MostTiers), 16, stretch: true).Fill(24, 88, 24, 72);
-        foreach (var widget in widgets) new Placed(widget.Node).Grow();
-        page.Ui.Name(out sponsorComplete, Texts.SponsorsAllPaid, Ink.Good).AlongFoot(24, 24, 24, 24);
+        page.Ui.Add(out stage).Fill();
+        page.Ui.Row(row => widgets = row.Many<SponsorObjectiveWidget>(MostTiers), 16, Align.Centre, name: "Tiers").AlongFoot(SponsorObjectiveWidget.Tall, 24, 24, 24);
+        widgets[0].Node.Parent!.Get<HorizontalGroup>()!.Across = Align.End;
+        page.Ui.Name(out sponsorComplete, Texts.SponsorsAllPaid, Ink.Good).Along(24, 88, 24, 24);
     });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        stage.Prepare(this);
+    }
 
     public override void OnEnter()
     {
         base.OnEnter();
+        stage.Open(Game.instance.player.team.GetLiveryData());
         Refresh(Game.instance.userDataManager.sponsorData);
+    }
+
+    public override void OnExit()
+    {
+        stage.Close();
+        base.OnExit();
     }
 
     public void Refresh(SponsorPlayerData sponsorData)
@@ -68,13 +84,18 @@ public class SponsorObjectiveWidget : UIElement
 {
     public enum State { NotReady, Ready, WaitRaceToCollect, ReadyToCollect, Collected, Loading, InProgress }
 
+    /// <summary>The one that matters now stands higher than those before and after it.</summary>
+    public const float Tall = 270, Low = 150;
+
     public Label title, logoImages, about;
     public UICurrencyPopWidget collectCashReward, collectPaddockReward;
     public Node rewards;
     public UITextCountdown inProgressCountdown;
     public Button signBtn, collectBtn;
     private Label _countdown = null!;
+    private Node _waits = null!;
     private Icon _sign = null!;
+    private SponsorBoard _board = null!;
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
@@ -82,26 +103,32 @@ public class SponsorObjectiveWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
+        ui.Put("Board", out _board).Along(76, 0);
+        ui.Small(out title).AlongFoot(18, 18, 20, 20);
+        ui.Icon(out _sign, "contract", 44).Along(44, 26);
+        ui.Text(out logoImages, "", Cut.NameL).Hidden();
+        ui.Text(out about, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 40, 8, 8);
+        title.Horizontal = Align.Centre;
         ui.Column(column =>
         {
-            column.Small(out title);
-            column.Heading(out logoImages).Shrinks(15);
-            column.Space(8);
-            column.Body(out about);
-            column.Clock(out _countdown);
-            column.Space();
-            column.Icon(out _sign, "contract", 88);
-            column.Space();
-            column.Column(pay =>
+            column.Row(pay =>
             {
-                pay.Add(out collectCashReward).Tall(32);
-                pay.Add(out collectPaddockReward).Tall(32);
-                collectCashReward.currencyAmount.Horizontal = collectPaddockReward.currencyAmount.Horizontal = Align.Start;
-            }, 4).Fit().As(out rewards);
-            column.Space(8);
+                pay.Add(out collectCashReward).Tall(44).Grow(2.2f);
+                pay.Add(out collectPaddockReward).Tall(44).Grow();
+                collectCashReward.currencyAmount.Horizontal = Align.Start;
+                collectPaddockReward.currencyAmount.Horizontal = Align.End;
+                collectCashReward.currencyAmount.Style = Cut.Title with { Size = 36 };
+                collectPaddockReward.currencyAmount.Style = Cut.NameL;
+            }, 8).Tall(48).As(out rewards);
+            column.Row(wait =>
+            {
+                wait.Words(Texts.SponsorPaysIn).Grow();
+                wait.Clock(out _countdown);
+            }).Tall(44).As(out _waits);
+            column.Space();
             column.Button(out signBtn, Texts.SeeOffers).Tall(48);
-            column.Main(out collectBtn, Texts.Collect, "").Tall(48);
-        }, 8).Pad(20, 20, 20, 20).Fill();
+            column.Main(out collectBtn, Texts.Collect, "").Tall(56);
+        }, 8).Fill(24, 92, 24, 24);
         inProgressCountdown = _countdown.Node.Add<UITextCountdown>();
         inProgressCountdown.text = _countdown;
     }
@@ -122,6 +149,7 @@ public class SponsorObjectiveWidget : UIElement
         if (SponsorManager.HasObjectiveExpired(inSponsorData)) inSponsorData.state = SponsorState.Complete;
         logoImages.Text = "";
         if (objective != null) SponsorLogos.SetLogoByID(logoImages, objective.logoID);
+        _board.Sponsor = objective?.logoID ?? -1;
 
         if (inSponsorData.state == SponsorState.Locked || index < inSponsorData.tier) SetState(State.Collected);
         else if (!mine) SetState(State.NotReady);
@@ -137,7 +165,7 @@ public class SponsorObjectiveWidget : UIElement
     private void SetState(State inState)
     {
         mState = inState;
-        about.Say(inState switch
+        about.Say(inState == State.NotReady ? "Later" : inState switch
         {
             State.NotReady => Texts.SponsorComesLater, State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace,
             State.InProgress => Texts.SponsorPaysIn, State.Collected => Texts.SponsorPaid, _ => "",
@@ -150,7 +178,15 @@ public class SponsorObjectiveWidget : UIElement
         signBtn.SetActive(inState == State.Ready);
         collectBtn.SetActive(inState == State.ReadyToCollect);
         collectBtn.Interactable = true;
-        _countdown.SetActive(inState == State.InProgress);
+        _waits.SetActive(inState == State.InProgress);
+
+        // Before and after it they are small; the whole page is about the one in the middle.
+        var mine = inState is not (State.NotReady or State.Collected);
+        new Placed(Node).Wide(mine ? 400 : 190).Tall(mine ? Tall : Low);
+        _board.SetActive(mine);
+        _sign.SetActive(!mine);
+        title.SetActive(!mine);
+        about.SetActive(!mine || inState is State.Ready or State.WaitRaceToCollect);
         Node.Pale(inState == State.NotReady ? .62f : 1);
         if (inState == State.InProgress) inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime), UITextCountdown.TextUpdateRate.Seconds);
         var pays = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
@@ -190,7 +226,7 @@ public class SponsorSelectDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.ChooseSponsor);
-        dialog.Content.Row(row => options = row.Many<SponsorSelectOption>(2), 16, stretch: true).Tall(230);
+        dialog.Content.Row(row => options = row.Many<SponsorSelectOption>(2), 16, stretch: true).Tall(320);
         foreach (var option in options) new Placed(option.Node).Grow();
         dialog.Close(out var close);
         backButtons = [close];
@@ -210,23 +246,48 @@ public class SponsorSelectDialogBox : UIDialogBox
     }
 }
 
+/// <summary>A sponsor's board, as it stands along the circuits.</summary>
+public sealed class SponsorBoard : StillPicture
+{
+    /// <summary>None where nobody has signed yet.</summary>
+    public int Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = -1;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        if (Sponsor < 0) return;
+        var (name, ground, ink) = TrackSigns.LookOf(Sponsor);
+        using var shape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
+        canvas.Save();
+        canvas.ClipRoundRect(shape, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(ground, SKColors.White, .08f), Theme.Mix(ground, Theme.Ink0, .16f)));
+        TrackSigns.Write(canvas, name, ink, box.Inset(box.Width * .1f, box.Height * .27f));
+        canvas.Restore();
+        SurfaceLook.LastLight(canvas, box);
+    }
+}
+
 /// <summary>One of the two offers.</summary>
 public class SponsorSelectOption : UIElement
 {
-    public Label logo, cashReward, paddockReward, hoursText;
+    public Label cashReward, paddockReward, hoursText;
+    public SponsorBoard logo;
     public Button signBtn;
     private SponsorSelectDialogBox? mDialog;
     private int mObjectiveIndex;
 
-    protected override void Layout(Ui ui) => ui.Column(column =>
+    protected override void Layout(Ui ui)
     {
-        column.Heading(out logo).Shrinks(15);
-        column.Name(out cashReward);
-        column.Name(out paddockReward);
-        column.Space();
-        column.Fact(out hoursText, Texts.SponsorStays, "clock");
-        column.Main(out signBtn, Texts.Sign, "").Tall(48);
-    }, 8).Pad(16, 16, 16, 16).On(Surface.Well).Fill();
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Logo", out logo).Along(84);
+        ui.Column(column =>
+        {
+            column.Title(out cashReward).Shrinks(26);
+            column.Heading(out paddockReward);
+            column.Space();
+            column.Fact(out hoursText, Texts.SponsorStays, "clock");
+            column.Button(out signBtn, Texts.Sign).Tall(48);
+        }, 8).Fill(20, 100, 20, 20);
+    }
 
     protected override void OnCreate() => signBtn.Clicked.Wire(OnSign);
 
@@ -234,7 +295,7 @@ public class SponsorSelectOption : UIElement
     {
         (mDialog, mObjectiveIndex) = (inDialog, inObjectiveIndex);
         var (series, tier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.userDataManager.sponsorData.tier);
-        SponsorLogos.SetLogoByID(logo, inObjective.logoID);
+        logo.Sponsor = inObjective.logoID;
         var reward = inObjective.seriesData[series];
         cashReward.SetActive(reward.money > 0);
         cashReward.Text = ChampionshipLooks.Money(SponsorPay.Money(reward), true);

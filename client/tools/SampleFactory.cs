@@ -1,0 +1,60 @@
+using Backend;
+using Career;
+
+/// <summary>A factory in the middle of its growth: people at work, something being built, a project running.</summary>
+public static class SampleFactory
+{
+    /// <summary>Pictures show a factory at work; films begin with an empty one.</summary>
+    public static bool IsBusy { get; set; }
+
+    public static void Arrange(ServerCall call)
+    {
+        Trees = call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree");
+        Bonuses = call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(bonus => bonus.ID);
+        UICarOverview.FieldOf = part => part switch { PartType.Brakes => 17, PartType.Gearbox => 19, _ => 11 };
+        var headquarters = call.Headquarters;
+        (headquarters.HQLevel, headquarters.StaffLevel, headquarters.IsUpgrading, headquarters.UpgradeTime) = (4, 7, true, call.NowMs + 1_122_000);
+        headquarters.CompletedProjects = [10, 11, 12, 13, 20, 21, 23, 30];
+        headquarters.ProjectInProgress = new() { ProjectID = 31, EndTime = call.NowMs + 407_000, StaffAllocated = 24 };
+        if (headquarters.Engineer is { } engineer) (engineer.ovr, engineer.performance, engineer.reliability, engineer.pitstop, engineer.contractRaces) = (64, 4, 9, 11, 6);
+
+        // Two races have left their marks, and a department has just finished something better.
+        var parts = call.Parts;
+        int[] levels = [6, 5, 4, 5, 6, 3];
+        foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
+        {
+            var row = call.Content.Parts.GetPartBalanceData(part.partType, levels[i])!;
+            (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (levels[i], row.Perf, row.Perf - i % 3, row.Rel - i * 2 % 7, false);
+        }
+        (parts.CarParts.Car1[1].performanceDamage, parts.CarParts.Car2[0].reliabilityDamage) = (3, 5);
+        parts.CarParts.Car1[1].performance -= 3;
+        var next = call.Content.Parts.GetPartBalanceData(PartType.Gearbox, 8)!;
+        while (parts.Building.Count < 3) parts.Building.Add(null);
+        parts.Building[(int)PartType.Gearbox] = new()
+        {
+            Level = 8, StaffAllocated = 0, EndTime = call.NowMs - 1_000,
+            Part = new() { partType = PartType.Gearbox, level = 8, performance = next.Perf, maxPerformance = next.Perf, reliability = next.Rel, isNew = true },
+        };
+    }
+
+    /// <summary>A sponsor that wants to pay, and an engine of one's own in the middle of its week.</summary>
+    public static void Prepare(UIScreenType type)
+    {
+        var game = Game.instance;
+        (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff) = (game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
+        if (type == UIScreenType.SponsorsScreen) game.userDataManager.SetSponsorData(new() { state = SponsorState.Complete, tier = 2, sponsorID = 210, raceComplete = true });
+        if (type != UIScreenType.PowertrainDevelopmentScreen) return;
+        game.financeManager.SetMoney(84_200, true);
+        UIGame.Current.Wallet[CurrencyType.Money] = 84_200;
+        if (game.userDataManager.GetDevelopmentItems() is { } items) Array.Fill(items, 150);
+        var engine = new CustomEngine
+        {
+            Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3],
+            Data = new() { Perf = 252, Rel = 75, FE = 64, Completed = [new() { Col = 0, Idx = 0 }, new() { Col = 1, Idx = 1 }, new() { Col = 2, Idx = 0 }, new() { Col = 0, Idx = 1 }] },
+        };
+        PowertrainDevelopmentScreen.Current = () => (engine, Trees[0], Bonuses, 3, Services.Current.Clock.UtcNow.AddHours(5.7));
+    }
+
+    private static CustomEngineTechTree[] Trees = [];
+    private static Dictionary<int, CustomEngineBonus> Bonuses = [];
+}

@@ -1,0 +1,66 @@
+using Career;
+
+/// <summary>Friends in a room, and people who have something to say.</summary>
+public static class SampleTalk
+{
+    private static LogoLook Badge(string colours, string field, string charge, string division = "plain") =>
+        TeamLooks.Of(colours) with { Field = field, Charge = charge, Division = division };
+
+    private static readonly LogoLook
+        TinHare = Badge("Solmare", "round", "bolt", "half"), Lantern = Badge("Kestrel Nord", "shield", "sun"), Breakfast = Badge("Greywick", "hex", "drop", "band"),
+        Kite = Badge("Vesterholm", "lozenge", "kestrel"), Apex = Badge("Thistlow", "lean", "chev", "half");
+
+    private static LogoLook Own => UICharacterPortraitBody.PlayersLogo();
+
+    public static void Fill()
+    {
+        CreateLobbyScreen.Friends = () =>
+        [
+            new("Tin Hare", TinHare, "", "K7PXQ9MA"), new("Lantern Row", Lantern, "Raced an hour ago"),
+            new("Second Breakfast", Breakfast, "Raced yesterday"), new("Kite and Anchor", Kite, "Raced on Tuesday"),
+        ];
+        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => Localisation.Localise(circuit.Name) == "Porto Vale"), "Grand Prix layout", "Dry", "14", "Within 1.5 s", false,
+        [
+            new(LobbyPlaceState.Player, "Corvane", Own, Ready: true, Host: true, Mine: true), new(LobbyPlaceState.Player, "Tin Hare", TinHare, Ready: true),
+            new(LobbyPlaceState.Player, "Lantern Row", Lantern, Ready: true, Says: Texts.Chat2), new(LobbyPlaceState.Player, "Second Breakfast", Breakfast, Says: Texts.Chat3),
+            new(LobbyPlaceState.Player, "Late Apex", Apex, Ready: true), new(LobbyPlaceState.Invited, "Kite and Anchor", Kite),
+            new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot),
+        ]);
+        RaceWithFriendsResultsScreen.Result = () => (
+        [
+            new("Lantern Row", Lantern, 42, false, false), new("Corvane", Own, 41, true, false), new("Tin Hare", TinHare, 32, false, false),
+            new("Pelagos", TeamLooks.Of("Pelagos"), 29, false, true), new("Late Apex", Apex, 26, false, false), new("Arrowden", TeamLooks.Of("Arrowden"), 23, false, true),
+            new("Second Breakfast", Breakfast, 15, false, false), new("Tarnhollow", TeamLooks.Of("Tarnhollow"), 15, false, true),
+            new("Ostrand", TeamLooks.Of("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.Of("Vesterholm"), 5, false, true),
+        ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
+        {
+            var face = DriverFace.Of(one.Item1.data);
+            var colours = Own;
+            return new FriendsRaceDriver(face.Portrait with { Primary = colours.Primary, Secondary = colours.Secondary, Tertiary = colours.Tertiary }, face.Country, face.First, face.Last, one.Item2, one.Item3);
+        })]);
+    }
+
+    public static void Show(TweetDialogBox post) => post.ShowDriver(Game.instance.player.team.driver2!,
+        "From eleventh to second, and my hands have only just stopped shaking. Whoever built that gearbox: dinner is on me.",
+        [new() { ID = TraitManager.GetTraitIDFromDesignString("DS26") }]);
+
+    public static void Show(DilemmaDialogBox question)
+    {
+        question.Show(new() { Dilemma = new CareerContent().Dilemmas.First(dilemma => dilemma.ID == 2) }, Game.instance.player.team.driver1!);
+        question.toggles[1].On = true;
+    }
+
+    /// <summary>A step of the first race, shown by <c>--shot tutorial</c>.</summary>
+    public static void OpenStep(InterfaceRun run)
+    {
+        run.Open(nameof(UIScreenType.SessionHUD));
+        var canvas = UIScenes.NewCanvas("Tutorial", null, UIScenes.Tutorial);
+        canvas.SetActive(true);
+        var step = Ui.Make<UITutorialStep>(canvas);
+        run.World.Frames(1);
+        (step.personName.Text, step.personJob.Text) = ("Wanda Ekholm", "Race engineer");
+        step.talmarImage.SetEngineerPortrait(PortraitCode.Write(Samples.Faces[6], 0));
+        step.Show(UIManager.instance.GetScreen<SessionHUD>()!.sessionDriverWidgets[0].styleButton.Node, "Get that place back",
+            "Choose Attack: later on the brakes, harder on the tyres.");
+    }
+}

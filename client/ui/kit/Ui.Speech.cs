@@ -1,0 +1,71 @@
+using SkiaSharp;
+
+public sealed partial class Ui
+{
+    /// <summary>
+    /// Somebody has something to say: head and shoulders stand at the left, over the edge of a low panel, and the words beside
+    /// them.
+    /// </summary>
+    public void Speech(float width, float height, out Speaker speaker, Action<DialogFrame> inside)
+    {
+        Speaker made = null!;
+        Dialog(width, height, frame =>
+        {
+            frame.Panel.Add(out made).AlongLeft(Speaker.Width).Loose();
+            made.Node.MoveToBack();
+            frame.Content.Node.Get<VerticalGroup>()!.PaddingLeft = Speaker.Width + 28;
+            inside(frame);
+        });
+        speaker = made;
+    }
+}
+
+/// <summary>A person before the low sun, standing on a panel's lower edge; or the sign of a paper.</summary>
+public sealed class Speaker : UIElement
+{
+    public const float Width = 324;
+    private const float Person = 404, Over = 80;
+
+    public UICharacterPortrait driverPortrait, engineerPortrait;
+    public Node mediaObject;
+    public LogoSign mediaLogo;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put<FieldLook>("Sky", out var sky).Fill();
+        (sky.Kind, sky.Radius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .6f);
+        ui.Put<SunLook>("Sun", out _).Fill();
+
+        // Shoulders end at the sides of the field, heads reach over it.
+        ui.Box(frame =>
+        {
+            frame.Add(out driverPortrait).Foot((Width - Person) / 2, 0, Person, Person);
+            frame.Add(out engineerPortrait).Foot((Width - Person) / 2, 0, Person, Person).Hidden();
+            frame.Put<Graphic>("Foot", out var foot).AlongFoot(90);
+            foot.CatchesTouches = false;
+            foot.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2.Alpha(.8f)));
+        }).Clipped(Theme.PanelCorner).Part(out Clip? clip);
+        clip.Reach = new(0, Over, 0, 0);
+        ui.Box(sign => sign.Put("Logo", out mediaLogo).Middle(150, 150)).Hidden().As(out mediaObject);
+        driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
+    }
+
+    /// <summary>Shows one of them; without any the sign of the paper.</summary>
+    public void Show(UICharacterPortrait? person)
+    {
+        driverPortrait.SetActive(person == driverPortrait);
+        engineerPortrait.SetActive(person == engineerPortrait);
+        mediaObject.SetActive(person == null);
+    }
+
+    private sealed class SunLook : StillPicture
+    {
+        protected override void Paint(SKCanvas canvas, SKRect box)
+        {
+            var (radius, x, y) = (Person * .32f, box.MidX, box.Height - Person * .53f);
+            var sun = new SKRect(x - radius, y - radius, x + radius, y + radius);
+            canvas.ClipRect(box);
+            canvas.Fill(sun, Shapes.Down(sun, Theme.SunCore, Theme.SunRim.Alpha(.2f)), radius);
+        }
+    }
+}

@@ -1,0 +1,139 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>An engine or a part as the subject of a page, turning in the evening sun. Where no 3D is drawn it stands still.</summary>
+public sealed class MachineStage : UIElement
+{
+    private const float Sharper = 1.5f;
+    private static readonly Atmosphere Light = Atmosphere.Room with
+    {
+        Exposure = .86f, SunAzimuth = 62, SunHeight = 34, Sun = new(5.2f, 3.5f, 2.3f), Horizon = new(.72f, .5f, .46f), Zenith = new(.42f, .42f, .62f), Ground = new(.16f, .11f, .16f),
+    };
+
+    public Image image;
+    private MachinePicture _drawn = null!;
+    private Node _place = null!;
+    private Camera _camera = null!;
+    private MeshRenderer _model = null!;
+    private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
+    private (float Width, float Height) _size;
+
+    /// <summary>Degrees from which it is seen, and how many it swings to each side.</summary>
+    public float Yaw { get; set; } = 38;
+    public float Swing { get; set; } = 14;
+    public float Pitch { get; set; } = 16;
+
+    /// <summary>Drawn once: for tiles and cards, of which there are many.</summary>
+    public bool Still { get; set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Drawn", out _drawn).Fill();
+        (_drawn.Top, _drawn.Foot) = (SKColors.Transparent, SKColors.Transparent);
+        ui.Put("Machine", out image).Fill();
+        image.CatchesTouches = false;
+        image.SetActive(false);
+        _place = new Node("Machine", null, active: false);
+        _model = new Node("Model", _place).Add<MeshRenderer>();
+        _model.Material = new Material("CarPaint");
+        _camera = new Node("Camera", _place).Add<Camera>();
+        (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.MirrorHeight) = (22, CameraClear.Color, SKColors.Transparent, Light, null);
+    }
+
+    /// <param name="look">One of its shapes, where it has several.</param>
+    public void Show(Machine kind, SKColor first, SKColor second, int look = 0)
+    {
+        if (_shown == (kind, first, second, look)) return;
+        _shown = (kind, first, second, look);
+        (_drawn.Kind, _drawn.Covers) = (kind, first);
+        _model.Mesh?.Dispose();
+        _model.Mesh = World.Current.HasWindow ? MachineShapes.Of(kind, first, second, look) : null;
+        _size = default;
+        Aim();
+    }
+
+    protected override void OnActivate()
+    {
+        // Deep below everything else and each for itself, so that nothing gets into the picture.
+        _place.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
+        _place.SetActive(true);
+        Aim();
+    }
+
+    protected override void OnDeactivate()
+    {
+        _place.SetActive(false);
+        image.Sprite = null;
+        _camera.Target?.Dispose();
+        (_camera.Target, _size) = (null, default);
+        image.SetActive(false);
+    }
+
+    protected override void OnRemove()
+    {
+        _model.Mesh?.Dispose();
+        _place.Destroy();
+    }
+
+    protected override void OnFrame()
+    {
+        if (Still && !_camera.Enabled && _camera.Target != null) return;
+        Aim();
+        var turn = Yaw + (Still ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
+        _model.Node.Transform.LocalEulerAngles = new(0, turn, 0);
+
+        // Round its own middle.
+        if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, turn, 0)));
+        var drawn = _camera.Target is { HasPicture: true };
+        _drawn.SetActive(!drawn);
+        image.SetActive(drawn);
+        if (Still && drawn) _camera.Enabled = false;
+    }
+
+    private void Aim()
+    {
+        var size = (Node.Rect.Width, Node.Rect.Height);
+        if (_model.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_place.ActiveSelf) return;
+        if (_size != size)
+        {
+            (_size, _camera.Enabled) = (size, true);
+            _camera.Target?.Dispose();
+            _camera.Target = new RenderTexture((int)(size.Width * Sharper), (int)(size.Height * Sharper), 2);
+            image.Sprite = _camera.Target;
+        }
+        var (low, high) = (mesh.Min, mesh.Max);
+        var middle = (low + high) / 2;
+        var wide = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
+        var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
+        var away = MathF.Max(wide / (size.Width / size.Height), (high.Y - low.Y) * 1.14f) / 2 / tan + wide * .4f;
+        var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
+        var target = _place.Transform.Position + new Vector3(0, middle.Y, 0);
+        _camera.Node.Transform.Position = target + new Vector3(0, sin, -cos) * away;
+        _camera.Node.Transform.LookAt(target);
+        _camera.Focus = target;
+    }
+}
+
+/// <summary>The sun behind whatever a page is about, in the colours of its quality.</summary>
+public sealed class SubjectSun : Graphic
+{
+    public SubjectSun() => CatchesTouches = false;
+
+    public QualityColours Colours { get; set { field = value; Repaint(); } } = Theme.Qualities[0];
+
+    /// <summary>From the middle of the upper edge.</summary>
+    public Vector2 Middle { get; set { if (field != value) { field = value; Repaint(); } } } = new(0, 282);
+    public float Radius { get; set; } = 150;
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        var at = new SKPoint(rect.MidX + Middle.X, Middle.Y);
+        canvas.Save();
+        canvas.ClipRect(rect);
+        SkyArt.Rays(canvas, rect, at, Colours.Light.Alpha(.07f), 22);
+        canvas.Fill(rect, SKShader.CreateRadialGradient(at, Radius * 2.2f, [Colours.Light.Alpha(.7f), Colours.Mid.Alpha(.42f), Colours.Mid.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
+        var sun = Shapes.At(at.X - Radius, at.Y - Radius, Radius * 2, Radius * 2);
+        canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(Colours.Light, Colours.Mid, .35f), Theme.Mix(Colours.Mid, Colours.Deep, .25f)), Radius);
+        canvas.Restore();
+    }
+}

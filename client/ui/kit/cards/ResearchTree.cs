@@ -1,0 +1,245 @@
+using SkiaSharp;
+
+public enum ResearchState { Done, Running, Open, Waiting, Locked }
+
+/// <summary>One step of a tree: its column, its row, and the step that has to be done first (-1 for none).</summary>
+public readonly record struct ResearchStep(int Id, int Column, int Row, int Parent, string Icon, string Name, ResearchState State);
+
+/// <summary>Steps in columns, each joined to the one before it: the factory's projects, and the team's own engine.</summary>
+public sealed class ResearchTree : UIElement
+{
+    public const float Head = 44;
+
+    public ResearchNode[] nodes = [];
+    public ScrollView view;
+
+    /// <summary>What has been done wears the colour of whose tree it is.</summary>
+    public SKColor Colour { get; set; } = Theme.Bone;
+    public float NodeSize { get; set; } = 60;
+    public float LeastPitch { get; set; } = 84;
+
+    /// <summary>Receives a step's number.</summary>
+    public Action<int> Selected { get; set; } = _ => { };
+
+    private readonly List<ResearchStep> _steps = [];
+    private (string Text, bool Open)[] _heads = [];
+    private Label[] _headTexts = [];
+    private int _rows;
+    private ResearchLines _lines = null!;
+    private Label _note = null!;
+    private int _noteColumn;
+    private ToggleGroup _group = null!;
+    private SKSize _laidOut;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.ScrollArea(out view).Fill();
+        (view.Horizontal, view.Vertical) = (true, false);
+        var content = new Ui(view.Content);
+        content.Put("Lines", out _lines).Fill();
+        _lines.Tree = this;
+        content.Text(out _note, "", Cut.LiveS, Ink.Soft, Align.Centre);
+        _group = view.Content.Add<ToggleGroup>();
+    }
+
+    /// <summary>Under a column's head: when it opens.</summary>
+    public void ShowNote(int column, string text)
+    {
+        (_noteColumn, _note.Text) = (column, text);
+        _laidOut = default;
+    }
+
+    /// <param name="heads">What stands over each column, and whether it is open.</param>
+    public void Setup(IEnumerable<ResearchStep> steps, (string Text, bool Open)[] heads)
+    {
+        _steps.Clear();
+        _steps.AddRange(steps);
+        _rows = _steps.Max(step => step.Row) + 1;
+        var content = new Ui(view.Content);
+        if (nodes.Length != _steps.Count || _heads.Length != heads.Length)
+        {
+            foreach (var old in nodes) old.Node.Destroy();
+            foreach (var old in _headTexts) old.Node.Destroy();
+            nodes = content.Many<ResearchNode>(_steps.Count);
+            _headTexts = [.. heads.Select(_ =>
+            {
+                content.Text(out var label, "", Cut.NameM, align: Align.Centre);
+                return label;
+            })];
+            foreach (var node in nodes)
+            {
+                node.toggle.Group = _group;
+                node.toggle.Changed.Add(on =>
+                {
+                    if (on) Selected(node.Step.Id);
+                });
+            }
+        }
+        _heads = heads;
+        for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
+        for (var i = 0; i < heads.Length; i++) (_headTexts[i].Text, _headTexts[i].Color) = (heads[i].Text, heads[i].Open ? Theme.Bone : Theme.Bone3);
+        _laidOut = default;
+        Place();
+    }
+
+    public void Select(int id)
+    {
+        foreach (var node in nodes) node.toggle.SetQuietly(node.Step.Id == id);
+        Selected(id);
+    }
+
+    /// <summary>Shows how far the running step is.</summary>
+    public void ShowProgress(string timeLeft, float done)
+    {
+        foreach (var node in nodes)
+            if (node.Step.State == ResearchState.Running) node.ShowProgress(timeLeft, done);
+    }
+
+    protected override void OnLateFrame() => Place();
+
+    private float Pitch => Math.Max(LeastPitch, Node.Rect.Width / Math.Max(1, _heads.Length));
+    internal float ColumnLeft(int column) => column * Pitch;
+    internal SKPoint Middle(in ResearchStep step) => new((step.Column + .5f) * Pitch, Head + (step.Row + .5f) * (Node.Rect.Height - Head) / _rows - 12);
+    internal IReadOnlyList<ResearchStep> Steps => _steps;
+    internal IReadOnlyList<(string Text, bool Open)> Heads => _heads;
+
+    private void Place()
+    {
+        var size = new SKSize(Node.Rect.Width, Node.Rect.Height);
+        if (size == _laidOut || _heads.Length == 0) return;
+        _laidOut = size;
+        view.Content.Rect.TopLeft(0, 0, Pitch * _heads.Length, size.Height);
+        for (var i = 0; i < _headTexts.Length; i++) _headTexts[i].Node.Rect.TopLeft(ColumnLeft(i), 10, Pitch, 22);
+        _note.Node.Rect.TopLeft(ColumnLeft(_noteColumn), 31, Pitch, 18);
+        for (var i = 0; i < nodes.Length; i++)
+        {
+            var at = Middle(_steps[i]);
+            nodes[i].Node.Rect.TopLeft(at.X - Pitch / 2, at.Y - NodeSize / 2, Pitch, NodeSize + 38);
+            nodes[i].toggle.Node.Rect.TopLeft((Pitch - NodeSize) / 2, 0, NodeSize, NodeSize);
+        }
+        _lines.Repaint();
+    }
+}
+
+/// <summary>The columns that are open, and the lines from step to step.</summary>
+internal sealed class ResearchLines : Graphic
+{
+    public ResearchTree? Tree { get; set; }
+
+    public ResearchLines() => CatchesTouches = false;
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (Tree is not { } tree) return;
+        // What is open lies on one panel; the rest waits in the shade.
+        var open = tree.Heads.Count(static head => head.Open);
+        var edge = tree.ColumnLeft(open);
+        if (open < tree.Heads.Count) canvas.Fill(rect, Theme.Ink0.Alpha(.62f), Theme.PanelCorner);
+        if (open > 0) SurfaceLook.Paint(canvas, rect with { Right = edge }, Surface.Panel);
+        for (var i = 1; i < tree.Heads.Count; i++)
+            if (i != open) canvas.Fill(Shapes.At(tree.ColumnLeft(i), 12, 1, rect.Height - 24), Theme.Line);
+        foreach (var step in tree.Steps)
+        {
+            var parent = tree.Steps.FirstOrDefault(other => other.Id == step.Parent);
+            if (step.Parent < 0 || parent.Icon == null) continue;
+            var (from, to) = (tree.Middle(parent), tree.Middle(step));
+            var (colour, wide) = step.State switch
+            {
+                ResearchState.Done => (tree.Colour, 5f), ResearchState.Running or ResearchState.Open => (Theme.Bone, 3f), _ => (Theme.Bone.Alpha(.16f), 2f),
+            };
+            using var builder = new SKPathBuilder();
+            builder.MoveTo(from);
+            if (from.Y != to.Y)
+            {
+                // Leans forward to the next row, like all that leads on.
+                var bend = to.X - tree.NodeSize / 2 - 6;
+                builder.LineTo(bend - 22, from.Y);
+                builder.LineTo(bend, to.Y);
+            }
+            builder.LineTo(to);
+            using var line = builder.Detach();
+            canvas.Stroke(line, colour, wide);
+        }
+    }
+}
+
+/// <summary>One step: its sign on a tile, its name when it matters now.</summary>
+public sealed class ResearchNode : UIElement
+{
+    public Toggle toggle;
+    public Label nameText, timeRemainingText;
+    private ResearchFace _face = null!;
+
+    public ResearchStep Step { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Tile", out toggle).With(out _face);
+        ui.Text(out nameText, "", Cut.Small, align: Align.Centre).AlongFoot(34, 0, 2, 2);
+        (nameText.Wrap, nameText.MaxLines, nameText.Vertical) = (true, 2, Align.Start);
+        nameText.Style = Cut.Small with { Size = 13, LineHeight = 15, Width = 75, Weight = 600 };
+        ui.Text(out timeRemainingText, "", Cut.LiveM, align: Align.Centre).AlongFoot(24, 10);
+    }
+
+    public void Setup(in ResearchStep step, SKColor colour)
+    {
+        Step = step;
+        (_face.Step, _face.Done) = (step, colour);
+        _face.Repaint();
+        var named = step.State is ResearchState.Open;
+        nameText.Say(step.Name);
+        nameText.SetActive(named);
+        timeRemainingText.SetActive(step.State == ResearchState.Running);
+    }
+
+    public void ShowProgress(string timeLeft, float done)
+    {
+        timeRemainingText.Text = timeLeft;
+        _face.Progress = done;
+        _face.Repaint();
+    }
+}
+
+internal sealed class ResearchFace : ControlFace
+{
+    public ResearchStep Step { get; set; }
+    public SKColor Done { get; set; }
+    public float Progress { get; set; }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        var state = State;
+        var bright = Step.State is ResearchState.Open or ResearchState.Running;
+        Sink(canvas, rect);
+        if (Step.State != ResearchState.Locked) Shadow.Raised.Draw(canvas, rect);
+        var (top, foot) = Step.State switch
+        {
+            ResearchState.Done => (Theme.Mix(Done, SKColors.White, .08f), Theme.Mix(Done, Theme.Ink0, .22f)),
+            ResearchState.Open or ResearchState.Running => (Theme.Hex("4B5378"), Theme.Hex("39405F")),
+            ResearchState.Waiting => (Theme.Ink3Top, Theme.Ink3Foot),
+            _ => (Theme.Ink1, Theme.Ink1),
+        };
+        canvas.Fill(rect, Shapes.Down(rect, top, foot), Theme.PanelCorner);
+        if (bright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCorner);
+        if (state.Hover > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.Hover), Theme.PanelCorner);
+        if (Step.State == ResearchState.Running)
+        {
+            // Time runs round the tile.
+            using var edge = new SKPathBuilder();
+            edge.AddRoundRect(new SKRoundRect(rect.Inset(1.5f, 1.5f), Theme.PanelCorner - 1));
+            using var path = edge.Detach();
+            using var measure = new SKPathMeasure(path);
+            using var part = new SKPathBuilder();
+            measure.GetSegment(0, measure.Length * Progress, part, true);
+            using var line = part.Detach();
+            canvas.Stroke(line, Theme.Bone, 3);
+        }
+        if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenFoot.Alpha(state.On)), Theme.PanelCorner);
+        var ink = state.On > .5f ? Theme.OnBone : Step.State switch
+        {
+            ResearchState.Done => Theme.TextOn(Done), ResearchState.Open or ResearchState.Running => Theme.Bone, ResearchState.Waiting => Theme.Bone2.Alpha(.8f), _ => Theme.Bone3.Alpha(.5f),
+        };
+        var size = rect.Width * .5f;
+        IconArt.Draw(canvas, Step.Icon, Shapes.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), ink);
+    }
+}

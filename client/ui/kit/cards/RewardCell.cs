@@ -1,0 +1,107 @@
+using Career;
+using SkiaSharp;
+
+public enum RewardLook { Ahead, Ready, Claimed, Locked }
+
+/// <summary>A thing to be won: money, tokens or materials by their sign, or a badge or livery by itself.</summary>
+public sealed record RewardFace(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null)
+{
+    public static RewardFace Money(int thousands, int amount = 1) => new("cash", Theme.Good, $"{thousands * (long)UIConstants.MONEY_MULTIPLIER:N0}", amount);
+    public static RewardFace Tokens(int count, int amount = 1) => new("token", Theme.Hex("FF8F6B"), $"{count}", amount);
+}
+
+/// <summary>One reward in its state: still ahead, waiting to be collected, collected, or for members.</summary>
+public sealed class RewardCell : UIElement
+{
+    public Button button;
+    public Label value;
+    public LogoSign logo;
+    public CarViewImage car;
+    public Icon sign;
+    public Badge waits;
+    private RewardGround _ground = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(112, 124);
+        ui.Press(out button, cell =>
+        {
+            cell.Put("Ground", out _ground).Fill();
+            cell.Put("Logo", out logo).Fill(0, 20, 0, 44).Hidden();
+            cell.Add(out car).Fill(4, 16, 4, 36).Hidden();
+            cell.Text(out value, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 11, 4, 4).Shrinks(13);
+            cell.Icon(out sign, "", 16).Right(8, 8, 16, 16);
+        }).Fill();
+        ui.Badge(out waits).Right(-6, -6, 20, 20);
+    }
+
+    public void Setup(RewardFace reward, RewardLook look, Action? onPress = null)
+    {
+        _ground.Show(reward, look);
+        value.Say(reward.Value);
+        value.Color = look is RewardLook.Ready or RewardLook.Ahead ? Theme.Bone : Theme.Bone2;
+        logo.SetActive(reward.Logo.Field is { Length: > 0 });
+        logo.Look = reward.Logo;
+        logo.Color = SKColors.White.Alpha(look == RewardLook.Claimed ? .35f : 1);
+        car.SetActive(reward.Livery != null);
+        car.Setup(reward.Livery);
+        car.Color = SKColors.White.Alpha(look == RewardLook.Claimed ? .35f : 1);
+        (sign.Name, sign.Color) = look switch { RewardLook.Claimed => ("check", Theme.Good), RewardLook.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
+        waits.Waiting = look == RewardLook.Ready;
+        waits.SetActive(waits.Waiting);
+        button.Interactable = onPress != null;
+        button.Clicked.RemoveAll();
+        if (onPress != null) button.Clicked.Add(onPress);
+    }
+}
+
+/// <summary>The field of light behind a reward, and the thing itself where it is a sign.</summary>
+public sealed class RewardGround : StillPicture
+{
+    private RewardFace _reward = new("", Theme.Bone, "");
+    private RewardLook _look;
+
+    public void Show(RewardFace reward, RewardLook look)
+    {
+        (_reward, _look) = (reward, look);
+        Changed();
+    }
+
+    protected override float Reach => 3;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        var strong = _look switch { RewardLook.Ready => 1f, RewardLook.Ahead => .62f, RewardLook.Locked => .5f, _ => .18f };
+        canvas.Save();
+        using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
+        canvas.Fill(box, Theme.Ink2);
+        PictureArt.Ground(canvas, box, Theme.Mix(Theme.Ink2, _reward.Colour, .1f * strong), Theme.Mix(Theme.Ink2, _reward.Colour, .34f * strong), _reward.Colour.Alpha(strong));
+        if (_look == RewardLook.Ready) SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
+        if (_reward.Sign.Length > 0)
+        {
+            using var fade = new SKPaint { Color = SKColors.White.Alpha(_look == RewardLook.Claimed ? .35f : 1) };
+            canvas.SaveLayer(fade);
+            canvas.Translate(box.MidX, box.Bottom - 44);
+            canvas.Scale(Math.Min(box.Width / 140, (box.Height - 44) / 96));
+            PictureArt.Floor(canvas, _reward.Sign == "cash" ? 34 + _reward.Amount * 12 : 40);
+            if (_reward.Sign == "cash") PictureArt.Notes(canvas, _reward.Amount);
+            else
+            {
+                // More of them stand closer together, the last one in front.
+                for (var i = 1; i < _reward.Amount; i++)
+                {
+                    canvas.Save();
+                    canvas.Translate(i % 2 == 1 ? -24 : 24, -4);
+                    canvas.Scale(.84f);
+                    PictureArt.Token(canvas, _reward.Sign, Theme.Mix(_reward.Colour, Theme.Ink2, .3f));
+                    canvas.Restore();
+                }
+                PictureArt.Token(canvas, _reward.Sign, _reward.Colour);
+            }
+            canvas.Restore();
+        }
+        canvas.Restore();
+        if (_look == RewardLook.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCorner);
+        else SurfaceLook.LastLight(canvas, box);
+    }
+}

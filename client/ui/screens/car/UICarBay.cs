@@ -1,0 +1,75 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>One of the player's two cars with the person who drives it, on the light of its team.</summary>
+public sealed class UICarBay : UIElement
+{
+    public CarViewImage car;
+    public HeadPicture head;
+    public Label carNumber, driverName;
+    private CarBayLook _light = null!;
+    private (float, float) _drawn;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Light", out _light).Fill();
+        ui.Box(frame => frame.Add(out car).Fill()).Clipped(Theme.PanelCorner);
+        ui.Box(who =>
+        {
+            who.Text(out carNumber, "", Cut.Title with { Size = 34, Lean = Theme.Lean }).At(20, 10, 40, 40);
+            who.Name(out driverName).At(50, 19, 220, 22);
+        }).Along(52);
+        ui.Put("Head", out head).Right(0, 0, 76, 66);
+        driverName.Plain = true;
+    }
+
+    public void Setup(int inCar, SideCamera.Angles angle)
+    {
+        var team = Game.instance.player.team;
+        car.presetAngle = angle;
+
+        // From the front there is air round the car; from the side it is as long as its picture.
+        if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
+        else car.Node.Rect.Fill(-18, 14, -18, -12);
+        Draw();
+        _light.Livery = CarLooks.Of(team.GetLiveryData());
+        carNumber.Text = $"{inCar + 1}";
+        if (team.GetCar(inCar).driver is not { } driver) return;
+        var face = DriverFaces.Of(driver);
+        (driverName.Text, head.Look, head.Quality, head.Corner) = (face.Last, face.Portrait, face.Quality, Theme.PanelCorner);
+    }
+
+    /// <summary>Once more when the page has settled on another size.</summary>
+    protected override void OnLateFrame() => Draw();
+
+    private void Draw()
+    {
+        var size = (car.Node.Rect.Width, car.Node.Rect.Height);
+        if (size == _drawn || size.Width < 32 || !Game.IsActive()) return;
+        _drawn = size;
+        car.Release();
+        if (Game.instance.player.team.GetLiveryData() is { } livery) car.Setup(livery);
+    }
+
+    protected override void OnDeactivate() => _drawn = default;
+}
+
+/// <summary>The floor under a car: the last light behind it, its own colour on the ground.</summary>
+public sealed class CarBayLook : StillPicture
+{
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Changed(); } } } = LiveryLook.LowTide;
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        using var shape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
+        canvas.Save();
+        canvas.ClipRoundRect(shape, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(Livery.Primary, Theme.Hex("191B2E"), .8f), Theme.Mix(Livery.Primary, Theme.Hex("3A2438"), .6f)));
+        canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Bottom * .82f), box.Width * .62f,
+            [Theme.Mix(Livery.Primary, Theme.SunRim, .45f).Alpha(.75f), Theme.Mix(Livery.Primary, Theme.SunRim, .2f).Alpha(0)], null, SKShaderTileMode.Clamp));
+        var floor = new SKRect(0, box.Height * .74f, box.Width, box.Height);
+        canvas.Fill(floor, Shapes.Down(floor, Theme.Ink2.Alpha(0), Theme.Ink2));
+        canvas.Restore();
+        SurfaceLook.LastLight(canvas, box);
+    }
+}

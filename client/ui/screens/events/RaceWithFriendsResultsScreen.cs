@@ -1,0 +1,153 @@
+using SkiaSharp;
+
+/// <summary>A team's standing after a race among friends.</summary>
+public sealed record FriendsRaceTeam(string Name, LogoLook Logo, int Points, bool Mine, bool Computer);
+
+/// <summary>A driver of the player's team: where he finished, and what he brought.</summary>
+public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, string First, string Last, int Position, int Points);
+
+/// <summary>Who beat whom: the own place in large figures, and every team with the length of its points.</summary>
+public class RaceWithFriendsResultsScreen : UIScreen
+{
+    public const int Teams = 10;
+
+    public UIRaceWithFriendsResultsDriver[] drivers;
+    public UIRaceWithFriendsResultsTeam[] teams;
+    public Label playerPosition, playerPoints;
+    private ResultSky _sky = null!;
+    private LogoSign _logo = null!;
+    private Label _name = null!;
+
+    public static Func<(IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get; set; } = () => ([], []);
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        screenName = "Race with friends";
+        navBarSettings = PostRace.Bars();
+        page.Ui.Put("Rays", out _sky).Fill();
+        page.Ui.Text(out playerPosition, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
+        page.Ui.Row(row =>
+        {
+            row.Put("Logo", out _logo).Size(52, 52);
+            row.Column(words =>
+            {
+                words.Title(out _name).Shrinks(24);
+                words.Words(out playerPoints, "", Ink.Bone);
+            }, 0).Grow();
+        }, 16).Foot(36, 336, 484, 64);
+        _name.Plain = true;
+        page.Drivers(column => drivers = column.Many<UIRaceWithFriendsResultsDriver>(2));
+        page.Ui.Column(rows =>
+        {
+            teams = rows.Many<UIRaceWithFriendsResultsTeam>(Teams);
+            foreach (var team in teams) new Placed(team.Node).Grow();
+        }, 4, name: "Teams").AlongRight(696, 24, 24, 96);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        Run();
+    }
+
+    public void Run()
+    {
+        var (results, own) = Result();
+        var most = results.Count == 0 ? 1 : Math.Max(1, results[0].Points);
+        for (var i = 0; i < teams.Length; i++)
+        {
+            teams[i].SetActive(i < results.Count);
+            if (i >= results.Count) continue;
+            teams[i].Setup(results[i], i + 1, most);
+            if (!results[i].Mine) continue;
+            playerPosition.Text = GameUtility.OrdinalString(i + 1);
+            playerPoints.Text = $"{results[i].Points} points";
+            (_name.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
+        }
+        for (var i = 0; i < drivers.Length; i++)
+        {
+            drivers[i].SetActive(i < own.Count);
+            if (i < own.Count) drivers[i].Setup(own[i], _logo.Look.Primary);
+        }
+    }
+}
+
+/// <summary>A team's row. Its points run out behind the name in the team's colour, so that one look compares them all.</summary>
+public class UIRaceWithFriendsResultsTeam : UIElement
+{
+    /// <summary>Place and badge stand on the team's colour also without points.</summary>
+    private const float Badge = 108;
+
+    public Label position, points, teamName;
+    public LogoSign logo;
+    public Icon sign;
+    private Graphic _back = null!;
+    private float _share;
+    private bool _mine, _computer;
+    private SKColor _colour;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 52;
+        ui.Put("Back", out _back).Fill();
+        _back.Painter = Paint;
+        ui.Text(out position, "", Cut.LiveL, align: Align.End).AlongLeft(34, 8);
+        ui.Put("Logo", out logo).AlongLeft(40, 60, 5, 5);
+        ui.Name(out teamName).Fill(116, 0, 130);
+        teamName.Plain = true;
+        ui.Icon(out sign, "", 18, Ink.Soft).AlongRight(18, 88);
+        ui.Text(out points, "", Cut.NameL, align: Align.End).AlongRight(60, 20);
+    }
+
+    private void Paint(SKCanvas canvas, SKRect rect)
+    {
+        canvas.Save();
+        using (var shape = new SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(shape, antialias: true);
+        canvas.Fill(rect, _mine ? Theme.Mix(Theme.ChosenFoot, Theme.Ink2, .3f) : Theme.Ink2.Alpha(.94f));
+        using var run = Shapes.LeanBox(new SKRect(-20, 0, Badge + (rect.Width - Badge - 120) * _share, rect.Height), 0);
+        var (near, far) = _computer ? (.74f, .84f) : (.2f, .42f);
+        canvas.Fill(run, _mine ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenFoot) : Shapes.Across(rect, [Theme.Mix(_colour, Theme.Ink2, near), Theme.Mix(_colour, Theme.Ink2, far)]));
+        canvas.Restore();
+    }
+
+    public void Setup(FriendsRaceTeam team, int place, int most)
+    {
+        (_mine, _computer, _colour, _share) = (team.Mine, team.Computer, team.Logo.Primary, team.Points / (float)most);
+        (position.Text, points.Text, teamName.Text, logo.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
+        position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
+        sign.Name = team.Computer || team.Mine ? "" : "person";
+        _back.Repaint();
+    }
+}
+
+/// <summary>One of the two cars' drivers, the better placed one first.</summary>
+public class UIRaceWithFriendsResultsDriver : UIElement
+{
+    public HeadPicture portrait;
+    public Label position, points, firstName, lastName;
+    public Flag flag;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 92;
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Head", out portrait).AlongLeft(108);
+        portrait.Corner = Theme.PanelCorner;
+        ui.Flag(out flag, 22).At(124, 18, 22, 15.4f);
+        ui.Small(out firstName).At(154, 17, 180, 18);
+        ui.Heading(out lastName).At(124, 42, 220, 26).Shrinks(16);
+        firstName.Plain = lastName.Plain = true;
+        ui.Text(out position, "", Cut.Clock, align: Align.End).Right(18, 14, 110, 40);
+        ui.Text(out points, "", Cut.NameS, Ink.Soft, Align.End).Right(20, 58, 120, 18);
+    }
+
+    public void Setup(FriendsRaceDriver driver, SKColor team)
+    {
+        (portrait.Look, portrait.Team) = (driver.Portrait, team);
+        (firstName.Text, lastName.Text) = (driver.First, driver.Last);
+        flag.SetNationality(driver.Country);
+        position.Text = GameUtility.OrdinalString(driver.Position);
+        points.Text = $"{driver.Points} points";
+    }
+}

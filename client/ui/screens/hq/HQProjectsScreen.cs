@@ -1,0 +1,213 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>The factory's research: one column per level, and what the chosen project brings.</summary>
+public class HQProjectsScreen : UIScreen
+{
+    public ResearchTree tree;
+    public UIProject projectSummary;
+    private int mTargetProjectId = -1, mSelected = -1, mLastTimeSeconds;
+
+    private static Headquarters Factory => Game.instance.headquarters;
+    private static List<Project> Projects => Game.instance.titleDataManager.career.Projects.Projects;
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.Projects;
+        navBarSettings = new() { showContinueButton = false, showStaff = true };
+        page.Ui.Put<Graphic>("Veil", out var veil).Fill();
+        veil.CatchesTouches = false;
+        veil.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink0.Alpha(.5f));
+        page.Ui.Add(out tree).Fill(24, 88, 392, 24);
+        page.Ui.Add(out projectSummary).AlongRight(352, 24, 88, 24);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
+        tree.Selected = OnProjectSelected;
+        projectSummary.Changed = Refresh;
+    }
+
+    public void SetTargetProjectId(int id) => mTargetProjectId = id;
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        UIManager.instance.EnableHQ(true);
+        mSelected = -1;
+        Refresh();
+    }
+
+    public override void OnExit()
+    {
+        mTargetProjectId = -1;
+        UIManager.instance.HideHQ();
+        base.OnExit();
+    }
+
+    public void Refresh()
+    {
+        tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
+        var rows = Rows();
+        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectLooks.Icon(project), project.name, StateOf(project))),
+            [.. Enumerable.Range(1, Projects.Max(project => project.hqLvl)).Select(level => ($"{level}", level <= Factory.hqLevel))]);
+        tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? RaceClock.Text(Factory.GetUpgradeTimeLeft()) : "");
+        mLastTimeSeconds = -1;
+
+        // The running one, the one that was asked for, or the first that can be started at the highest level.
+        var shown = Factory.projectInProgress?.ProjectID ?? (mTargetProjectId >= 0 ? mTargetProjectId : mSelected >= 0 ? mSelected
+            : Projects.Where(project => Factory.GetState(project) == Project.State.Idle).OrderByDescending(project => project.hqLvl).Select(project => project.id).DefaultIfEmpty(Projects[0].id).First());
+        mTargetProjectId = -1;
+        tree.Select(shown);
+    }
+
+    /// <summary>A project stands in the row of the one before it; a second one behind the same takes the next free row.</summary>
+    private static Dictionary<int, int> Rows()
+    {
+        var rows = new Dictionary<int, int>();
+        foreach (var level in Projects.GroupBy(project => project.hqLvl).OrderBy(level => level.Key))
+        {
+            var taken = new HashSet<int>();
+            foreach (var project in level)
+            {
+                var row = rows.GetValueOrDefault(project.parent, 0);
+                while (!taken.Add(row)) row++;
+                rows[project.id] = row;
+            }
+        }
+        return rows;
+    }
+
+    private static ResearchState StateOf(Project project) => Factory.GetState(project) switch
+    {
+        Project.State.Complete => ResearchState.Done, Project.State.InProgress => ResearchState.Running, Project.State.Idle => ResearchState.Open,
+        Project.State.LockedHQ => ResearchState.Locked, _ => ResearchState.Waiting,
+    };
+
+    private void OnProjectSelected(int id)
+    {
+        mSelected = id;
+        if (Projects.Find(project => project.id == id) is { } chosen) projectSummary.Setup(chosen, Factory.GetState(chosen));
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (Factory.projectInProgress is not { } running) return;
+        var left = Factory.GetProjectTimeLeft();
+        if (left < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(Refresh);
+        if ((int)left.TotalSeconds == mLastTimeSeconds) return;
+        mLastTimeSeconds = (int)left.TotalSeconds;
+        tree.ShowProgress(RaceClock.Text(left), 1 - (float)(left.TotalMinutes / Math.Max(1, Projects.Find(project => project.id == running.ProjectID)?.buildTimeMins ?? 1)));
+    }
+}
+
+/// <summary>A project at full length: what it brings stands large, what it takes below it.</summary>
+public class UIProject : UIElement
+{
+    private const int FinishSeconds = 30, TooLateSeconds = 5;
+
+    public PrizePicture picture;
+    public Label nameText, descriptionText, buildTimeText, costStaffText, buildTimeRemaining, lockedLevelRequired, levelText;
+    public Node idleObject, completeObject, inProgressObject, lockedObject;
+    public UIMainPurchaseButton buildProjectButton;
+    public UIPurchaseButton rushButton;
+    private Project mProject = new();
+    private Project.State mState = Project.State.Complete;
+    private int mLastTimeSeconds;
+
+    public Action Changed { get; set; } = () => { };
+
+    private static Headquarters Factory => Game.instance.headquarters;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Picture", out picture).Fill(0, 0, 0, 320);
+        ui.Put<Graphic>("Fade", out var fade).AlongFoot(80, 319);
+        fade.CatchesTouches = false;
+        fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink2.Alpha(0), Theme.Ink2));
+        ui.Row(row => row.Plate(out levelText).Fit(true, false), 0).At(24, 20, 200, 26);
+        ui.Column(column =>
+        {
+            column.Words(out nameText);
+            column.Body(out descriptionText);
+            descriptionText.Style = Cut.Title with { Size = 32, LineHeight = 35 };
+            descriptionText.Color = Theme.Bone;
+            column.Space();
+            column.Column(takes =>
+            {
+                takes.Fact(out buildTimeText, "Takes", "clock").Tall(34);
+                takes.Line();
+                takes.Fact(out costStaffText, "People", "staff").Tall(34);
+            }, 4).Fit().As(out idleObject);
+            column.Row(work =>
+            {
+                work.Words("Finished in").Grow();
+                work.Clock(out buildTimeRemaining);
+            }).Tall(44).As(out inProgressObject);
+            column.Row(done =>
+            {
+                done.Icon("check", 20, Ink.Good);
+                done.Name(Texts.ProjectDone, Ink.Good).Grow();
+            }).Tall(44).As(out completeObject);
+            column.Row(locked =>
+            {
+                locked.Icon("lock", 18, Ink.Soft);
+                locked.Words(out lockedLevelRequired, "", Ink.Bone).Grow();
+            }).Tall(44).As(out lockedObject);
+            column.Space(10);
+            column.Add(out buildProjectButton).Tall(56);
+            column.Add(out rushButton).Tall(48);
+        }, 4).AlongFoot(290, 20, 24, 24);
+        rushButton.showFinanceDialogBox = false;
+    }
+
+    public void Setup(Project inProject, Project.State inState)
+    {
+        (mProject, mState, mLastTimeSeconds) = (inProject, inState, -1);
+        (picture.Icon, picture.Colour) = (ProjectLooks.Icon(inProject), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone);
+        levelText.Say(Texts.Level, inProject.hqLvl);
+        nameText.Say(inProject.name);
+        descriptionText.Say(inProject.desc);
+        var locked = inState is Project.State.LockedHQ or Project.State.LockedPreqrequisites or Project.State.LockedOtherInProgress;
+        completeObject.SetActive(inState == Project.State.Complete);
+        inProgressObject.SetActive(inState == Project.State.InProgress);
+        idleObject.SetActive(inState is not (Project.State.Complete or Project.State.InProgress));
+        lockedObject.SetActive(locked);
+        buildTimeText.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(inProject.buildTimeMins));
+        costStaffText.Text = $"{Factory.bonuses.GetProjectStaffCost(inProject.staff)} <color=#BFBAC6>of {Math.Max(0, Factory.GetAvalibleStaff())} free</color>";
+        if (inState == Project.State.LockedHQ) lockedLevelRequired.Text = $"Opens with factory level {inProject.hqLvl}";
+        else if (locked) lockedLevelRequired.Text = inState == Project.State.LockedOtherInProgress ? "Another project is running" : "Needs the project before it";
+        buildProjectButton.SetActive(inState == Project.State.Idle);
+        rushButton.SetActive(inState == Project.State.InProgress);
+        if (inState == Project.State.InProgress) ShowTimeLeft();
+        if (inState != Project.State.Idle) return;
+        buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.StartProject(mProject.id, Changed), true);
+        buildProjectButton.title.Say(Texts.BeginProject);
+    }
+
+    private void ShowTimeLeft()
+    {
+        var left = Factory.GetProjectTimeLeft();
+        if ((int)left.TotalSeconds == mLastTimeSeconds) return;
+        mLastTimeSeconds = (int)left.TotalSeconds;
+        buildTimeRemaining.Text = RaceClock.Text(left);
+        rushButton.Setup(new() { title = left.TotalSeconds <= FinishSeconds ? Texts.FinishNow : Texts.HalveTime, tokens = Factory.GetProjectRushCost(), transactionType = Transaction.Type.Debit },
+            () => HeadquartersUpgrade.RushProject(Changed), true);
+        rushButton.SetInteractable(left.TotalSeconds > TooLateSeconds);
+    }
+
+    protected override void OnFrame()
+    {
+        if (mState == Project.State.InProgress && Game.IsActive()) ShowTimeLeft();
+    }
+}
+
+/// <summary>Signs of the factory's projects.</summary>
+public static class ProjectLooks
+{
+    public static string Icon(Project project) => project.icon[(project.icon.IndexOf('-') + 1)..];
+}

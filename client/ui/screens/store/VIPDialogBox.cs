@@ -1,0 +1,123 @@
+using SkiaSharp;
+
+/// <summary>What a membership pays each day and in all, and what it costs.</summary>
+public sealed record MembershipOffer(string Name, int Days, int Money, int Tokens, int TotalMoney, int TotalTokens, float Xp, int Price);
+
+/// <summary>The silver and the golden pass side by side, so that one look tells which is worth it.</summary>
+public class VIPDialogBox : UIDialogBox
+{
+    public MembershipColumn silver, gold;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(880, 548, dialog =>
+    {
+        dialog.Title("Memberships");
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Panel.Add(out silver).Share(0, 0, .5f, 1, padLeft: 24, padRight: 8).Node.Rect.SizeDelta = new(-32, -104);
+        dialog.Panel.Add(out gold).Share(.5f, 0, 1, 1, padLeft: 8, padRight: 24).Node.Rect.SizeDelta = new(-32, -104);
+        silver.Node.Rect.Position = new(8, -28);
+        gold.Node.Rect.Position = new(-8, -28);
+    });
+
+    public void Show(MembershipOffer silverOffer, MembershipOffer goldOffer, Action<MembershipOffer> buy)
+    {
+        silver.Setup(silverOffer, new(Theme.Hex("EEF1F7"), Theme.Hex("98A2B8")), () => buy(silverOffer));
+        gold.Setup(goldOffer, new(Theme.Hex("FFE39A"), Theme.Hex("D9962B")), () => buy(goldOffer));
+        Open();
+    }
+
+    public override void OnBackButton() => Hide();
+}
+
+/// <summary>A pass in its metal, and below it what it pays.</summary>
+public class MembershipColumn : UIElement
+{
+    public PitPass pass;
+    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHead, price;
+    public Node xp;
+    public Button purchaseButton;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put<SurfaceLook>("Well", out var well).Fill();
+        well.Kind = Surface.Well;
+        ui.Put("Pass", out pass).Along(196);
+        ui.Column(facts =>
+        {
+            facts.Words("Every day");
+            facts.Row(row =>
+            {
+                row.Text(out moneyLabel, "", Cut.NameL);
+                row.Text(out tokensLabel, "", Cut.NameL);
+            }, 20).Tall(28);
+            facts.Space(4);
+            facts.Line();
+            facts.Space(4);
+            facts.Words(out totalHead);
+            facts.Row(row =>
+            {
+                row.Name(out moneyTotalLabel);
+                row.Name(out tokensTotalLabel);
+            }, 20).Tall(24);
+        }, 4).Fill(24, 208, 24, 80);
+        ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).As(out xp);
+        ui.Pay(out purchaseButton, Texts.Buy).AlongFoot(48, 16, 16, 16).Part(out price, "Price");
+    }
+
+    public void Setup(MembershipOffer offer, ColourGradient metal, Action buy)
+    {
+        (pass.Metal, pass.Title, pass.Team) = (metal, offer.Name, UICharacterPortraitBody.PlayersLogo());
+        moneyLabel.Text = Money(offer.Money);
+        tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {offer.Tokens}";
+        totalHead.Text = $"In {offer.Days} days";
+        moneyTotalLabel.Text = Money(offer.TotalMoney);
+        tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {offer.TotalTokens}";
+        xp.SetActive(offer.Xp > 1);
+        xpMultiplierLabel.Text = $"x{offer.Xp} xp";
+        price.Text = $"{UIConstants.TOKEN_ICON} {offer.Price}";
+        purchaseButton.Clicked.RemoveAll();
+        purchaseButton.Clicked.Add(buy);
+    }
+
+    private static string Money(int thousands) => $"{UIConstants.CASH_ICON} {thousands * (long)UIConstants.MONEY_MULTIPLIER:N0}";
+}
+
+/// <summary>A pass on its band, as people in the pit lane wear it.</summary>
+public sealed class PitPass : StillPicture
+{
+    public ColourGradient Metal { get; set { field = value; Changed(); } }
+    public string Title { get; set { if (field != value) { field = value; Changed(); } } } = "";
+    public LogoLook Team { get; set { if (field != value) { field = value; Changed(); } } }
+
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        canvas.Save();
+        using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(Theme.Ink2, Metal.To, .2f), Theme.Mix(Theme.Ink2, Metal.To, .42f)));
+        SkyArt.Rays(canvas, box, new(box.MidX, box.Height * .62f), Metal.From.Alpha(.1f), 21);
+
+        canvas.Translate(box.MidX, 0);
+        canvas.RotateDegrees(-5, 0, 0);
+        var team = Team.Primary;
+        using (var band = Shapes.Polygon((-58, -20, 0), (-34, -20, 0), (9, 42, 0), (-9, 42, 0))) canvas.Fill(band, team);
+        using (var band = Shapes.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0))) canvas.Fill(band, Theme.Mix(team, Theme.Ink0, .3f));
+
+        var card = Shapes.At(-118, 36, 236, 142);
+        using (var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })
+            canvas.DrawRoundRect(card.Left, card.Top + 8, card.Width, card.Height, 12, 12, shadow);
+        canvas.Fill(card, SKShader.CreateLinearGradient(new(card.Left, card.Top), new(card.Right, card.Bottom),
+            [Metal.From, Metal.To, Theme.Mix(Metal.From, Metal.To, .3f), Theme.Mix(Metal.To, Theme.Ink0, .22f)], [0, .42f, .56f, 1], SKShaderTileMode.Clamp), 12);
+        canvas.Save();
+        using (var inside = new SKRoundRect(card, 12)) canvas.ClipRoundRect(inside, antialias: true);
+        using (var shine = Shapes.Polygon((card.Left + 120, card.Top, 0), (card.Left + 160, card.Top, 0), (card.Left + 96, card.Bottom, 0), (card.Left + 56, card.Bottom, 0)))
+            canvas.Fill(shine, SKColors.White.Alpha(.22f));
+        canvas.Restore();
+        canvas.Outline(card, SKColors.White.Alpha(.4f), 1.2f, 12);
+        canvas.Fill(Shapes.At(-18, 46, 36, 7), Theme.Ink0.Alpha(.7f), 3.5f);
+        IconArt.Draw(canvas, "crown", Shapes.At(card.Left + 20, card.Top + 26, 36, 36), Theme.OnBone);
+        Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.OnBone, lean: true);
+        LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 66, card.Bottom - 70, 48, 48));
+        canvas.Restore();
+        SurfaceLook.LastLight(canvas, box);
+    }
+}
