@@ -102,36 +102,6 @@ public static class DriverContracts
         }, failed);
 }
 
-/// <summary>What calls about the player's cards have in common.</summary>
-internal static class BackendCalls
-{
-    /// <param name="waits">Nothing else can be pressed until the answer is there.</param>
-    public static void Send<T>(string function, RequestBase request, Action<T> done, Action? failed = null, bool waits = false) where T : class
-    {
-        if (waits) TalkingToPlayfabDialogBox.ShowModal();
-        PlayFabUtils.ExecuteCloudScript(function, request, reply =>
-        {
-            if (waits) TalkingToPlayfabDialogBox.HideModal();
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<T>(reply, out var result)) done(result);
-            else failed?.Invoke();
-        }, error =>
-        {
-            PlayFabUtils.OnErrorCallback(error);
-            if (waits) TalkingToPlayfabDialogBox.HideModal();
-            failed?.Invoke();
-        });
-    }
-
-    /// <summary>The backend has taken the price and says what is left.</summary>
-    public static void Pay(CurrencyType currency, int balance, TallyhornManager.VCPurchaseEvent reason)
-    {
-        TallyhornManager.SaveCurrencyDataSnapshot();
-        if (currency == CurrencyType.Money) Game.instance.financeManager.SetMoney(balance, false);
-        else Game.instance.financeManager.SetTokens(balance, false);
-        TallyhornManager.OnVirtualCurrencyPurchaseEvent(reason, currency, balance, true);
-    }
-}
-
 /// <summary>Experience for one of the team's drivers, against tokens.</summary>
 public static class DriverXP
 {
