@@ -75,8 +75,6 @@ public class PartDesignSelectionScreen : UIScreen
 /// </summary>
 public class UIBuildPartWidget : Component
 {
-    private const int FinishSeconds = 30;
-
     public Label departmentName, partLevel, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, currentLevel, championshipAverageLevel,
         departmentNote, buildHint, lockedUntilSeries, freeStaff;
     public MachinePicture buildingImage;
@@ -85,7 +83,8 @@ public class UIBuildPartWidget : Component
     public UIPartOnCar[] carParts;
     public Node newObject, buildingObject, completeObject, contractLockedObjects, freeStaffObject, upgradeObject, lockedByTierObject;
     public UIMainPurchaseButton buildButton;
-    public UIPurchaseButton rushButton, upgradeButton;
+    public UIRushButton rushButton;
+    public UIPurchaseButton upgradeButton;
     public Button[] fitButtons;
     public Button recycleButton;
     public UIEngineer leadEngineer;
@@ -190,6 +189,7 @@ public class UIBuildPartWidget : Component
         page.Second(out fitButtons[0], Texts.FitToCar1);
         page.Second(out fitButtons[1], Texts.FitToCar2);
         page.Add(out rushButton).FootRight(24, 16, 300, 56);
+        rushButton.TooLateSeconds = 0;
         page.Add(out buildButton).FootRight(24, 16, 340, 56);
         recycleButton.Clicked.Wire(OnRecycle);
         for (var i = 0; i < fitButtons.Length; i++)
@@ -247,6 +247,8 @@ public class UIBuildPartWidget : Component
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
             ShowTimeLeft(left);
+            var (made, rushCost) = (mBuildingPart, Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0);
+            rushButton.Setup(Texts.FinishBuild, () => PartsManager.GetBuildTimeRemaining(made), () => rushCost, () => Parts.RushPart(mPartType, false));
         }
         if (mBuildingPart != null || Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
 
@@ -266,10 +268,6 @@ public class UIBuildPartWidget : Component
         timeRemaining.Text = $"{(int)left.TotalMinutes:00}:{left.Seconds:00}";
         if (Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart!.Level) is not { } row) return;
         progress.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row.BuildTime)), 0, 1);
-        var title = left.TotalSeconds <= FinishSeconds ? Texts.FinishBuild : Texts.HalveTime;
-        if (rushButton.title.Text == Localisation.Localise(title)) return;
-        rushButton.showFinanceDialogBox = false;
-        rushButton.Setup(new() { title = title, tokens = row.RushCost, transactionType = Transaction.Type.Debit }, () => Parts.RushPart(mPartType, false), true);
     }
 
     private void ShowDepartment(int level)

@@ -107,13 +107,11 @@ public class HQProjectsScreen : UIScreen
 /// <summary>A project at full length: what it brings stands large, what it takes below it.</summary>
 public class UIProject : UIElement
 {
-    private const int FinishSeconds = 30, TooLateSeconds = 5;
-
     public PrizePicture picture;
     public Label nameText, descriptionText, buildTimeText, costStaffText, buildTimeRemaining, lockedLevelRequired, levelText;
     public Node idleObject, completeObject, inProgressObject, lockedObject;
     public UIMainPurchaseButton buildProjectButton;
-    public UIPurchaseButton rushButton;
+    public UIRushButton rushButton;
     private Project mProject = new();
     private Project.State mState = Project.State.Complete;
     private int mLastTimeSeconds;
@@ -162,7 +160,6 @@ public class UIProject : UIElement
             column.Add(out buildProjectButton).Tall(56);
             column.Add(out rushButton).Tall(48);
         }, 4).AlongFoot(290, 20, 24, 24);
-        rushButton.showFinanceDialogBox = false;
     }
 
     public void Setup(Project inProject, Project.State inState)
@@ -183,7 +180,11 @@ public class UIProject : UIElement
         else if (locked) lockedLevelRequired.Text = inState == Project.State.LockedOtherInProgress ? "Another project is running" : "Needs the project before it";
         buildProjectButton.SetActive(inState == Project.State.Idle);
         rushButton.SetActive(inState == Project.State.InProgress);
-        if (inState == Project.State.InProgress) ShowTimeLeft();
+        if (inState == Project.State.InProgress)
+        {
+            ShowTimeLeft();
+            rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject(Changed));
+        }
         if (inState != Project.State.Idle) return;
         buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.StartProject(mProject.id, Changed), true);
         buildProjectButton.title.Say(Texts.BeginProject);
@@ -195,9 +196,6 @@ public class UIProject : UIElement
         if ((int)left.TotalSeconds == mLastTimeSeconds) return;
         mLastTimeSeconds = (int)left.TotalSeconds;
         buildTimeRemaining.Text = RaceClock.Text(left);
-        rushButton.Setup(new() { title = left.TotalSeconds <= FinishSeconds ? Texts.FinishNow : Texts.HalveTime, tokens = Factory.GetProjectRushCost(), transactionType = Transaction.Type.Debit },
-            () => HeadquartersUpgrade.RushProject(Changed), true);
-        rushButton.SetInteractable(left.TotalSeconds > TooLateSeconds);
     }
 
     protected override void OnFrame()

@@ -121,12 +121,11 @@ public class UIHeadquartersLevelWidget : UIElement
 {
     public enum Mode { Upgrade, Rush, Maxed }
 
-    private const int FinishSeconds = 30, TooLateSeconds = 5;
-
     public Label levelNumber, staffCapacity, timeLeftText, lockedTier, nextPiece;
     public Segments levels;
     public Node upgradeObject, lockedOject, maxLevelObject;
-    public UIPurchaseButton upgradeHqButton, rushButton;
+    public UIPurchaseButton upgradeHqButton;
+    public UIRushButton rushButton;
     private Mode mMode;
     private int mLastTimeSeconds;
 
@@ -159,7 +158,6 @@ public class UIHeadquartersLevelWidget : UIElement
         level.Space();
         level.Add(out upgradeHqButton).Tall(48);
         level.Add(out rushButton).Tall(48);
-        rushButton.showFinanceDialogBox = false;
     }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
 
     public void Setup()
@@ -181,7 +179,11 @@ public class UIHeadquartersLevelWidget : UIElement
         lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
         upgradeHqButton.SetActive(mMode == Mode.Upgrade && !locked);
         if (mMode != Mode.Maxed) staffCapacity.Say(Texts.StaffCapacityGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
-        if (mMode == Mode.Rush) ShowTimeLeft();
+        if (mMode == Mode.Rush)
+        {
+            ShowTimeLeft();
+            rushButton.Setup(Texts.RushFactory, Factory.GetUpgradeTimeLeft, Factory.GetRushCost, () => HeadquartersUpgrade.RushHQ(Changed));
+        }
         else if (mMode == Mode.Upgrade)
         {
             upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost(), transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.UpgradeHQ(Changed), true);
@@ -196,9 +198,6 @@ public class UIHeadquartersLevelWidget : UIElement
         mLastTimeSeconds = (int)left.TotalSeconds;
         upgradeFinished = left <= TimeSpan.Zero;
         timeLeftText.Text = RaceClock.Text(upgradeFinished ? TimeSpan.Zero : left);
-        rushButton.Setup(new() { title = left.TotalSeconds <= FinishSeconds ? Texts.FinishNow : Texts.HalveTime, tokens = Factory.GetRushCost(), transactionType = Transaction.Type.Debit },
-            () => HeadquartersUpgrade.RushHQ(Changed), true);
-        rushButton.SetInteractable(left.TotalSeconds > TooLateSeconds);
     }
 
     protected override void OnFrame()
