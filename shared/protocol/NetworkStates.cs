@@ -53,7 +53,7 @@ public class FrequentNetworkState : CarNetworkState
     [SerializerBitSize(9, BPBitCount.BC31)] public int standingsPosition;
     [SerializerBitSize(10, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float ERSCharge01;
     [SerializerBitSize(11, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float attackModeCharge01;
-    [SerializerBitSize(10, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float fanBoostTime01;
+    [SerializerBitSize(12, BPBitCount.BC1, BPDecimalPlaces.DP3)] public float fanBoostTime01;
 
     public override NetworkStateType networkStateType => NetworkStateType.FrequentData;
 

@@ -7,6 +7,28 @@ public class MSG_Update_RaceHistory
 
     /// <summary>None in the places beyond the last car.</summary>
     [SerializerBitArraySize(0, VehicleCount)] public VehicleRaceHistory?[] vehicleRaceHistory = new VehicleRaceHistory?[VehicleCount];
+
+    /// <summary>The race so far.</summary>
+    public static MSG_Update_RaceHistory Of(RaceManager race)
+    {
+        var message = new MSG_Update_RaceHistory();
+        for (var i = 0; i < Math.Min(race.vehicleManager.vehicleCount, VehicleCount); i++)
+        {
+            var car = race.vehicleManager.GetVehicle(i)!;
+            var start = car.stints.stintsData.FirstOrDefault()?.tyreCompound ?? TyreSet.Compound.Soft;
+            message.vehicleRaceHistory[i] = new()
+            {
+                vehicleID = (short)car.id, lapsCompleted = (short)car.timer.lap,
+                tyreHistory =
+                [
+                    new() { lapNumber = 0, newTyreCompound = (short)start },
+                    .. car.timer.pitstopData.Take(VehicleRaceHistory.MostEntries - 1)
+                        .Select(stop => new TyreHistoryEntry { lapNumber = (short)stop.lapNumber, newTyreCompound = stop.newTyreSet }),
+                ],
+            };
+        }
+        return message;
+    }
 }
 
 public class VehicleRaceHistory

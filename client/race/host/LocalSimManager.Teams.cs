@@ -165,25 +165,5 @@ public sealed partial class LocalSimManager
     // ---- After the race ----
 
     /// <summary>Which tyres everybody drove: those from the grid, and those of every stop.</summary>
-    public void GenerateTyreHistory()
-    {
-        var message = new MSG_Update_RaceHistory();
-        var cars = mLocalSimulation.raceManager.vehicleManager;
-        for (var i = 0; i < Math.Min(cars.vehicleCount, MSG_Update_RaceHistory.VehicleCount); i++)
-        {
-            var car = cars.GetVehicle(i)!;
-            var start = car.stints.stintsData.FirstOrDefault()?.tyreCompound ?? VLTShared.TyreSet.Compound.Soft;
-            message.vehicleRaceHistory[i] = new()
-            {
-                vehicleID = (short)car.id, lapsCompleted = (short)car.timer.lap,
-                tyreHistory =
-                [
-                    new() { lapNumber = 0, newTyreCompound = (short)start },
-                    .. car.timer.pitstopData.Take(VehicleRaceHistory.MostEntries - 1)
-                        .Select(stop => new TyreHistoryEntry { lapNumber = (short)stop.lapNumber, newTyreCompound = stop.newTyreSet }),
-                ],
-            };
-        }
-        Game.instance.raceDataManager.OnTyreHistory(message);
-    }
+    public void GenerateTyreHistory() => Game.instance.raceDataManager.OnTyreHistory(MSG_Update_RaceHistory.Of(mLocalSimulation.raceManager));
 }

@@ -94,6 +94,7 @@ public class PWFLobbyOptions : IEquatable<PWFLobbyOptions>
         HashCode.Combine(friendsOnly, performanceEnabled, performanceNormalized, virtualSafetyCarEnabled);
 }
 
+/// <summary>What a match under development can be told from outside.</summary>
 public static class MultiplayerDebug
 {
     public enum Speed
@@ -103,5 +104,17 @@ public static class MultiplayerDebug
         Normal,
         Fast,
         VeryFast,
+    }
+
+    public static void SetSpeed(Speed speed)
+    {
+        RaceManager.instance.time.DebugSetSpeed(speed);
+        Debug.Log($"Current Speed set to - {speed}");
+    }
+
+    public static void EndSimulationSession()
+    {
+        RaceManager.instance.sessionManager.SetSessionEnding();
+        Debug.Log($"Set Session to Ending - Flag is: {RaceManager.instance.sessionManager.flag}");
     }
 }

@@ -41,8 +41,11 @@ public class TutorialSimulation
     public void SetupDesignData(MSG_Wrapper_SetupDesignDataConfig simulationSetupConfig)
     {
         if (TrySetState(SimulationState.DesignData))
-            raceManager.SetupDesignData(simulationSetupConfig, new GameDatabase());
+            raceManager.SetupDesignData(simulationSetupConfig, CreateGameDatabase());
     }
+
+    /// <summary>Makes the teams; a host with players of its own gives them their places.</summary>
+    protected virtual GameDatabase CreateGameDatabase() => new();
 
     public void SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig teamsConfig, RunQualifyingFunc runQualifying)
     {
@@ -62,7 +65,7 @@ public class TutorialSimulation
     }
 
     /// <summary>One frame of the host: as many whole steps as the time that passed is worth.</summary>
-    public void UpdateSimulation(float timeDelta)
+    public virtual void UpdateSimulation(float timeDelta)
     {
         if (!mIsSimulationActive) return;
 
@@ -77,7 +80,7 @@ public class TutorialSimulation
         }
     }
 
-    public void OnEndRace()
+    public virtual void OnEndRace()
     {
         if (TrySetState(SimulationState.EndRace)) mIsSimulationActive = false;
     }

@@ -1,0 +1,188 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace SimulationLibrary;
+
+/// <summary>Carries out what the race is told, if the sender may say so. Refusals are silent.</summary>
+public sealed class MessageProcessor
+{
+    private const int MostPacketsAFrame = 100;
+
+    private readonly Simulation mSimulation;
+    private readonly MessageMerger mMessageMerger = new();
+
+    /// <summary>Both tell the host until it has confirmed.</summary>
+    internal MultiplayerMessageLoop EndSessionLoop { get; }
+    internal MultiplayerMessageLoop ShutdownLoop { get; }
+
+    private SimulationOutput Output => mSimulation.output;
+
+    public MessageProcessor(Simulation simulation)
+    {
+        mSimulation = simulation;
+        EndSessionLoop = Loop(MessageType.WRAPPER_event_OnSessionEnd, MessageType.WRAPPER_response_OnSessionEnd, simulation.SendEndRaceResultsMessage);
+        ShutdownLoop = Loop(MessageType.WRAPPER_event_OnShutdown, MessageType.WRAPPER_ack_OnShutdown,
+            () => Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnShutdown, new(NetworkMessage.empty)));
+    }
+
+    private static MultiplayerMessageLoop Loop(MessageType sends, MessageType until, Action send) => new(new()
+    {
+        mode = MultiplayerLoopMode.UntilReceived, clientMessageType = sends, serverMessageTypes = [until], timeoutMessageMaxCounter = 0,
+        sendMessageHandler = _ =>
+        {
+            send();
+            return true;
+        },
+        receivedMessageHandler = (packet, _) => packet.GetPlayerID() == MultiplayerServer.serverTeamID,
+    });
+
+    public void Update(float inFrameTime)
+    {
+        ProcessInputPackets();
+        EndSessionLoop.OnUpdate(inFrameTime);
+        ShutdownLoop.OnUpdate(inFrameTime);
+    }
+
+    private void ProcessInputPackets()
+    {
+        for (var taken = 0; taken < MostPacketsAFrame; taken++)
+        {
+            if (!mSimulation.input.inputMessages.TryDequeue(out var packet)) return;
+            try
+            {
+                ExecuteMessage(packet);
+                EndSessionLoop.OnMessageReceived(packet);
+                ShutdownLoop.OnMessageReceived(packet);
+            }
+            catch (Exception error) when (packet.GetPlayerID() != MultiplayerServer.serverTeamID)
+            {
+                // Players may send anything; it is no fault of the race.
+                Debug.LogWarning($"Message {packet.GetNetworkMessageType()} of team {packet.GetPlayerID()} is left out: {error.Message}");
+            }
+        }
+        Debug.Log("[Input Messages Process] Reached Maximum interations");
+    }
+
+    private static bool ValidatePacketFromMatchServer(NetworkPacket packet)
+    {
+        if (packet.GetPlayerID() == MultiplayerServer.serverTeamID) return true;
+        Debug.Log($"Invalid Packet From Match Server - {packet.GetNetworkMessageType()} - ID - {packet.GetPlayerID()}");
+        return false;
+    }
+
+    private Player? ValidatePacketFromPlayer(NetworkPacket packet)
+    {
+        if (packet.GetPlayerID() is >= 0 and < PlayerManager.maxPlayers && mSimulation.players.GetPlayerByTeamIndex((int)packet.GetPlayerID()) is { } player) return player;
+        Debug.Log($"Invalid Packet From Player - {packet.GetNetworkMessageType()} - ID - {packet.GetPlayerID()}");
+        return null;
+    }
+
+    public void ExecuteMessage(NetworkPacket packet)
+    {
+        var type = packet.GetNetworkMessageType();
+        switch (type)
+        {
+            case MessageType.SPLIT:
+                if (!ValidatePacketFromMatchServer(packet)) return;
+                mMessageMerger.ReceivePacket(packet, mSimulation.input.ReceiveMessage);
+                mMessageMerger.RemoveOldMessages();
+                return;
+            case >= MessageType.WRAPPER_command_SetupDesignData and <= MessageType.WRAPPER_command_Shutdown:
+                if (ValidatePacketFromMatchServer(packet)) ExecuteCommand(type, packet);
+                return;
+            case >= MessageType.MATCH_command_SyncRaceData and <= MessageType.MATCH_command_GameModeRegularData:
+                Answer(type, packet);
+                return;
+            case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_SetFanBoost:
+                ExecuteOrder(type, packet);
+                return;
+            case MessageType.MATCH_order_QuitGame:
+                QuitGame(packet);
+                return;
+            case MessageType.WRAPPER_event_OnPlayerDisconnect or MessageType.WRAPPER_event_OnPlayerReconnect:
+                ChangeConnection(type == MessageType.WRAPPER_event_OnPlayerDisconnect, packet);
+                return;
+            case MessageType.DEBUG_command_SetSimSpeed when ValidatePacketFromPlayer(packet) != null:
+                MultiplayerDebug.SetSpeed((MultiplayerDebug.Speed)packet.Read<NetworkMessage>().ReadMessageAsShort());
+                return;
+            case MessageType.DEBUG_command_EndSession when ValidatePacketFromPlayer(packet) != null:
+                MultiplayerDebug.EndSimulationSession();
+                return;
+        }
+    }
+
+    private void ExecuteCommand(MessageType type, NetworkPacket packet)
+    {
+        switch (type)
+        {
+            case MessageType.WRAPPER_command_SetupDesignData:
+                mSimulation.SetupDesignData(packet.ReadBody<MSG_Wrapper_SetupDesignDataConfig>());
+                Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSetupDesignData, new(NetworkMessage.empty));
+                break;
+            case MessageType.WRAPPER_command_SetupPlayers:
+                Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSetupPlayers,
+                    mSimulation.SetupSimulationConfig(packet.ReadBody<MSG_Wrapper_SetupTeamsConfig>()));
+                break;
+            case MessageType.WRAPPER_command_StartSession:
+                mSimulation.StartRace();
+                Output.SendMessage(MultiplayerServer.allPlayersTeamID, MessageType.WRAPPER_event_OnSessionStart, new(NetworkMessage.empty));
+                break;
+            case MessageType.WRAPPER_command_Shutdown:
+                mSimulation.Shutdown();
+                break;
+        }
+    }
+
+    /// <summary>Questions about the race: its history once it is over, the rest from its start on.</summary>
+    private void Answer(MessageType type, NetworkPacket packet)
+    {
+        var isTime = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
+        if (!isTime || ValidatePacketFromPlayer(packet) is not { } player) return;
+        var session = mSimulation.raceManager.sessionManager;
+        var (reply, message) = type switch
+        {
+            MessageType.MATCH_command_SyncRaceData => (MessageType.MATCH_response_SyncRaceData, new NetworkMessage(mSimulation.tyreHistory)),
+            MessageType.MATCH_command_GameModeSetupData => (MessageType.MATCH_response_GameModeSetupData, NetworkMessage.Of(session.GetGameModeSetupData(player))),
+            _ => (MessageType.MATCH_response_GameModeRegularData, NetworkMessage.Of(session.GetGameModeRegularData(player))),
+        };
+        Output.SendMessage(packet.GetPlayerID(), reply, message);
+    }
+
+    private void ExecuteOrder(MessageType type, NetworkPacket packet)
+    {
+        if (!TutorialSimulation.IsSessionRunning || ValidatePacketFromPlayer(packet) is not { } player) return;
+        if (type == MessageType.MATCH_order_PitVehicle && !mSimulation.raceManager.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)) return;
+        IMatchOrder order = type switch
+        {
+            MessageType.MATCH_order_PitVehicle => packet.ReadBody<MSG_ORDER_PitVehicle_Extended>(),
+            MessageType.MATCH_order_CancelPit => packet.ReadBody<MSG_ORDER_CancelPit_Extended>(),
+            MessageType.MATCH_order_SetStrategy => packet.ReadBody<MSG_ORDER_SetStrategy_Extended>(),
+            MessageType.MATCH_order_SetERSMode => packet.ReadBody<MSG_ORDER_SetERSMode_Extended>(),
+            MessageType.MATCH_order_SetAttackMode => packet.ReadBody<MSG_ORDER_SetAttackMode_Extended>(),
+            _ => packet.ReadBody<MSG_ORDER_SetFanBoost_Extended>(),
+        };
+        if (order.ExecuteOrder(player) is not { } done) return;
+        Output.SendMessage(packet.GetPlayerID(), done is MSG_ORDER_PitData_Acknowledgement ? MessageType.MATCH_order_PitVehicle_Acknowledgement
+            : MessageType.MATCH_order_Acknowledgement, NetworkMessage.Of(done));
+    }
+
+    private void QuitGame(NetworkPacket packet)
+    {
+        var isAllowed = mSimulation.CanPlayerQuitGame();
+        Debug.Log($"Quit Game Order - {isAllowed}");
+        if (!isAllowed || ValidatePacketFromPlayer(packet) is not { } player) return;
+        var order = packet.ReadBody<MSG_ORDER_QuitGame>();
+        if (mSimulation.players.QuitPlayer(player))
+            Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnPlayerQuit,
+                NetworkMessage.Of(new MSG_Wrapper_OnPlayerQuitGame { orderID = order.orderID, playerID = player.playerID }));
+    }
+
+    private void ChangeConnection(bool isLost, NetworkPacket packet)
+    {
+        if (ValidatePacketFromPlayer(packet) is not { } player) return;
+        var id = packet.Read<NetworkMessage>().ReadMessageAsString();
+        if (mSimulation.players.SetConnection(id, player, isLost ? Player.State.Disconnected : Player.State.Connected))
+            Output.SendMessage(MultiplayerServer.serverTeamID, isLost ? MessageType.WRAPPER_acknowledgement_OnPlayerDisconnect
+                : MessageType.WRAPPER_acknowledgement_OnPlayerReconnect, NetworkMessage.Of(id));
+    }
+}

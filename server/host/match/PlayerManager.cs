@@ -1,0 +1,70 @@
+using VLTShared;
+
+namespace SimulationLibrary;
+
+/// <summary>The ten places of a match. Whoever is away has the game decide for his cars.</summary>
+public sealed class PlayerManager
+{
+    public const int maxPlayers = 10;
+
+    private readonly List<Player> mPlayers = [];
+
+    public IReadOnlyList<Player> players => mPlayers;
+
+    public void OnStart()
+    {
+        for (var i = 0; i < maxPlayers; i++) mPlayers.Add(new(i));
+    }
+
+    public Player? GetPlayerByTeamIndex(int inIndex) => mPlayers.Find(player => player.teamIndex == inIndex);
+
+    /// <summary>People only.</summary>
+    public Player? GetPlayerByPlayfabID(string inID) => mPlayers.Find(player => player.isPlayerControlled && player.playerID == inID);
+
+    public Player? AddPlayer(string inID, string inName, int inTeamIndex)
+    {
+        if (GetPlayerByPlayfabID(inID) is { } known) return known;
+        if (GetPlayerByTeamIndex(inTeamIndex) is not { } player) return null;
+        Debug.Log($"Added New Player - ID - {inID} - Name - {inName}");
+        player.SetAsPlayer(inID, inName);
+        return player;
+    }
+
+    /// <param name="inSender">Only a player's own connection changes.</param>
+    /// <returns>Whether there is such a player.</returns>
+    public bool SetConnection(string inID, Player inSender, Player.State inState)
+    {
+        var player = GetPlayerByPlayfabID(inID);
+        if (player != null && player == inSender)
+        {
+            // Whoever has left for good does not come back by a packet that was late.
+            if (player.state != Player.State.QuitGame) player.state = inState;
+            Debug.Log($"Player {inState} - ID - {player.playerID} - Name - {player.name}");
+        }
+        else Debug.Log($"Cannot find player with ID: {inID}");
+        return player != null;
+    }
+
+    public bool QuitPlayer(Player inPlayer)
+    {
+        if (!mPlayers.Contains(inPlayer)) return false;
+        inPlayer.state = Player.State.QuitGame;
+        return true;
+    }
+
+    public int GetPlayersNumberControlledByAI() => mPlayers.Count(player => player.LetAIDecisionMaking());
+}
+
+/// <summary>Gives the teams of a race their places in the match.</summary>
+public sealed class MultiplayerGameDatabase(PlayerManager players) : GameDatabase
+{
+    public override Team CreateTeam(PlayFabTeamStats.TeamSetupPlayer inTeamSetupEntry, short inTeamSkillLevel, Championship inChampionship)
+    {
+        var team = base.CreateTeam(inTeamSetupEntry, inTeamSkillLevel, inChampionship);
+        var place = players.GetPlayerByTeamIndex(team.teamID) ?? throw new InvalidDataException($"There is no place for team {team.teamID}.");
+        if (team.isBot) place.SetAsBot(team.playfabID, team.name);
+        else players.AddPlayer(team.playfabID, team.name, team.teamID);
+        team.SetPlayer(place);
+        return team;
+    }
+}

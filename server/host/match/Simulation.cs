@@ -1,0 +1,91 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace SimulationLibrary;
+
+/// <summary>Ids of those who are no team.</summary>
+public static class MultiplayerServer
+{
+    /// <summary>The host of the match.</summary>
+    public const long serverTeamID = 100;
+    public const long allPlayersTeamID = 101;
+}
+
+/// <summary>
+/// A race that is led by messages: its host and its players order, and it tells them how it goes. It never sees the
+/// network. One serves one race, in the context of the thread that calls it.
+/// </summary>
+public sealed class Simulation : TutorialSimulation
+{
+    public readonly SimulationInput input = new();
+    public readonly SimulationOutput output = new();
+    public readonly PlayerManager players = new();
+    private readonly MessageProcessor messageProcessor;
+    private readonly VehicleDataManager mVehicleDataManager;
+    private bool mIsShuttingDown;
+
+    public Simulation()
+    {
+        messageProcessor = new(this);
+        mVehicleDataManager = new(raceManager, (type, bytes) => output.SendMessage(MultiplayerServer.allPlayersTeamID,
+            type == NetworkState.NetworkStateType.FrequentData ? MessageType.MATCH_update_FrequentUpdate : MessageType.MATCH_update_RegularUpdate, new(bytes)));
+    }
+
+    /// <summary>The tyres of the whole race, from its end on.</summary>
+    public byte[] tyreHistory { get; private set; } = [];
+
+    public void Start(Debug.LogMessageHandler logMessageHandler)
+    {
+        if (state != SimulationState.None) return;
+        Create(logMessageHandler);
+        players.OnStart();
+    }
+
+    protected override GameDatabase CreateGameDatabase() => new MultiplayerGameDatabase(players);
+
+    /// <summary>Places everybody on the grid.</summary>
+    /// <returns>The grid, also when it stood before.</returns>
+    public NetworkMessage SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig config)
+    {
+        SetupSimulationConfig(config, teams => qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
+        return NetworkMessage.Of(new MSG_Wrapper_OnSetupTeams
+        {
+            frequentUpdateData = mVehicleDataManager.GetUpdateMessage(NetworkState.NetworkStateType.FrequentData),
+            regularUpdateData = mVehicleDataManager.GetUpdateMessage(NetworkState.NetworkStateType.RegularData),
+        });
+    }
+
+    /// <summary>One frame: what was ordered, what is to be told, then the race itself.</summary>
+    public override void UpdateSimulation(float timeDelta)
+    {
+        messageProcessor.Update(timeDelta);
+        if (hasSessionStarted && !mIsShuttingDown) mVehicleDataManager.CheckSendNetworkStates();
+        base.UpdateSimulation(timeDelta);
+    }
+
+    public override void OnEndRace()
+    {
+        if (state >= SimulationState.EndRace) return;
+        base.OnEndRace();
+        tyreHistory = BitSerializer.Serialize(MSG_Update_RaceHistory.Of(raceManager));
+        messageProcessor.EndSessionLoop.Start();
+    }
+
+    /// <summary>Not on the last half lap: by then everybody can wait for the end.</summary>
+    public bool CanPlayerQuitGame()
+    {
+        if (!IsSessionRunning) return false;
+        var session = raceManager.sessionManager;
+        return session.GetLapsRemaining() > 1 || session.GetLeader() is not { } leader
+            || leader.pathController.GetDistanceAlongPath01(PathController.PathType.Track) <= 0.5f;
+    }
+
+    internal void Shutdown()
+    {
+        mIsShuttingDown = true;
+        messageProcessor.ShutdownLoop.Start();
+    }
+
+    internal void SendEndRaceResultsMessage() => output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSessionEnd,
+        NetworkMessage.Of(new MSG_Wrapper_OnSessionEnd { raceResultsJson = Json.Write(BuildRaceResults()) }));
+}

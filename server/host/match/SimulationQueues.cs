@@ -1,0 +1,29 @@
+using System.Collections.Concurrent;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace SimulationLibrary;
+
+/// <summary>What the race has been told. Any thread may add to it.</summary>
+public sealed class SimulationInput
+{
+    internal readonly ConcurrentQueue<NetworkPacket> inputMessages = [];
+
+    /// <param name="inPacket">Its id is the sender's: a team, or the host.</param>
+    public void ReceiveMessage(NetworkPacket inPacket) => inputMessages.Enqueue(inPacket);
+}
+
+/// <summary>What the race has to say. The host takes it between two frames; a packet's id says for whom it is.</summary>
+public sealed class SimulationOutput
+{
+    public readonly Queue<NetworkPacket> outputMessages = [];
+
+    public void SendMessage(long inDestination, MessageType inType, NetworkMessage inMessage)
+    {
+        if (NetworkPacketMessage.DisplayMessageInLogs(inType)) Debug.Log($"Sending message - {inType}");
+        if (!MessageSplitter.ShouldSplitMessage(inMessage.message)) outputMessages.Enqueue(new NetworkPacket().Setup(inDestination, inType, inMessage));
+        else
+            foreach (var part in MessageSplitter.SplitMessage(inMessage.message, inType))
+                outputMessages.Enqueue(new NetworkPacket().Setup(inDestination, MessageType.SPLIT, part));
+    }
+}

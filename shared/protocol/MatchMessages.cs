@@ -1,0 +1,75 @@
+namespace VLTShared;
+
+// What a match tells its players on the way to the race, and what they tell it.
+
+/// <summary>The timetable of a match and who races in it. Times are the server's, in milliseconds since 1970.</summary>
+public class MSG_Response_ResourceData
+{
+    public long setupStartTimeSynced, setupEndTimeSynced, qualifyingEndTimeSynced, gridLightsStartTimeSynced, raceStartTimeSynced;
+    public RSPPlayerData[] playerData = [];
+}
+
+public class MSG_PING_Resources
+{
+    /// <summary>0 while the game loads, then 100.</summary>
+    public short completionPercentage;
+}
+
+/// <summary>What a player still lacks before the race can be shown.</summary>
+public enum PingSetupStage { QualifyingResults, FrequentData, RegularData }
+
+public class MSG_PING_Setup { public PingSetupStage stage = PingSetupStage.FrequentData; }
+
+/// <summary>The first tyres; each a <see cref="TyreOption"/>.</summary>
+public class MSG_ORDER_Setup { public short car1TyreOption = -1, car2TyreOption = -1; }
+
+public class MSG_ACK_Setup;
+
+public class MSG_Response_Setup_QualifyingResults { public RSPPlayerQualifyingData[] qualifyingResults = []; }
+public class MSG_Response_Setup_FrequentData { public byte[] frequentUpdateData = []; }
+public class MSG_Response_Setup_RegularData { public byte[] regularUpdateData = []; }
+
+// ---- Between the race and whoever hosts it ----
+
+/// <summary>The grid as the first news of the race.</summary>
+public class MSG_Wrapper_OnSetupTeams { public byte[] frequentUpdateData = [], regularUpdateData = []; }
+
+public class MSG_Wrapper_OnPlayerQuitGame
+{
+    public short orderID = -1;
+    public string playerID = "";
+}
+
+/// <summary>The <see cref="PlayfabPlayerResults"/> as JSON.</summary>
+public class MSG_Wrapper_OnSessionEnd { public string raceResultsJson = ""; }
+
+// ---- Smileys ----
+
+/// <summary>The smileys that teams of a match can send each other.</summary>
+public enum ChatEntry
+{
+    None, SmileyAngry, SmileyHappy, SmileySad, SmileyVeryHappy, SmileyBorderlineAngry, SmileyHappyCry, SmileySunglasses,
+    SmileyCheeky, SmileyWideSmile, SmileyDunno, Count,
+}
+
+public class MSG_Chat_SetChatEntry { public short chatEntry; }
+
+public class MSG_Chat_SyncChatData
+{
+    /// <summary>The time of the last answer.</summary>
+    public long lastServerTime;
+}
+
+public class RSP_Chat_SyncChatData
+{
+    public ChatMessage[] chatData = [];
+    public long serverTime;
+}
+
+/// <summary>A team's latest smiley.</summary>
+public class ChatMessage
+{
+    /// <summary>A <see cref="ChatEntry"/>.</summary>
+    public short chatEntry;
+    public short teamID;
+}

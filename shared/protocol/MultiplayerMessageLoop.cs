@@ -1,0 +1,92 @@
+namespace VLTShared;
+
+public enum MultiplayerLoopMode
+{
+    /// <summary>Goes on after an answer: a ping.</summary>
+    Infinite,
+    UntilReceived,
+}
+
+/// <summary>What is asked again and again, and which answers count.</summary>
+public sealed class MultiplayerMessageLoopSettings
+{
+    public MultiplayerLoopMode mode;
+    public NetworkPacketMessage.MessageType clientMessageType = NetworkPacketMessage.MessageType.HUB_command_JoinQueue;
+    public NetworkPacketMessage.MessageType[] serverMessageTypes = [];
+
+    /// <returns>Whether anything was sent.</returns>
+    public Func<NetworkPacketMessage.MessageType, bool>? sendMessageHandler;
+
+    /// <returns>Whether that answers the question.</returns>
+    public Func<NetworkPacket, NetworkPacketMessage.MessageType, bool>? receivedMessageHandler;
+
+    /// <summary>Told at every further try while nobody answers, until somebody stops the loop.</summary>
+    public Action? timeoutHandler;
+
+    /// <summary>In seconds from the start; 0 for none.</summary>
+    public float timeoutMaxTimeSec;
+
+    /// <summary>So many tries without an answer are too many; 0 for none.</summary>
+    public int timeoutMessageMaxCounter = 5;
+    public float sendMessageIntervalSeconds = 5;
+}
+
+/// <summary>Datagrams get lost, so whoever wants an answer asks until it comes.</summary>
+public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSettings)
+{
+    private float mCurrentTime, mLastSentTime, mLastReceivedTime;
+
+    public MultiplayerMessageLoopSettings settings => inSettings;
+    public bool isRunning { get; private set; }
+    public int loopSentCounter { get; private set; }
+    public int loopTimeoutCounter { get; private set; }
+    public bool isTimingOut => loopTimeoutCounter >= settings.timeoutMessageMaxCounter;
+
+    /// <summary>The first question goes out with the next update.</summary>
+    public void Start()
+    {
+        (mLastSentTime, mLastReceivedTime, mCurrentTime) = (0, 0, settings.sendMessageIntervalSeconds);
+        (loopSentCounter, loopTimeoutCounter, isRunning) = (0, 0, true);
+    }
+
+    public void Stop() => isRunning = false;
+
+    public void Set(bool running)
+    {
+        if (running) Start();
+        else Stop();
+    }
+
+    /// <param name="inFrameTime">Real seconds since the last one.</param>
+    public void OnUpdate(float inFrameTime)
+    {
+        if (!isRunning) return;
+        mCurrentTime += inFrameTime;
+        if (settings.timeoutMaxTimeSec > 0 && mCurrentTime - settings.sendMessageIntervalSeconds >= settings.timeoutMaxTimeSec)
+        {
+            settings.timeoutHandler?.Invoke();
+            if (!isRunning) return;
+        }
+        if (mCurrentTime >= mLastSentTime + settings.sendMessageIntervalSeconds) SendPacket();
+    }
+
+    private void SendPacket()
+    {
+        if (settings.sendMessageHandler?.Invoke(settings.clientMessageType) != true) return;
+        loopSentCounter++;
+        mLastSentTime = mCurrentTime;
+        if (settings.timeoutMessageMaxCounter < 1 || mCurrentTime < mLastReceivedTime + 2 * settings.sendMessageIntervalSeconds) loopTimeoutCounter = 0;
+        else if (++loopTimeoutCounter >= settings.timeoutMessageMaxCounter) settings.timeoutHandler?.Invoke();
+    }
+
+    public bool isMessageMatched(NetworkPacketMessage.MessageType inType) => settings.serverMessageTypes.Contains(inType);
+
+    public void OnMessageReceived(NetworkPacket inPacket)
+    {
+        var type = inPacket.GetNetworkMessageType();
+        if (!isRunning || !isMessageMatched(type)) return;
+        var isAnswered = settings.receivedMessageHandler?.Invoke(inPacket, type) == true;
+        if (isAnswered && settings.mode == MultiplayerLoopMode.UntilReceived) Stop();
+        mLastReceivedTime = mCurrentTime;
+    }
+}

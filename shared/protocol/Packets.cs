@@ -1,0 +1,162 @@
+using System.Buffers.Binary;
+
+namespace VLTShared;
+
+/// <summary>Makes a tail of a packet unreadable for everybody but the other end.</summary>
+public delegate byte[] EncryptHandler(byte[] bytes);
+
+/// <summary>
+/// One message for the wire: whose it is, its type and its bytes. On its way to the server a number goes before the type,
+/// by which the server tells a copy from a new packet; everything behind the sender's id is one encrypted block.
+/// </summary>
+public sealed class NetworkPacket
+{
+    public enum Mode
+    {
+        /// <summary>The sender's id stands in front.</summary>
+        MatchSimulation,
+        Client,
+    }
+
+    /// <summary>A larger datagram may be torn apart on its way.</summary>
+    public const short maxUDPPacketSize = 508, maxUDPPacketSplitSize = 480;
+    public const int playerIDLength = 16;
+    public const short invalidMessageID = -1;
+    public const long invalidPlayerID = -1;
+
+    /// <summary>Type and length.</summary>
+    public const int HeadLength = 4;
+
+    private short mMessageType;
+    private byte[]? mMessage;
+
+    /// <summary>The player's session on the wire; inside a match his team, or one of <see cref="SimulationLibrary.MultiplayerServer"/>'s.</summary>
+    public long mPlayerID { get; set; } = invalidPlayerID;
+
+    public NetworkPacketMessage.MessageType GetNetworkMessageType() => (NetworkPacketMessage.MessageType)mMessageType;
+
+    /// <exception cref="InvalidOperationException">The packet has no message.</exception>
+    public byte[] GetInternalMessageByteArray() => mMessage ?? throw new InvalidOperationException("The packet has no message.");
+
+    public long GetPlayerID() => mPlayerID;
+    public bool isValid() => mMessage != null;
+
+    public NetworkPacket Setup(long inPlayerID, NetworkPacketMessage.MessageType inType, NetworkPacketMessage inMessage) =>
+        Setup(inPlayerID, inType, Serializer.Serialize(inMessage ?? throw new ArgumentNullException(nameof(inMessage), "Packet Setup -> Message is Null")));
+
+    public NetworkPacket Setup(long inPlayerID, NetworkPacketMessage.MessageType inType, byte[] inMessage)
+    {
+        mMessage = inMessage ?? throw new ArgumentNullException(nameof(inMessage), "Packet Setup -> Message is Null");
+        (mPlayerID, mMessageType) = (inPlayerID, (short)inType);
+        return this;
+    }
+
+    /// <summary>The message in its envelope.</summary>
+    /// <exception cref="InvalidDataException">The bytes hold no such message.</exception>
+    /// <exception cref="EndOfStreamException">The bytes end too early.</exception>
+    public T Read<T>() where T : NetworkPacketMessage, new() => Serializer.Deserialize(new T(), GetInternalMessageByteArray())!;
+
+    /// <summary>The body inside the envelope.</summary>
+    /// <inheritdoc cref="Read{T}"/>
+    public T ReadBody<T>() where T : class, new() => Serializer.Deserialize(new T(), Read<NetworkMessage>().message)!;
+
+    public byte[] toBytes(EncryptHandler? inEncrypt, short inMessageID)
+    {
+        var tail = Tail(inMessageID, mMessageType, GetInternalMessageByteArray(), inMessageID != invalidMessageID);
+        return PacketUtility.WithId(mPlayerID, inEncrypt == null ? tail : inEncrypt(tail));
+    }
+
+    internal static byte[] Tail(short messageID, short type, byte[] message, bool withID)
+    {
+        if (message.Length > short.MaxValue) throw new InvalidDataException($"A message of {message.Length} bytes is too long for a packet.");
+        var head = withID ? 2 : 0;
+        var tail = new byte[head + HeadLength + message.Length];
+        if (withID) BinaryPrimitives.WriteInt16LittleEndian(tail, messageID);
+        BinaryPrimitives.WriteInt16LittleEndian(tail.AsSpan(head), type);
+        BinaryPrimitives.WriteInt16LittleEndian(tail.AsSpan(head + 2), (short)message.Length);
+        message.CopyTo(tail, head + HeadLength);
+        return tail;
+    }
+
+    /// <exception cref="InvalidDataException">The bytes are no packet.</exception>
+    public NetworkPacket ReadMessageByteArray(ReadOnlySpan<byte> inBytes, Mode inMode)
+    {
+        if (inMode == Mode.MatchSimulation)
+        {
+            if (inBytes.Length < 8) throw new InvalidDataException("The packet is too short.");
+            mPlayerID = BinaryPrimitives.ReadInt64LittleEndian(inBytes);
+            inBytes = inBytes[8..];
+        }
+        if (inBytes.Length < HeadLength) throw new InvalidDataException("The packet is too short.");
+        mMessageType = BinaryPrimitives.ReadInt16LittleEndian(inBytes);
+        var length = BinaryPrimitives.ReadInt16LittleEndian(inBytes[2..]);
+        if (length < 0 || length > inBytes.Length - HeadLength) throw new InvalidDataException($"The packet is too short for a message of {length} bytes.");
+        mMessage = inBytes.Slice(HeadLength, length).ToArray();
+        return this;
+    }
+}
+
+/// <summary>What a player says while he waits to be let in: his place in the queue stands for him.</summary>
+public sealed class SessionPacket(long ticket, NetworkPacketMessage.MessageType type, NetworkPacketMessage message)
+{
+    public const long invalidPlayerSessionTicket = -1;
+
+    public byte[] toBytes(short inMessageID, EncryptHandler? inEncrypt)
+    {
+        var tail = NetworkPacket.Tail(inMessageID, (short)type, Serializer.Serialize(message), true);
+        return PacketUtility.WithId(ticket, inEncrypt == null ? tail : inEncrypt(tail));
+    }
+}
+
+public enum ClientPacketType : short { NetworkMessage, Handshake, ServiceHealth, DevMessage, SessionMessage }
+
+/// <summary>A datagram on its way to the server.</summary>
+public readonly record struct ClientPacket(ClientPacketType Type, byte[] Message)
+{
+    public static ClientPacketType TypeOf(NetworkPacketMessage.MessageType message) => message switch
+    {
+        NetworkPacketMessage.MessageType.PING_LoginQueue => ClientPacketType.SessionMessage,
+        NetworkPacketMessage.MessageType.SERVICE_status => ClientPacketType.ServiceHealth,
+        NetworkPacketMessage.MessageType.AUTH_request => ClientPacketType.Handshake,
+        _ => ClientPacketType.NetworkMessage,
+    };
+
+    public byte[] toBytes() => PacketUtility.WithKind((short)Type, Message);
+
+    /// <returns>None for what no player's game sends.</returns>
+    public static ClientPacket? Read(ReadOnlySpan<byte> datagram) => datagram.Length < 2 ? null
+        : new((ClientPacketType)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
+}
+
+public enum ServerPacketEncryptionMode : short { None, AES, RSA }
+
+/// <summary>A datagram on its way to a player.</summary>
+public readonly record struct ServerPacket(ServerPacketEncryptionMode encryptionMode, byte[] message)
+{
+    public byte[] toBytes() => PacketUtility.WithKind((short)encryptionMode, message);
+
+    public static ServerPacket Read(ReadOnlySpan<byte> datagram) =>
+        new((ServerPacketEncryptionMode)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
+
+    /// <summary>Type, length and message, before any encryption.</summary>
+    public static byte[] BodyOf(NetworkPacketMessage.MessageType type, byte[] message) => NetworkPacket.Tail(0, (short)type, message, false);
+}
+
+internal static class PacketUtility
+{
+    public static byte[] WithKind(short kind, byte[] rest)
+    {
+        var bytes = new byte[2 + rest.Length];
+        BinaryPrimitives.WriteInt16LittleEndian(bytes, kind);
+        rest.CopyTo(bytes, 2);
+        return bytes;
+    }
+
+    public static byte[] WithId(long id, byte[] rest)
+    {
+        var bytes = new byte[8 + rest.Length];
+        BinaryPrimitives.WriteInt64LittleEndian(bytes, id);
+        rest.CopyTo(bytes, 8);
+        return bytes;
+    }
+}

@@ -1,0 +1,108 @@
+using SimulationLibrary;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace Tests;
+
+/// <summary>A whole race led by messages, without any network.</summary>
+public class SimulationTests
+{
+    private const float Frame = 1 / 30f;
+
+    private readonly SimContext _context = new(3);
+    private readonly Simulation _race;
+    private readonly MessageMerger _merger = new();
+    private readonly List<string> _complaints = [];
+    private readonly List<(long To, MessageType Type, NetworkPacket Packet)> _heard = [];
+
+    public SimulationTests()
+    {
+        using var scope = _context.Enter();
+        Debug.minimumLevel = DebugLogLevel.Warning;
+        _race = new();
+        _race.Start((level, text) => _complaints.Add($"{level}: {text}"));
+        var teams = new TeamGenerator(3).Create(new());
+        // Teams 3 and 4 are people's.
+        var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);
+        entries[3].B = entries[4].B = false;
+        teams.playersJsonData = Json.Write(entries);
+        Tell(MessageType.WRAPPER_command_SetupDesignData, SimContent.CreateConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
+        Tell(MessageType.WRAPPER_command_SetupPlayers, teams);
+        Run(() => _heard.Any(message => message.Type == MessageType.WRAPPER_event_OnSetupPlayers));
+    }
+
+    private void Tell(MessageType type, object? body = null, long from = MultiplayerServer.serverTeamID)
+    {
+        var bytes = body == null ? NetworkMessage.empty : Serializer.Serialize(body);
+        if (from != MultiplayerServer.serverTeamID || !MessageSplitter.ShouldSplitMessage(bytes)) _race.input.ReceiveMessage(new NetworkPacket().Setup(from, type, new NetworkMessage(bytes)));
+        else
+            foreach (var part in MessageSplitter.SplitMessage(bytes, type)) _race.input.ReceiveMessage(new NetworkPacket().Setup(from, MessageType.SPLIT, part));
+    }
+
+    private void Run(Func<bool> until, int frames = 30 * 600)
+    {
+        using var scope = _context.Enter();
+        for (var frame = 0; !until(); frame++)
+        {
+            Assert.True(frame < frames, string.Join('\n', _complaints));
+            _race.UpdateSimulation(Frame);
+            while (_race.output.outputMessages.TryDequeue(out var packet))
+                if (packet.GetNetworkMessageType() == MessageType.SPLIT) _merger.ReceivePacket(packet, Hear);
+                else Hear(packet);
+        }
+    }
+
+    private void Hear(NetworkPacket packet) => _heard.Add((packet.GetPlayerID(), packet.GetNetworkMessageType(), packet));
+
+    private void Frames(int count)
+    {
+        var left = count;
+        Run(() => left-- == 0);
+    }
+
+    private int Count(MessageType type) => _heard.Count(message => message.Type == type);
+
+    [Fact]
+    public void Only_the_host_leads_it_and_players_order_only_their_own_cars()
+    {
+        Tell(MessageType.WRAPPER_command_StartSession, from: 3);
+        Frames(30);
+        Assert.Equal(0, Count(MessageType.MATCH_update_FrequentUpdate));
+
+        Tell(MessageType.WRAPPER_command_StartSession);
+        Frames(31);
+        Assert.Equal((6, 1), (Count(MessageType.MATCH_update_FrequentUpdate), Count(MessageType.MATCH_update_RegularUpdate)));
+
+        var foreign = new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 8, drivingStyle = (short)DrivingStyle.Conserve };
+        var own = new MSG_ORDER_PitVehicle { orderID = 2, vehicleID = 7, changeTyre = true, tyreOption = 2 };
+        Tell(MessageType.MATCH_order_SetStrategy, foreign, 3);
+        Tell(MessageType.MATCH_order_PitVehicle, own, 3);
+        Tell(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 3, vehicleID = 7 }, 3);
+        Tell(MessageType.MATCH_order_SetERSMode, new MSG_ORDER_SetERSMode { orderID = 4, vehicleID = -5 }, 3);
+        Frames(2);
+        var (to, type, packet) = Assert.Single(_heard, message => message.Type is MessageType.MATCH_order_Acknowledgement or MessageType.MATCH_order_PitVehicle_Acknowledgement);
+        Assert.Equal((3L, MessageType.MATCH_order_PitVehicle_Acknowledgement), (to, type));
+        var done = packet.ReadBody<MSG_ORDER_PitData_Acknowledgement>();
+        Assert.Equal((2, 7), (done.orderID, done.vehicleID));
+        Assert.True(done.totalPitTime > 0);
+        using (_context.Enter()) Assert.True(((RacingVehicle)_race.raceManager.vehicleManager.GetVehicle(7)!).strategy.IsGoingToPit());
+    }
+
+    [Fact]
+    public void Its_result_is_told_until_the_host_has_it()
+    {
+        Tell(MessageType.WRAPPER_command_StartSession);
+        Tell(MessageType.WRAPPER_event_OnPlayerDisconnect, _race.players.players[3].playerID, 3);
+        Run(() => Count(MessageType.WRAPPER_event_OnSessionEnd) == 2);
+        Tell(MessageType.WRAPPER_response_OnSessionEnd);
+        Tell(MessageType.MATCH_command_SyncRaceData, from: 4);
+        Frames(30 * 11);
+        Assert.Equal((2, 1), (Count(MessageType.WRAPPER_event_OnSessionEnd), Count(MessageType.MATCH_response_SyncRaceData)));
+
+        var results = Json.Read<PlayfabPlayerResults>(_heard.Last(message => message.Type == MessageType.WRAPPER_event_OnSessionEnd).Packet
+            .ReadBody<MSG_Wrapper_OnSessionEnd>().raceResultsJson).Results;
+        Assert.Equal(Enumerable.Range(1, 20), results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order());
+        Assert.Equal((1, false, true), (results[3].PS, results[3].B, results[5].B));
+        Assert.Empty(_complaints);
+    }
+}

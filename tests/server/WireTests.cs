@@ -1,0 +1,86 @@
+using SimulationLibrary;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace Tests;
+
+/// <summary>What stands on the wire, byte by byte. Games of other versions read it too.</summary>
+public class WireTests
+{
+    public static TheoryData<object, string> Bodies => new()
+    {
+        { new NetworkMessage(NetworkMessage.empty), "00000000 01000000 00" },
+        { new TimestampMessage { serverTimeStamp = 1.5, message = [7] }, "00000000 000000000000F83F 01000000 07" },
+        { new PingMessage { id = 3 }, "00000000 0300" },
+        { new PongMessage { id = 3, serverTime = 1.5 }, "00000000 0300 000000000000F83F" },
+        { new PingExtendedMessage { id = 1, messageType = MessageType.PING_Setup, message = [9] }, "00000000 0100 EA03 01000000 09" },
+        { new MSG_PING_Setup { stage = PingSetupStage.RegularData }, "00000000 0200" },
+        { new MSG_ACK_Setup(), "00000000" },
+        { new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 2, changeTyre = true, tyreOption = 11, targetFuel = 1 }, "00000000 0100 0200 01 0B00 00 00 0000803F" },
+        // What a message adds stands before what it inherits.
+        { new MSG_ORDER_PitData_Acknowledgement { orderID = 1, vehicleID = 2, totalPitTime = 1, tyreCompound = 6 },
+            "00000000 0200 0000803F 000080BF 000080BF 000080BF 0600 000080BF 0100" },
+        { new ORDQueueJoin { gameMode = 2, championshipID = 3 }, "00000000 0200 0000 0300 0000 0000" },
+        { new RSPAuthRequestSuccess { verificationCode = [1], response = RSPAuthSuccessStatus.MatchInProgress, playerSessionID = 5 }, "00000000 01000000 01 0200 0500000000000000" },
+        { new RSPMatchDetails { name = 1, layout = 2, weatherCurve = -1, raceLength = 1, rulesetID = 3, matchID = 4, matchUuid = "u" },
+            "00000000 0100 0200 FFFF 0100 0300 0400000000000000 01000000 75" },
+    };
+
+    [Theory]
+    [MemberData(nameof(Bodies), DisableDiscoveryEnumeration = true)]
+    public void Messages_stand_in_the_order_of_their_fields(object message, string bytes) =>
+        Assert.Equal(bytes.Replace(" ", ""), Convert.ToHexString(Serializer.Serialize(message)));
+
+    [Fact]
+    public void Packets_name_their_sender_in_clear_and_hide_the_rest()
+    {
+        var packet = new NetworkPacket().Setup(5, MessageType.PING_Queue, [1, 2, 3]);
+        Assert.Equal("0500000000000000" + "0700" + "E803" + "0300" + "010203", Convert.ToHexString(packet.toBytes(null, 7)));
+        Assert.Equal("0500000000000000" + "E803" + "0300" + "010203", Convert.ToHexString(packet.toBytes(null, NetworkPacket.invalidMessageID)));
+        Assert.Equal("0500000000000000" + "030201" + "0003" + "03E8", Convert.ToHexString(packet.toBytes(bytes => [.. bytes.Reverse()], -1)));
+        Assert.Equal("0200", Convert.ToHexString(new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()));
+        Assert.Equal("0100" + "1E00" + "0100" + "05", Convert.ToHexString(new ServerPacket(ServerPacketEncryptionMode.AES, ServerPacket.BodyOf(MessageType.HUB_response_RequestAuth, [5])).toBytes()));
+        Assert.Throws<InvalidDataException>(() => new NetworkPacket().ReadMessageByteArray([0, 0, 0xFF, 0xFF, 1], NetworkPacket.Mode.Client));
+    }
+
+    [Theory]
+    [InlineData(480, 1), InlineData(481, 2), InlineData(960, 2)]
+    public void Long_messages_travel_in_pieces_that_may_come_in_any_order(int length, int pieces)
+    {
+        var output = new SimulationOutput();
+        byte[] body = [.. Enumerable.Range(0, length).Select(i => (byte)i)];
+        output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_command_SetupPlayers, new(body));
+        Assert.Equal(pieces, output.outputMessages.Count);
+        if (pieces == 1) return;
+
+        var merged = new List<NetworkPacket>();
+        var merger = new MessageMerger();
+        foreach (var piece in output.outputMessages.Reverse()) merger.ReceivePacket(piece, merged.Add);
+        var whole = Assert.Single(merged);
+        Assert.Equal((MessageType.WRAPPER_command_SetupPlayers, MultiplayerServer.serverTeamID), (whole.GetNetworkMessageType(), whole.GetPlayerID()));
+        Assert.Equal(body, whole.Read<NetworkMessage>().message);
+    }
+
+    [Fact]
+    public void Questions_are_repeated_until_somebody_gives_up()
+    {
+        var (sent, timeouts) = (new List<int>(), new List<int>());
+        var second = 0;
+        var loop = new MultiplayerMessageLoop(new()
+        {
+            timeoutMessageMaxCounter = 3, serverMessageTypes = [MessageType.PONG], timeoutHandler = () => timeouts.Add(second),
+            sendMessageHandler = _ =>
+            {
+                sent.Add(second);
+                return true;
+            },
+        });
+        loop.Start();
+        for (second = 1; second <= 16; second++) loop.OnUpdate(1);
+        Assert.Equal([1, 6, 11, 16], sent);
+        Assert.Equal([16], timeouts);
+        loop.OnMessageReceived(new NetworkPacket().Setup(0, MessageType.PONG, [0]));
+        for (; second <= 21; second++) loop.OnUpdate(1);
+        Assert.Equal((0, true), (loop.loopTimeoutCounter, loop.isRunning));
+    }
+}
