@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using Career;
 
 namespace Backend;
@@ -17,32 +18,32 @@ public sealed class Boards(GameServer server)
         [LeaderboardTier.Platinum] = 600000,
     };
 
-    private readonly Dictionary<(string, int, int), LeaderboardEntry[]> _computer = [];
+    private readonly ConcurrentDictionary<(string, int, int), LeaderboardEntry[]> _computer = [];
 
     // ---- reading ----
 
-    public LeaderboardReply Top(GetLeaderboardRequest request, string player)
+    public LeaderboardReply Top(ISession session, GetLeaderboardRequest request, string player)
     {
         var version = Version(request.StatisticName, request.Version);
-        var rows = Board(request.StatisticName, version, request.FriendsOnly, player);
+        var rows = Board(session, request.StatisticName, version, request.FriendsOnly, player);
         return Reply(request.StatisticName, version,
             rows.Skip(Math.Max(0, request.StartPosition)).Take(Math.Clamp(request.MaxResultsCount, 1, 100)));
     }
 
-    public LeaderboardReply Around(GetLeaderboardAroundPlayerRequest request, string player)
+    public LeaderboardReply Around(ISession session, GetLeaderboardAroundPlayerRequest request, string player)
     {
         var version = Version(request.StatisticName, request.Version);
         var id = request.PlayerId ?? player;
         if (id == BoardConventions.CountId)
             return Reply(request.StatisticName, version,
-                [new() { PlayerId = id, Position = Count(request.StatisticName, version) }]);
+                [new() { PlayerId = id, Position = Count(session, request.StatisticName, version) }]);
 
-        var rows = Board(request.StatisticName, version, request.FriendsOnly, player);
+        var rows = Board(session, request.StatisticName, version, request.FriendsOnly, player);
         var at = Array.FindIndex(rows, row => row.PlayerId == id);
         if (at < 0)
         {
             // Who hasn't scored yet stands behind all who have.
-            var own = PlayerRecord.Find(server.Database, id, server.Clock.UtcNow);
+            var own = PlayerRecord.Find(session, id, server.Clock.UtcNow);
             return Reply(request.StatisticName, version,
                 [new() { PlayerId = id, DisplayName = own?.Name ?? "", Position = rows.Length }]);
         }
@@ -64,28 +65,30 @@ public sealed class Boards(GameServer server)
     };
 
     /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
-    private int Count(string board, int version)
+    private int Count(ISession session, string board, int version)
     {
-        if (!board.StartsWith("GMAOption")) return Board(board, version, false, "").Length;
+        if (!board.StartsWith("GMAOption")) return Board(session, board, version, false, "").Length;
         var (a, b) = GoverningBody.Votes(version);
         // The computer teams' followers vote evenly through the week.
         var gone = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
-        return (int)((board == "GMAOptionA" ? a : b) * gone) + GoverningBody.Followers * CountPlayers(board, version);
+        return (int)((board == "GMAOptionA" ? a : b) * gone) + GoverningBody.Followers * CountVotes(session, board, version);
     }
 
-    public int CountPlayers(string board, int version) => Players(board, version).Count;
+    /// <summary>The votes are summed up as they are cast: there may be more of them than anybody wants to read.</summary>
+    public static int CountVotes(ISession session, string option, int week) => session.Query(
+        "SELECT value FROM tallies WHERE name = $1 AND version = $2", row => row.GetInt32(0), option, week).FirstOrDefault();
 
-    public int Position(string board, int version, string player, out int count)
+    public int Position(ISession session, string board, int version, string player, out int count)
     {
-        var rows = Board(board, version, false, player);
+        var rows = Board(session, board, version, false, player);
         count = rows.Length;
         var at = Array.FindIndex(rows, row => row.PlayerId == player);
         return at < 0 ? count : at;
     }
 
-    private LeaderboardEntry[] Board(string board, int version, bool friendsOnly, string player)
+    private LeaderboardEntry[] Board(ISession session, string board, int version, bool friendsOnly, string player)
     {
-        var players = Players(board, version);
+        var players = Players(session, board, version);
         if (friendsOnly) players.RemoveAll(row => row.PlayerId != player);
         var rows = (friendsOnly ? players : players.Concat(Computer(board, version)))
             .OrderByDescending(row => row.StatValue).ToArray();
@@ -93,7 +96,7 @@ public sealed class Boards(GameServer server)
         return rows;
     }
 
-    private List<LeaderboardEntry> Players(string board, int version) => server.Database.Query(
+    private static List<LeaderboardEntry> Players(ISession session, string board, int version) => session.Query(
         "SELECT s.player, p.name, p.avatar, s.value FROM statistics s JOIN players p ON p.id = s.player WHERE s.name = $1 AND s.version = $2 AND s.value > 0 ORDER BY s.value DESC LIMIT 1000",
         row => new LeaderboardEntry { PlayerId = row.GetString(0), DisplayName = row.GetString(1),
             AvatarUrl = row.GetString(2), StatValue = row.GetInt32(3) },
@@ -170,15 +173,15 @@ public sealed class Boards(GameServer server)
 
     private static bool IsComputer(string id) => id.StartsWith("team-") || id.StartsWith("rival-");
 
-    private PlayerRecord Other(string id) => server.Find(id);
+    private PlayerRecord Other(ISession session, string id) => server.Find(session, id);
 
     /// <summary>What anybody may see of another player: how he dresses his cars and his card.</summary>
-    public Dictionary<string, string> PublicData(string id)
+    public Dictionary<string, string> PublicData(ISession session, string id)
     {
         if (IsComputer(id))
             return new() { ["LiveryID"] = $"{LiveryPropertiesEntry.DefaultLivery}",
                 ["CosmeticSelection"] = VLTShared.Json.Write(Dress(id)) };
-        return Other(id).PublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
+        return Other(session, id).PublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
             .ToDictionary();
     }
 
@@ -189,9 +192,9 @@ public sealed class Boards(GameServer server)
             ["banner"] = $"{taste.Between(1, 60)}", ["motto"] = $"{taste.Between(1, 22)}" };
     }
 
-    public PlayerProfile Profile(string id)
+    public PlayerProfile Profile(ISession session, string id)
     {
-        if (!IsComputer(id)) return GameServer.Profile(Other(id), own: false);
+        if (!IsComputer(id)) return GameServer.Profile(Other(session, id), own: false);
         var name = ComputerTeams.TryParse(id, out _, out var rival) ? Rivals.All[rival].Name
             : id.Split('-') is [_, var group, var number] && int.TryParse(number, out var i)
                 ? Entry(group, i, 0).DisplayName : id;
@@ -213,7 +216,7 @@ public sealed class Boards(GameServer server)
                 Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
             };
         }
-        var player = id == call.Player.Id ? call.Player : Other(id);
+        var player = id == call.Player.Id ? call.Player : call.Find(id);
         var deck = player.Get<TeamSerialized>("Team");
         return new()
         {

@@ -24,216 +24,255 @@ public sealed record BackendOptions(string Folder)
     /// <c>titledata/KEY.json</c>, which wins over the game's own. By default <c>published</c> in the content folder.
     /// </summary>
     public string? PublishedFolder { get; init; }
+    /// <summary>Opens another storage than the profile's own file.</summary>
+    public Func<IStorage>? Storage { get; init; }
     /// <summary>Takes the server's own notes: what broke, with trace. Never secrets.</summary>
     public Action<string> Log { get; init; } = _ => { };
 }
 
-/// <summary>A logged-in player. Whoever holds the ticket speaks for him until it expires.</summary>
-public sealed class Session(string playerId, string ticket)
-{
-    public string PlayerId => playerId;
-    public string Ticket => ticket;
-    public DateTime LastUsed;
-}
-
 /// <summary>
-/// The game's backend: accounts, rules and everything that lasts. It answers one request at a time, each whole or not at
-/// all. Connections stand in front of it: in the game's own process, or on the network.
+/// The game's backend: accounts, rules and everything that lasts. Each request is answered whole or not at all, and all that
+/// counts lies in the storage: several of these can serve one. Connections stand in front of it: in the game's own process,
+/// or on the network.
 /// </summary>
 public sealed partial class GameServer : IDisposable
 {
-    private readonly Lock _turn = new();
-    private readonly Dictionary<string, Session> _sessions = [];
-    private readonly BackendOptions _options;
+    private const int SessionsPerPlayer = 8;
+    private static readonly TimeSpan SessionNoted = TimeSpan.FromMinutes(5);
 
-    public Database Database { get; }
+    private readonly BackendOptions _options;
+    private readonly Dice _luck;
+
+    public IStorage Storage { get; }
     public CareerContent Content { get; }
     public TitleData TitleData { get; }
     public Boards Boards { get; }
     public Shop Shop { get; }
-    public Dice Random { get; }
     public GameClock Clock => _options.Clock;
     public bool Development => _options.Development;
     public bool HasDilemmas => _options.Dilemmas;
 
     /// <summary>What was found wrong with the storage at the start; the game shows it once.</summary>
-    public StorageNotice? Notice => Database.Notice;
+    public StorageNotice? Notice => Storage.Notice;
 
     /// <exception cref="StorageException">The profile is in use or can't be written.</exception>
     public GameServer(BackendOptions options)
     {
         _options = options;
         Content = new(options.ContentFolder);
-        Random = new(options.Seed ?? (ulong)options.Clock.UtcNow.Ticks);
+        _luck = new(options.Seed ?? (ulong)options.Clock.UtcNow.Ticks);
         TitleData = new(this, options);
         Shop = new(options.ContentFolder);
-        Database = new(options.Folder, options.Clock.UtcNow);
         Boards = new(this);
+        Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log);
     }
 
-    public void Dispose()
+    public void Dispose() => Storage.Dispose();
+
+    /// <summary>The luck of one call: calls run side by side.</summary>
+    public Dice Luck()
     {
-        lock (_turn) Database.Dispose();
+        lock (_luck) return new(_luck.NextBits());
     }
 
     /// <summary>Answers a request, or says why not.</summary>
     public (object? Reply, BackendError? Error) Handle(object request, ref string? ticket)
     {
-        lock (_turn)
+        var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;
+        try
         {
-            var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;
-            try
+            if (request is LoginRequest login)
             {
-                if (request is LoginRequest login)
-                {
-                    var reply = Login(login);
-                    ticket = reply.SessionTicket;
-                    return (reply, null);
-                }
-                var session = Resume(ticket);
-                return (Answer(request, session), null);
+                var reply = Storage.Transaction(session => Login(session, login));
+                ticket = reply.SessionTicket;
+                return (reply, null);
             }
-            catch (BackendFailure failure)
-            {
-                return (null, Error(failure.Code, failure.Message));
-            }
-            catch (StorageException failure)
-            {
-                _options.Log($"{endpoint}: {failure.Message} {failure.InnerException?.Message}");
-                return (null, Error(failure.Code, failure.Message));
-            }
-            catch (Exception failure)
-            {
-                var code = $"{Dice.Hash(failure.ToString()) % 1000000:000000}";
-                _options.Log($"{endpoint} broke ({code}): {failure}");
-                return (null, Error(BackendErrorCode.InvalidRequest, $"Something went wrong (code {code})."));
-            }
-
-            BackendError Error(int code, string message) => new() { Code = code, Message = message, Endpoint = endpoint };
+            return (Answer(request, ticket), null);
         }
+        catch (BackendFailure failure)
+        {
+            return (null, Error(failure.Code, failure.Message));
+        }
+        catch (UnreadableRecord record)
+        {
+            _options.Log($"{endpoint}: {record.Message} {record.InnerException?.Message}");
+            Storage.Transaction(session => PlayerRepair.Run(Storage, session, record.Player, _options.Log));
+            return (null, Error(BackendErrorCode.StorageDamaged, "Part of this career couldn't be read. Restart the game to go on."));
+        }
+        catch (StorageException failure)
+        {
+            _options.Log($"{endpoint}: {failure.Message} {failure.InnerException?.Message}");
+            return (null, Error(failure.Code, failure.Message));
+        }
+        catch (Exception failure)
+        {
+            var code = $"{Dice.Hash(failure.ToString()) % 1000000:000000}";
+            _options.Log($"{endpoint} broke ({code}): {failure}");
+            return (null, Error(BackendErrorCode.InvalidRequest, $"Something went wrong (code {code})."));
+        }
+
+        BackendError Error(int code, string message) => new() { Code = code, Message = message, Endpoint = endpoint };
     }
 
-    // ---- sessions ----
+    // ---- login ----
 
-    private LoginReply Login(LoginRequest request)
+    private LoginReply Login(ISession session, LoginRequest request)
     {
-        var device = IdentityHash(request.DeviceId);
         var now = Clock.UtcNow;
-
-        return Database.Transaction(() =>
+        var device = IdentityHash(request.DeviceId);
+        var player = OwnerOf(session, device) is { } owner ? Own(session, owner, now) : null;
+        if (player != null && SessionFunctions.IsGone(player, now))
         {
-            var known = OwnerOf(device);
-            var player = known == null ? null : PlayerRecord.Find(Database, known, now);
-            if (player != null && SessionFunctions.IsGone(player, now))
-            {
-                player.Delete();
-                player = null;
-            }
-            var created = player == null;
-            if (player == null)
-            {
-                if (!request.CreateAccount)
-                    throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no account on this device.");
-                player = PlayerRecord.Create(Database, Convert.ToHexString(RandomNumberGenerator.GetBytes(8)), now);
-                Database.Execute("INSERT OR REPLACE INTO devices VALUES ($1, $2)", device, player.Id);
-            }
+            player.Delete();
+            player = null;
+        }
+        var created = player == null;
+        if (player == null)
+        {
+            if (!request.CreateAccount)
+                throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no account on this device.");
+            player = PlayerRecord.Create(session, Convert.ToHexString(RandomNumberGenerator.GetBytes(8)), now);
+            // Plainly inserted: of two first logins at the same moment one fails, is run again and finds the other's account.
+            session.Execute("INSERT INTO devices VALUES ($1, $2)", device, player.Id);
+        }
 
-            var call = new ServerCall(this, player);
-            if (created || !player.Has("ChampionshipData")) NewAccount.Fill(call);
-            Housekeeping.OnLogin(call);
-            var lastLogin = player.LastLogin;
-            player.LoggedIn(now);
-            player.Save();
+        var call = new ServerCall(this, player);
+        if (created || !player.Has("ChampionshipData")) NewAccount.Fill(call);
+        Housekeeping.OnLogin(call);
+        var lastLogin = player.LastLogin;
+        player.LoggedIn(now);
+        int? restored = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
+        player.Remove(PlayerRepair.NoteKey);
+        player.Save();
 
-            var session = new Session(player.Id, Convert.ToHexString(RandomNumberGenerator.GetBytes(24))) { LastUsed = now };
-            _sessions[session.Ticket] = session;
-            return new LoginReply
+        return new LoginReply
+        {
+            PlayerId = player.Id, SessionTicket = Open(session, player.Id, now), EntityId = player.Id, NewlyCreated = created,
+            LastLoginTime = lastLogin, RestoredHours = restored,
+            Payload = new()
             {
-                PlayerId = player.Id, SessionTicket = session.Ticket, EntityId = player.Id, NewlyCreated = created,
-                LastLoginTime = lastLogin,
-                Payload = new()
-                {
-                    Profile = Profile(player, own: true), TitleData = TitleData.All(now), ReadOnlyData = player.PublicData(),
-                    ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.Current(),
-                    Inventory = [.. player.Items],
-                    VirtualCurrency = player.Balances(),
-                },
-            };
-        });
+                Profile = Profile(player, own: true), TitleData = TitleData.All(session, now), ReadOnlyData = player.PublicData(),
+                ReadOnlyDataVersion = player.DataVersion, Statistics = player.Statistics.Current(),
+                Inventory = player.Valid(now),
+                VirtualCurrency = player.Balances(),
+            },
+        };
+    }
+
+    /// <summary>The record of whoever logs in; one that doesn't read comes back from a copy first.</summary>
+    private PlayerRecord? Own(ISession session, string id, DateTime now)
+    {
+        session.Lock(id);
+        if (!PlayerRepair.IsWhole(session, id)) PlayerRepair.Run(Storage, session, id, _options.Log);
+        return PlayerRecord.Find(session, id, now);
     }
 
     /// <summary>An identity is as good as a password, so only its hash is kept.</summary>
     private static string IdentityHash(string? identity) => identity is { Length: >= 8 and <= 4000 }
-        ? Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(identity)))
-        : throw new BackendFailure(BackendErrorCode.InvalidRequest, "No identity.");
+        ? Hash(identity) : throw new BackendFailure(BackendErrorCode.InvalidRequest, "No identity.");
 
-    private string? OwnerOf(string hash) =>
-        Database.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
+    private static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
 
-    private DoneReply Link(PlayerRecord player, string hash)
+    private static string? OwnerOf(ISession session, string hash) =>
+        session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), hash).FirstOrDefault();
+
+    private static DoneReply Link(PlayerRecord player, string hash)
     {
-        if (OwnerOf(hash) is { } owner && owner != player.Id)
+        var owner = OwnerOf(player.Session, hash);
+        if (owner != null && owner != player.Id)
             throw new BackendFailure(BackendErrorCode.LinkedElsewhere, "Another career hangs on that account.");
-        Database.Execute("INSERT OR REPLACE INTO devices VALUES ($1, $2)", hash, player.Id);
+        if (owner == null) player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
         return new();
     }
 
-    private DoneReply Unlink(PlayerRecord player, string hash)
+    private static DoneReply Unlink(PlayerRecord player, string hash)
     {
-        if (OwnerOf(hash) != player.Id) return new();
-        if (Database.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player.Id)[0] < 2)
+        if (OwnerOf(player.Session, hash) != player.Id) return new();
+        if (player.Session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player.Id)[0] < 2)
             throw new BackendFailure(BackendErrorCode.InvalidRequest, "Nothing else opens this career.");
-        Database.Execute("DELETE FROM devices WHERE hash = $1", hash);
+        player.Session.Execute("DELETE FROM devices WHERE hash = $1", hash);
         return new();
     }
 
-    private Session Resume(string? ticket)
+    // ---- sessions ----
+
+    /// <summary>Whoever holds the ticket speaks for the player, after a restart too. Only its hash is stored.</summary>
+    private string Open(ISession session, string player, DateTime now)
     {
-        if (ticket == null || !_sessions.TryGetValue(ticket, out var session))
+        var old = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
+        var oldest = Calendar.Milliseconds(now - _options.SessionLifetime);
+        foreach (var (hash, _) in old.Where((entry, i) => i >= SessionsPerPlayer - 1 || entry.Used < oldest))
+            session.Execute("DELETE FROM sessions WHERE hash = $1", hash);
+        var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
+        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", Hash(ticket), player, Calendar.Milliseconds(now));
+        return ticket;
+    }
+
+    private string Resume(ISession session, string? ticket)
+    {
+        if (ticket is not { Length: > 0 and <= 100 }
+            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), Hash(ticket)) is not [var known])
             throw new BackendFailure(BackendErrorCode.NotLoggedIn, "Log in first.");
         var now = Clock.UtcNow;
-        if (now - session.LastUsed > _options.SessionLifetime)
-        {
-            _sessions.Remove(ticket);
-            throw new BackendFailure(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
-        }
-        session.LastUsed = now;
-        return session;
+        var idle = now - Calendar.FromMilliseconds(known.Used);
+        if (idle > _options.SessionLifetime) throw new BackendFailure(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
+        if (idle.Duration() > SessionNoted) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", Hash(ticket), Calendar.Milliseconds(now));
+        return known.Player;
     }
 
-    public void Logout(string ticket)
+    public void Logout(string ticket) => Storage.Transaction(session =>
     {
-        lock (_turn) _sessions.Remove(ticket);
-    }
+        session.Execute("DELETE FROM sessions WHERE hash = $1", Hash(ticket));
+        return true;
+    });
 
     // ---- requests ----
 
-    private object Answer(object request, Session session) => request switch
-    {
-        ExecuteFunctionRequest call => Execute(call, session),
-        GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-        GetTitleDataRequest title => new DataReply { Data = TitleData.Get(title.Keys, Clock.UtcNow) },
-        GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
-        GetTitleNewsRequest => new TitleNewsReply(),
-        GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },
-        GetStoreItemsRequest store => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(store.StoreId) },
-        GetLeaderboardRequest board => Boards.Top(board, session.PlayerId),
-        GetLeaderboardAroundPlayerRequest board => Boards.Around(board, session.PlayerId),
-        _ => Database.Transaction(() =>
+    private object Answer(object request, string? ticket) => request is ExecuteFunctionRequest call
+        ? Execute(call, ticket)
+        : Storage.Transaction(session =>
         {
-            var player = Find(session.PlayerId);
-            var reply = AnswerFromRecord(request, player);
-            player.Save();
-            return reply;
-        }),
-    };
+            var player = Resume(session, ticket);
+            return request switch
+            {
+                GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
+                GetTitleDataRequest title => new DataReply { Data = TitleData.Get(session, title.Keys, Clock.UtcNow) },
+                GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
+                GetTitleNewsRequest => new TitleNewsReply(),
+                GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },
+                GetStoreItemsRequest store => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(store.StoreId) },
+                GetLeaderboardRequest board => Boards.Top(session, board, player),
+                GetLeaderboardAroundPlayerRequest board => Boards.Around(session, board, player),
+                PurchaseItemRequest purchase => Once(session, player, purchase.CallId, call => Shop.Purchase(call, purchase)),
+                _ => With(session, player, call => AnswerFromRecord(request, call.Player)),
+            };
+        });
+
+    /// <summary>Works with a player's record and saves what changed.</summary>
+    private T With<T>(ISession session, string player, Func<ServerCall, T> work)
+    {
+        session.Lock(player);
+        var call = new ServerCall(this, Find(session, player));
+        var result = work(call);
+        call.Player.Save();
+        return result;
+    }
+
+    /// <summary>Does the same for a test or a tool, behind the functions' backs.</summary>
+    public T Change<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => With(session, player, change));
+
+    public void Change(string player, Action<ServerCall> change) => Change(player, call =>
+    {
+        change(call);
+        return true;
+    });
 
     private object AnswerFromRecord(object request, PlayerRecord player)
     {
         switch (request)
         {
             case GetReadOnlyDataRequest { PlayerId: { } other } data when other != player.Id:
-                return ReadOnly(data.Keys, Boards.PublicData(other), 0);
+                return ReadOnly(data.Keys, Boards.PublicData(player.Session, other), 0);
             case GetReadOnlyDataRequest data:
                 return ReadOnly(data.Keys, player.PublicData(), player.DataVersion);
             case GetStatisticsRequest statistics:
@@ -242,17 +281,15 @@ public sealed partial class GameServer : IDisposable
                     Statistics = [.. player.Statistics.Current().Where(s => statistics.Names?.Contains(s.StatisticName) ?? true)],
                 };
             case GetInventoryRequest:
-                return new InventoryReply { Inventory = [.. player.Items], VirtualCurrency = player.Balances() };
+                return new InventoryReply { Inventory = player.Valid(Clock.UtcNow), VirtualCurrency = player.Balances() };
             case GetPlayerTagsRequest:
                 return new NamesReply { Names = [.. player.Tags] };
             case GetPlayerSegmentsRequest:
                 return new NamesReply();    // nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
-                return Boards.Profile(other);
+                return Boards.Profile(player.Session, other);
             case GetPlayerProfileRequest:
                 return Profile(player, own: true);
-            case PurchaseItemRequest purchase:
-                return Shop.Purchase(new ServerCall(this, player), purchase);
             case UpdateDisplayNameRequest rename:
                 return new DisplayNameReply { DisplayName = Rename(player, rename.DisplayName) };
             case LinkIdentityRequest link:
@@ -265,8 +302,8 @@ public sealed partial class GameServer : IDisposable
                 player.SetEmail(email.Email);
                 return new DoneReply();
             case UpdateAvatarUrlRequest avatar:
-                if (avatar.ImageUrl != "" && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url)
-                    && url.Scheme == "https"))
+                if (avatar.ImageUrl is not { Length: <= LongestAddress } || avatar.ImageUrl != ""
+                    && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url) && url.Scheme == "https"))
                     throw new BackendFailure(BackendErrorCode.InvalidRequest, "That is no picture's address.");
                 player.SetAvatar(avatar.ImageUrl);
                 return new DoneReply();
@@ -275,13 +312,15 @@ public sealed partial class GameServer : IDisposable
         }
     }
 
+    private const int LongestAddress = 500, LongestCallId = 64;
+
     private static DataReply ReadOnly(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
     {
         Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(), DataVersion = version,
     };
 
-    public PlayerRecord Find(string id) =>
-        PlayerRecord.Find(Database, id, Clock.UtcNow)
+    public PlayerRecord Find(ISession session, string id) =>
+        PlayerRecord.Find(session, id, Clock.UtcNow)
             ?? throw new BackendFailure(BackendErrorCode.AccountNotFound, "There is no such player.");
 
     public static PlayerProfile Profile(PlayerRecord player, bool own) => new()
@@ -291,19 +330,18 @@ public sealed partial class GameServer : IDisposable
         LastLogin = player.LastLogin, ContactEmail = own ? player.Email : null,
     };
 
-    private string Rename(PlayerRecord player, string name)
+    private static string Rename(PlayerRecord player, string name)
     {
         name = Names.Check(name);
-        var taken = Database.Query("SELECT id FROM players WHERE name = $1 COLLATE NOCASE AND name <> '' AND id <> $2",
-            row => row.GetString(0), name, player.Id).Count > 0;
-        if (taken) throw new BackendFailure(BackendErrorCode.NameTaken, "That name is taken.");
+        if (player.Session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Names.Key(name), player.Id).Count > 0)
+            throw new BackendFailure(BackendErrorCode.NameTaken, "That name is taken.");
         player.Rename(name);
         return name;
     }
 
     // ---- server functions ----
 
-    private FunctionReply Execute(ExecuteFunctionRequest request, Session session)
+    private FunctionReply Execute(ExecuteFunctionRequest request, string? ticket)
     {
         if (!FunctionTable.All.TryGetValue(request.Function, out var function))
             throw new BackendFailure(BackendErrorCode.UnknownFunction, $"There is no function {request.Function}.");
@@ -312,13 +350,13 @@ public sealed partial class GameServer : IDisposable
         var reply = new FunctionReply { FunctionName = request.Function };
         try
         {
-            reply.FunctionResult = Database.Transaction(() => Run(function, request, session));
+            reply.FunctionResult = Storage.Transaction(session => Run(session, function, request, Resume(session, ticket)));
         }
         catch (Refusal refusal)
         {
             reply.FunctionResult = Json.Write(new ErrorDetails { errorDetails = refusal.Message, stackTrace = "" });
         }
-        catch (Exception error) when (error is not (StorageException or BackendFailure))
+        catch (Exception error) when (error is not (StorageException or BackendFailure or UnreadableRecord))
         {
             // The player gets a number to quote; the trace stays here.
             var code = $"{Dice.Hash(error.ToString()) % 1000000:000000}";
@@ -330,26 +368,30 @@ public sealed partial class GameServer : IDisposable
         return reply;
     }
 
-    private string Run(FunctionTable.Entry function, ExecuteFunctionRequest request, Session session)
+    private string Run(ISession session, FunctionTable.Entry function, ExecuteFunctionRequest request, string player) =>
+        Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(), text => text);
+
+    private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
+        Once(session, player, callId, work, Json.Read<TReply>);
+
+    /// <summary>A call whose answer got lost on the way is sent again; it must not happen twice.</summary>
+    private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
     {
-        // A call whose answer got lost on the way is sent again; it must not happen twice.
-        if (request.CallId is { } callId && Database.Query("SELECT reply FROM replies WHERE player = $1 AND call = $2",
-            row => row.GetString(0),
-                session.PlayerId, callId) is [var before]) return before;
+        if (callId is { Length: > LongestCallId }) throw new BackendFailure(BackendErrorCode.InvalidRequest, "A call's id is shorter than that.");
+        session.Lock(player);
+        if (callId != null && session.Query("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId) is [var before])
+            return answer(before);
 
-        var call = new ServerCall(this, Find(session.PlayerId));
-        var result = function.Execute(call, request.ArgumentJson);
+        var call = new ServerCall(this, Find(session, player));
         // Written before the record is saved: saving may replace what the result refers to.
-        var text = result == null ? "{}" : Json.Write(result);
+        var text = Json.Write(work(call));
         call.Player.Save();
-
-        if (request.CallId is { } id)
+        if (callId != null)
         {
-            Database.Execute("DELETE FROM replies WHERE player = $1 AND at < $2", session.PlayerId,
-                call.In(TimeSpan.FromHours(-1)));
-            Database.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", session.PlayerId, id, text, call.NowMs);
+            session.Execute("DELETE FROM replies WHERE player = $1 AND at < $2", player, call.In(TimeSpan.FromHours(-1)));
+            session.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", player, callId, text, call.NowMs);
         }
-        return text;
+        return answer(text);
     }
 }
 

@@ -13,18 +13,18 @@ public static class GoverningBody
     /// <summary>What one player's vote brings with it.</summary>
     public const int Followers = 30;
 
-    public static GMAData Schedule(GameServer server, DateTime now)
+    public static GMAData Schedule(GameServer server, ISession session, DateTime now)
     {
         var week = Calendar.WeekIndex(now);
         return new()
         {
             // The current and the next two weeks, so that a game that runs over the turn finds its way.
-            PublicBanEvents = [.. Enumerable.Range(week, 3).Select(w => Public(server, w, w == week))],
-            T7BanEvents = [.. Enumerable.Range(week, 3).Select(w => EndGame(server, w, w == week))],
+            PublicBanEvents = [.. Enumerable.Range(week, 3).Select(w => Public(server, session, w, w == week))],
+            T7BanEvents = [.. Enumerable.Range(week, 3).Select(w => EndGame(server, session, w, w == week))],
         };
     }
 
-    private static PublicBanEvent Public(GameServer server, int week, bool decided)
+    private static PublicBanEvent Public(GameServer server, ISession session, int week, bool decided)
     {
         var options = server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList");
         var ban = new PublicBanEvent
@@ -37,8 +37,8 @@ public static class GoverningBody
 
         // What holds this week was voted on last week.
         var votes = Votes(week - 1);
-        votes.A += Followers * server.Boards.CountPlayers("GMAOptionA", week - 1);
-        votes.B += Followers * server.Boards.CountPlayers("GMAOptionB", week - 1);
+        votes.A += Followers * Boards.CountVotes(session, "GMAOptionA", week - 1);
+        votes.B += Followers * Boards.CountVotes(session, "GMAOptionB", week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
         ban.BannedPublicStratId = options[(week - 1) % options.Length].StratIds[winner];
         ban.BannedPublicStratOptionIndex = winner;
@@ -53,13 +53,13 @@ public static class GoverningBody
         return (a, ComputerVotes - a);
     }
 
-    private static T7BanEvent EndGame(GameServer server, int week, bool decided)
+    private static T7BanEvent EndGame(GameServer server, ISession session, int week, bool decided)
     {
         var luck = new Dice("picks", week);
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed).ToList();
         var end = Calendar.Milliseconds(Calendar.WeekStart(week + 1));
         var picks = Enumerable.Range(1, 2).Select(pick => new GmaBannedT7Strat { BannedStratId = luck.Pick(strategies).ID,
-            PlayerId = ComputerTeams.Id(64, pick) }).Concat(PlayersPicks(server, end));
+            PlayerId = ComputerTeams.Id(64, pick) }).Concat(PlayersPicks(session, end));
         return new()
         {
             BanEndTime = end, BanVoteOpenTime = Calendar.Milliseconds(Calendar.WeekStart(week).AddDays(1)),
@@ -69,8 +69,8 @@ public static class GoverningBody
     }
 
     /// <summary>Whoever builds engines of his own has a say. His pick is empty until he makes it.</summary>
-    private static List<GmaBannedT7Strat> PlayersPicks(GameServer server, long end) => server.Database.Query("""
-        SELECT engine.player, picks.value FROM data engine LEFT JOIN data picks ON picks.player = engine.player AND picks.key = 'GMAData'
+    private static List<GmaBannedT7Strat> PlayersPicks(ISession session, long end) => session.Query("""
+        SELECT engine.player, picks.value FROM data engine JOIN players ON players.id = engine.player LEFT JOIN data picks ON picks.player = engine.player AND picks.key = 'GMAData'
         WHERE engine.key = 'CustomEngine' ORDER BY engine.player LIMIT 8
         """, row =>
         {
@@ -83,8 +83,8 @@ public static class GoverningBody
     public static HashSet<string> Banned(ServerCall call, int series)
     {
         var banned = new HashSet<string>();
-        if (series >= 1) banned.Add(Public(call.Server, call.Week, true).BannedPublicStratId);
-        if (series >= 6) banned.UnionWith(EndGame(call.Server, call.Week, true).BannedT7Strats.Select(pick => pick.BannedStratId));
+        if (series >= 1) banned.Add(Public(call.Server, call.Session, call.Week, true).BannedPublicStratId);
+        if (series >= 6) banned.UnionWith(EndGame(call.Server, call.Session, call.Week, true).BannedT7Strats.Select(pick => pick.BannedStratId));
         return banned;
     }
 }

@@ -9,7 +9,7 @@ public static class Housekeeping
     {
         HealClock(call);
         FinishWork(call);
-        FinishMemberships(call);
+        call.RefreshTags();
         Rescue(call);
         call.GiveOpenCards();
     }
@@ -87,12 +87,6 @@ public static class Housekeeping
             && call.Content.Engineers.GetBonus(engineer.bonusID) is { value: > 0 } bonus)
             bonuses[bonus.bonus] = (bonuses[bonus.bonus] ?? 0) + bonus.value;
         headquarters.FrontendBonuses = [.. bonuses];
-    }
-
-    private static void FinishMemberships(ServerCall call)
-    {
-        foreach (var token in call.Player.Items.Where(item => item.Expiration < call.Now).ToArray()) call.Player.Revoke(token);
-        call.RefreshTags();
     }
 
     /// <summary>Other players see the badge by these tags.</summary>

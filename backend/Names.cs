@@ -1,3 +1,5 @@
+using System.Globalization;
+using System.Text;
 using Career;
 
 namespace Backend;
@@ -7,16 +9,45 @@ public static class Names
 {
     private static readonly string[] Unwelcome = ["fuck", "shit", "cunt", "nigg", "faggot", "hitler", "nazi", "whore", "rape"];
 
+    /// <summary>Letters by their category, but nothing is seen of them.</summary>
+    private const string Blanks = "\u034F\u115F\u1160\u17B4\u17B5\u2800\u3164\uFFA0";
+
+    private const int MarksPerLetter = 2;
+
     /// <exception cref="BackendFailure">The name is too short, too long or not for others to read.</exception>
     public static string Check(string? name)
     {
-        name = string.Join(' ', (name ?? "").Split(' ', StringSplitOptions.RemoveEmptyEntries));
+        if (name is not { Length: <= 200 } || !IsText(name)) throw Bad("That name holds signs that can't be shown.");
+        name = string.Join(' ', name.Normalize().Split(' ', StringSplitOptions.RemoveEmptyEntries));
         if (name.Length is < 3 or > 16) throw Bad("A name has 3 to 16 letters.");
-        if (name.Any(letter => char.IsControl(letter) || letter is '<' or '>'))
-            throw Bad("That name holds signs that can't be shown.");
-        var plain = new string([.. name.ToLowerInvariant().Where(char.IsLetter)]);
+        if (!IsVisible(name)) throw Bad("That name holds signs that can't be shown.");
+        var plain = new string([.. Key(name).Where(char.IsLetter)]);
         if (Unwelcome.Any(plain.Contains)) throw Bad("Please choose another name.");
         return name;
+    }
+
+    /// <summary>By this names are compared: without case, accents and width.</summary>
+    public static string Key(string name) => new([.. name.Normalize(NormalizationForm.FormKD)
+        .Where(letter => char.GetUnicodeCategory(letter) != UnicodeCategory.NonSpacingMark)
+        .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)]);
+
+    private static bool IsText(string name) => name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);
+
+    /// <summary>No signs that aren't seen, that turn the direction of the text around them, or that pile up on a letter.</summary>
+    private static bool IsVisible(string name)
+    {
+        var marks = 0;
+        foreach (var rune in name.EnumerateRunes())
+        {
+            var category = Rune.GetUnicodeCategory(rune);
+            marks = category is UnicodeCategory.NonSpacingMark or UnicodeCategory.EnclosingMark ? marks + 1 : 0;
+            if (marks > MarksPerLetter || rune.Value is '<' or '>' or >= 0xFE00 and <= 0xFE0F or >= 0xE0100 and <= 0xE01EF
+                || rune.IsBmp && Blanks.Contains((char)rune.Value)
+                || category is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse
+                    or UnicodeCategory.OtherNotAssigned or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator
+                || category == UnicodeCategory.SpaceSeparator && rune.Value != ' ') return false;
+        }
+        return true;
     }
 
     private static BackendFailure Bad(string reason) => new(BackendErrorCode.InvalidName, reason);

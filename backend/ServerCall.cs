@@ -19,8 +19,9 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
 {
     public GameServer Server => server;
     public PlayerRecord Player => player;
+    public ISession Session => player.Session;
     public CareerContent Content => server.Content;
-    public Dice Random => server.Random;
+    public Dice Random { get; } = server.Luck();
 
     /// <summary>Stands still during the call.</summary>
     public DateTime Now { get; } = server.Clock.UtcNow;
@@ -32,6 +33,9 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
 
     public long In(TimeSpan span) => Calendar.Milliseconds(Now + span);
     public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
+
+    /// <summary>Another player's record, to look at.</summary>
+    public PlayerRecord Find(string id) => server.Find(Session, id);
 
     // The parts of the record that most functions work with.
     public PlayerChampionshipData Place => player.Get<PlayerChampionshipData>("ChampionshipData");

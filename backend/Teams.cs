@@ -39,7 +39,7 @@ public static class Teams
             return new ComputerTeams(call.Content).Build(data, series, rival, call.Week, Milder(call, championship),
                 [.. call.Player.Get<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId)]);
         }
-        return OfPlayer(call, call.Server.Find(id));
+        return OfPlayer(call, call.Find(id));
     }
 
     /// <summary>Fields grow milder for a team that is stuck in its class. Nobody is told.</summary>

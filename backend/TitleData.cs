@@ -23,7 +23,8 @@ public sealed class TitleData
     /// <summary>Keys that were published after the game: they win over what it computes itself.</summary>
     private readonly HashSet<string> _later = [];
     private readonly Dictionary<string, string> _authored = [];
-    private (int Day, Dictionary<string, string> Data) _today = (int.MinValue, []);
+    private sealed record DaysData(int Day, Dictionary<string, string> Data);
+    private DaysData? _today;
 
     public TitleData(GameServer server, BackendOptions options)
     {
@@ -60,26 +61,30 @@ public sealed class TitleData
 
     public string StoredKey(string key) => Unversioned.Contains(key) ? key : $"{key}_{_shortVersion}";
 
-    public Dictionary<string, string> All(DateTime now)
+    /// <summary>All of it; what players decide is read afresh each time.</summary>
+    public Dictionary<string, string> All(ISession session, DateTime now)
     {
-        var day = Calendar.DayIndex(now);
-        if (_today.Day != day)
-        {
-            var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
-            foreach (var (key, value) in Moving(now))
-                if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
-            _today = (day, data);
-        }
-        return _today.Data;
+        var data = new Dictionary<string, string>(Today(now));
+        if (!_later.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.Schedule(_server, session, now));
+        return data;
     }
 
-    /// <summary>Forgets what was made for today, after a player has changed some of it.</summary>
-    public void Refresh() => _today = (int.MinValue, []);
-
-    public Dictionary<string, string> Get(IReadOnlyList<string>? keys, DateTime now)
+    private Dictionary<string, string> Today(DateTime now)
     {
-        var all = All(now);
-        return keys == null ? all : keys.Where(all.ContainsKey).Distinct().ToDictionary(key => key, key => all[key]);
+        var day = Calendar.DayIndex(now);
+        if (_today is { } made && made.Day == day) return made.Data;
+        var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
+        foreach (var (key, value) in Moving(now))
+            if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
+        _today = new(day, data);
+        return data;
+    }
+
+    public Dictionary<string, string> Get(ISession session, IReadOnlyList<string>? keys, DateTime now)
+    {
+        if (keys == null) return All(session, now);
+        var all = keys.Contains("GMAData") ? All(session, now) : Today(now);
+        return keys.Where(all.ContainsKey).Distinct().ToDictionary(key => key, key => all[key]);
     }
 
     /// <summary>Authored text of a key, by its plain name.</summary>
@@ -123,7 +128,6 @@ public sealed class TitleData
             ["ChampionshipsT7Races"] = EndGameRaces(week, day),
             ["TournamentData"] = TournamentClock.At(now),
             ["TournamentStoreData"] = TournamentStores(now),
-            ["GMAData"] = GoverningBody.Schedule(_server, now),
             ["SeasonPassData"] = SeasonPass(day),
         };
 

@@ -55,7 +55,6 @@ public static class ChampionshipFunctions
         if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(call.Player.Grant("viptoken_infinite", "ZC", call.Now));
         call.RefreshTags();
         reply.CustomEngine = CustomEngineFunctions.Current(call);
-        call.Server.TitleData.Refresh();    // he has a say in next week's bans
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         reply.RankPoints = call.Player.GetNumber("RankPoints");
     }

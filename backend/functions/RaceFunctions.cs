@@ -122,7 +122,7 @@ public static class RaceFunctions
                 opponent.ProfileInfo = new() { PlayFabId = id, LiveryID = LiveryPropertiesEntry.DefaultLivery };
                 return opponent;
             }
-            var player = call.Server.Find(id);
+            var player = call.Find(id);
             opponent.TeamData.Team = player.Get<TeamSerialized>("Team");
             opponent.UserData = new()
             {

@@ -98,7 +98,7 @@ public static class RetentionFunctions
     [ServerFunction("VIP_CollectReward")]
     public static MembershipReward CollectMembership(ServerCall call)
     {
-        var token = call.Player.Items.LastOrDefault(item => item.ItemId.StartsWith("viptoken"));
+        var token = call.Player.Valid(call.Now).FindLast(item => item.ItemId.StartsWith("viptoken"));
         if (token == null) return new();
         var kind = call.Server.TitleData.Authored<Dictionary<string, VIPData>>("VIP").Values.First(data => data.ID == token.ItemId);
         var daysLeft = token.Expiration is { } end ? (int)Math.Floor((end - call.Now).TotalDays) : int.MaxValue - 1 - call.Day;
@@ -149,7 +149,7 @@ public static class SeasonPass
                 return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
             if (claims.Exists(claim => claim.level == request.level))
                 return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
-            if (premium && !call.Player.Items.Any(item => item.ItemId.StartsWith("viptoken")))
+            if (premium && !call.Player.Valid(call.Now).Exists(item => item.ItemId.StartsWith("viptoken")))
                 return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
             return progress.totalValue >= pass.levelupTotalValues[request.level]
                 ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;

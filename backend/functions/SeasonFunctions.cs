@@ -24,9 +24,9 @@ public static class SeasonFunctions
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (!HasResult(call, week)) return results;
         // On the wire the leader has position 1.
-        results.PlayerLeaguePosition = 1 + call.Server.Boards.Position(Boards[(int)tier], week, call.Player.Id,
+        results.PlayerLeaguePosition = 1 + call.Server.Boards.Position(call.Session, Boards[(int)tier], week, call.Player.Id,
             out results.LeaguePlayerCount);
-        results.PlayerGlobalPosition = 1 + call.Server.Boards.Position("PrizeMoney", week, call.Player.Id,
+        results.PlayerGlobalPosition = 1 + call.Server.Boards.Position(call.Session, "PrizeMoney", week, call.Player.Id,
             out results.GlobalPlayerCount);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
@@ -88,7 +88,7 @@ public static class Tournament
     {
         var results = new EndTournamentResults();
         if (Ended(call) is var tournament && tournament < 0) return results;
-        results.PlayerTournamentPosition = call.Server.Boards.Position("Masters", tournament, call.Player.Id,
+        results.PlayerTournamentPosition = call.Server.Boards.Position(call.Session, "Masters", tournament, call.Player.Id,
             out results.TournamentPlayerCount);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
@@ -172,7 +172,9 @@ public static class GoverningBodyFunctions
         if (request.ChoiceIndex is not (0 or 1)) throw new Refusal("There are two choices.");
         if (call.Now < Calendar.WeekStart(call.Week).AddDays(1)) throw new Refusal("Voting hasn't opened yet.");
         if (call.Player.Statistics["GMAOptionA"] + call.Player.Statistics["GMAOptionB"] > 0) return;
-        call.Player.Statistics.Set(request.ChoiceIndex == 0 ? "GMAOptionA" : "GMAOptionB", 1);
+        var option = request.ChoiceIndex == 0 ? "GMAOptionA" : "GMAOptionB";
+        call.Player.Statistics.Set(option, 1);
+        call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
     }
 
     /// <summary>Without a strategy the player has only read that the limit is reached.</summary>
@@ -183,7 +185,6 @@ public static class GoverningBodyFunctions
         var record = call.Player.Get<GMAPlayerData>("GMAData");
         record.LastSubmittedT7BanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 2));
         record.LastSubmittedT7Strat = request.StratId ?? "";
-        call.Server.TitleData.Refresh();
     }
 
     [ServerFunction("GMA_MarkBanTypeObserved")]

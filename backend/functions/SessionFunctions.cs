@@ -103,7 +103,8 @@ public static class SessionFunctions
     {
         var reported = call.Player.Get<List<string>>("$reported");
         if (request.ReportedPlayfabID == call.Player.Id || reported.Contains(request.ReportedPlayfabID)) return;
-        if (PlayerRecord.Find(call.Server.Database, request.ReportedPlayfabID, call.Now) is not { } other) return;
+        call.Session.Lock(request.ReportedPlayfabID);
+        if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
         reported.Add(other.Id);
         other.Statistics.Add("NameReports", 1);
         other.Tag("SANITISE_NAME", other.Statistics["NameReports"] >= ReportsUntilHidden);
@@ -112,18 +113,13 @@ public static class SessionFunctions
 
     // ---- privacy ----
 
+    /// <summary>All that is kept of the player and concerns him.</summary>
     [ServerFunction("GDPR_ExportAccount")]
-    public static void Export(ServerCall call)
+    public static object Export(ServerCall call) => new
     {
-        var player = call.Player;
-        var file = Path.Combine(call.Server.Database.Folder, $"export-{player.Id}.json");
-        File.WriteAllText(file, Json.Write(new
-        {
-            profile = GameServer.Profile(player, own: true), data = player.PublicData(), balances = player.Balances(),
-            items = player.Items,
-            statistics = player.Statistics.Current(),
-        }, indented: true));
-    }
+        profile = GameServer.Profile(call.Player, own: true), data = call.Player.PublicData(), balances = call.Player.Balances(),
+        items = call.Player.Items, statistics = call.Player.Statistics.Current(),
+    };
 
     [ServerFunction("GDPR_DeleteAccount")]
     public static void RequestDeletion(ServerCall call)

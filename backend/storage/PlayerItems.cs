@@ -20,10 +20,15 @@ public sealed partial class PlayerRecord
             ItemInstanceId = row.GetString(0), ItemId = row.GetString(1), ItemClass = row.GetString(2),
             PurchaseDate = row.IsDBNull(3) ? null : Calendar.FromMilliseconds(row.GetInt64(3)),
             Expiration = row.IsDBNull(4) ? null : Calendar.FromMilliseconds(row.GetInt64(4)),
-            CustomData = row.IsDBNull(5) ? null : Json.Read<Dictionary<string, string>>(row.GetString(5)),
+            CustomData = row.IsDBNull(5) ? null : Read<Dictionary<string, string>>(row.GetString(1), row.GetString(5)),
         }, Id);
 
-    public bool Owns(string itemId) => Items.Any(item => item.ItemId == itemId);
+    /// <summary>
+    /// What counts now. A membership that has run out stays in the books: the clock may have been wrong, and then it counts again.
+    /// </summary>
+    public List<ItemInstance> Valid(DateTime now) => [.. Items.Where(item => !(item.Expiration < now))];
+
+    public bool Owns(string itemId) => Items.Any(item => item.ItemId == itemId && !(item.Expiration < _now));
     public ItemInstance? Instance(string instanceId) => Items.FirstOrDefault(item => item.ItemInstanceId == instanceId);
 
     /// <summary>A driver card by item id or instance id, none when it isn't owned. Its state is saved with the call.</summary>

@@ -9,15 +9,20 @@ namespace Backend;
 /// </summary>
 public sealed partial class PlayerRecord
 {
-    private readonly Database _database;
+    private readonly ISession _database;
     private readonly Dictionary<string, (object Value, string Written)> _values = [];
     private Dictionary<string, string>? _data;
     private bool _rowChanged;
+
+    /// <summary>The transaction that this record was read in and is saved with.</summary>
+    public ISession Session => _database;
 
     public string Id { get; }
     public DateTime Created { get; }
     public DateTime? LastLogin { get; private set; }
     public string Name { get; private set; }
+    /// <summary>By which names are compared.</summary>
+    private string? _nameKey;
     public string AvatarUrl { get; private set; }
     public string Email { get; private set; }
     public List<string> Tags { get; }
@@ -31,19 +36,21 @@ public sealed partial class PlayerRecord
 
     private readonly DateTime _now;
 
-    private PlayerRecord(Database database, DateTime now, string id, DateTime created, DateTime? lastLogin, string name,
+    private PlayerRecord(ISession database, DateTime now, string id, DateTime created, DateTime? lastLogin, string name,
         string avatar, string email, List<string> tags, int dataVersion, int[] balances) =>
         (_database, _now, Id, Created, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
         (database, now, id, created, lastLogin, name, avatar, email, tags, dataVersion, balances);
 
-    public static PlayerRecord? Find(Database database, string id, DateTime now) => database.Query(
-        "SELECT created, last_login, name, avatar, email, tags, data_version, mn, pt, ec, tt, ir FROM players WHERE id = $1",
+    public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(
+        "SELECT created, last_login, name, avatar, email, tags, data_version, mn, pt, ec, tt, ir, name_key FROM players WHERE id = $1",
         row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
             row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
-            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, 5).Select(row.GetInt32)]),
-                id).FirstOrDefault();
+            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, 5).Select(row.GetInt32)])
+            {
+                _nameKey = row.IsDBNull(12) ? null : row.GetString(12),
+            }, id).FirstOrDefault();
 
-    public static PlayerRecord Create(Database database, string id, DateTime now)
+    public static PlayerRecord Create(ISession database, string id, DateTime now)
     {
         database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, Calendar.Milliseconds(now));
         return new(database, now, id, now, null, "", "", "", [], 0, new int[5]);
@@ -73,7 +80,7 @@ public sealed partial class PlayerRecord
         if (_values.TryGetValue(key, out var known)) return (T)known.Value;
         T value;
         string written;
-        if (Data.TryGetValue(key, out var text)) (value, written) = (Json.Read<T>(text), text);
+        if (Data.TryGetValue(key, out var text)) (value, written) = (Read<T>(key, text), text);
         else (value, written) = (missing(), "");
         // An untouched default is not written.
         _values[key] = (value, written == "" ? Json.Write(value) : written);
@@ -82,10 +89,22 @@ public sealed partial class PlayerRecord
 
     public T Get<T>(string key) where T : class, new() => Get(key, () => new T());
 
-    public int GetNumber(string key, int missing = 0) => Data.TryGetValue(key, out var text) ? Json.Read<int>(text) : missing;
-    public long GetTime(string key, long missing = -1) => Data.TryGetValue(key, out var text) ? Json.Read<long>(text) : missing;
+    public int GetNumber(string key, int missing = 0) => Data.TryGetValue(key, out var text) ? Read<int>(key, text) : missing;
+    public long GetTime(string key, long missing = -1) => Data.TryGetValue(key, out var text) ? Read<long>(key, text) : missing;
     public bool GetFlag(string key, bool missing = false) => Data.TryGetValue(key, out var text)
-        ? Json.Read<bool>(text) : missing;
+        ? Read<bool>(key, text) : missing;
+
+    private T Read<T>(string key, string text)
+    {
+        try
+        {
+            return Json.Read<T>(text);
+        }
+        catch (System.Text.Json.JsonException error)
+        {
+            throw new UnreadableRecord(Id, key, error);
+        }
+    }
 
     public void Set<T>(string key, T value)
     {
@@ -103,7 +122,7 @@ public sealed partial class PlayerRecord
     {
         if (Data.TryGetValue(key, out var old) && old == text) return;
         Data[key] = text;
-        _database.Execute("INSERT OR REPLACE INTO data VALUES ($1, $2, $3)", Id, key, text);
+        _database.Execute("INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", Id, key, text);
         DataVersion++;
         _rowChanged = true;
     }
@@ -142,7 +161,7 @@ public sealed partial class PlayerRecord
 
     // ---- the rest of the row ----
 
-    public void Rename(string name) => (Name, _rowChanged) = (name, true);
+    public void Rename(string name) => (Name, _nameKey, _rowChanged) = (name, Names.Key(name), true);
     public void SetAvatar(string url) => (AvatarUrl, _rowChanged) = (url, true);
     public void SetEmail(string email) => (Email, _rowChanged) = (email, true);
     public void LoggedIn(DateTime now) => (LastLogin, _rowChanged) = (now, true);
@@ -164,8 +183,8 @@ public sealed partial class PlayerRecord
         WriteChanges();
         if (!_rowChanged) return;
         _database.Execute(
-            "UPDATE players SET last_login = $2, name = $3, avatar = $4, email = $5, tags = $6, data_version = $7, mn = $8, pt = $9, ec = $10, tt = $11, ir = $12 WHERE id = $1",
-            Id, LastLogin is { } login ? Calendar.Milliseconds(login) : null, Name, AvatarUrl, Email, Json.Write(Tags), DataVersion,
+            "UPDATE players SET last_login = $2, name = $3, name_key = $4, avatar = $5, email = $6, tags = $7, data_version = $8, mn = $9, pt = $10, ec = $11, tt = $12, ir = $13 WHERE id = $1",
+            Id, LastLogin is { } login ? Calendar.Milliseconds(login) : null, Name, _nameKey, AvatarUrl, Email, Json.Write(Tags), DataVersion,
             _balances[0], _balances[1], _balances[2], _balances[3], _balances[4]);
         _rowChanged = false;
     }
@@ -185,7 +204,7 @@ public sealed partial class PlayerRecord
     /// <summary>Nothing of the player is left.</summary>
     public void Delete()
     {
-        foreach (var table in (string[])["data", "statistics", "items", "replies", "devices"])
+        foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions"])
             _database.Execute($"DELETE FROM {table} WHERE player = $1", Id);
         _database.Execute("DELETE FROM players WHERE id = $1", Id);
     }

@@ -6,7 +6,7 @@ namespace Backend;
 /// A player's career counters. Those of weekly boards begin anew with each version, so that last week's result can still
 /// be read after the turn.
 /// </summary>
-public sealed class PlayerStatistics(Database database, string player, int week, int tournament)
+public sealed class PlayerStatistics(ISession session, string player, int week, int tournament)
 {
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
@@ -19,19 +19,23 @@ public sealed class PlayerStatistics(Database database, string player, int week,
 
     public int this[string name] => Get(name, VersionOf(name));
 
-    public int Get(string name, int version) => database.Query(
-        "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0), player,
-            name, version).FirstOrDefault();
+    private Dictionary<(string Name, int Version), int>? _values;
+
+    private Dictionary<(string Name, int Version), int> Values => _values ??= session
+        .Query("SELECT name, version, value FROM statistics WHERE player = $1", row => (Key: (row.GetString(0), row.GetInt32(1)), Value: row.GetInt32(2)), player)
+        .ToDictionary(row => row.Key, row => row.Value);
+
+    public int Get(string name, int version) => Values.GetValueOrDefault((name, version));
 
     public void Add(string name, int amount) => Set(name, (int)Math.Clamp((long)this[name] + amount, int.MinValue, int.MaxValue));
 
-    public void Set(string name, int value) =>
-        database.Execute("INSERT OR REPLACE INTO statistics VALUES ($1, $2, $3, $4)", player, name, VersionOf(name), value);
+    public void Set(string name, int value)
+    {
+        Values[(name, VersionOf(name))] = value;
+        session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, $4) ON CONFLICT (player, name, version) DO UPDATE SET value = excluded.value",
+            player, name, VersionOf(name), value);
+    }
 
-    public List<Statistic> Current() => [.. database
-        .Query("SELECT name, version, value FROM statistics WHERE player = $1", row => new Statistic
-        {
-            StatisticName = row.GetString(0), Version = row.GetInt32(1), Value = row.GetInt32(2),
-        }, player)
-        .Where(statistic => statistic.Version == VersionOf(statistic.StatisticName))];
+    public List<Statistic> Current() => [.. Values.Where(entry => entry.Key.Version == VersionOf(entry.Key.Name))
+        .Select(entry => new Statistic { StatisticName = entry.Key.Name, Version = entry.Key.Version, Value = entry.Value })];
 }

@@ -19,7 +19,7 @@ public sealed record RunOptions
     /// <summary>What came out after the game: see <see cref="BackendOptions.PublishedFolder"/>.</summary>
     public string? Published { get; init; }
 
-    /// <summary>Address of a backend that several games on this machine share; none is the game's own.</summary>
+    /// <summary>Address of a backend that several games share; none is the game's own.</summary>
     public string? Backend { get; init; }
 
     public static string UsualProfile => Path.Combine(
@@ -58,7 +58,7 @@ public sealed class GameRun : IDisposable
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();
         app.Add<App>();
-        if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(notice));
+        if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(() => StorageWords.Of(notice)));
     }
 
     private static void MakeFolder(string profile)
@@ -75,11 +75,11 @@ public sealed class GameRun : IDisposable
     }
 
     /// <summary>What happened to the storage is told once, when the player has arrived.</summary>
-    private static IEnumerator<Wait> Tell(StorageNotice notice)
+    public static IEnumerator<Wait> Tell(Func<string> notice)
     {
         yield return Wait.Until(() => Stands(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());
         UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, Game.instance.popupNotificationQueue.ShowNextNotification,
-            Texts.Ok, StorageWords.Of(notice), Texts.StorageNoticeTitle);
+            Texts.Ok, notice(), Texts.StorageNoticeTitle);
     }
 
     public World World { get; }

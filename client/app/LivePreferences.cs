@@ -15,7 +15,7 @@ public sealed class LivePreferences : PreferencesBackend
     public override bool IsInLobby => PlayWithFriends.sInstance is { mIsPlayerInLobby: true };
     public override bool IsFacebookLoggedIn => SignInService.Current.IsLoggedIn;
     public override int TournamentUnlockTier => Game.IsActive() ? Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier : base.TournamentUnlockTier;
-    public override string ExportFile => Path.Combine(World.Current.Options.DataFolder ?? "", "career", $"export-{UIGame.Current.PlayerId}.json");
+    public override string ExportFile => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{UIGame.Current.PlayerId}.json");
     public override string Version => PlayFabUtils.GetClientFullVersion();
     public override bool IsAccountSecured => App.IsActive() && App.instance.playfabAccountManager.IsAccountSecured();
     public override bool HidesTeamInfo => Player?.hideTeamInfo == true;
@@ -36,7 +36,7 @@ public sealed class LivePreferences : PreferencesBackend
 
     public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);
     public override void SetNotifyFriendsOnline(bool on) => Player?.SetNotifyFriendsOnline(on);
-    public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, done);
+    public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, done);
     public override void RequestDeleteAccount(string email, Action done) => App.instance.playfabAccountManager.RequestDeleteAccount(email, done);
 
     public override void ResetProgress()

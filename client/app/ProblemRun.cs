@@ -10,6 +10,7 @@ public static class StorageWords
     {
         BackendErrorCode.StorageFull => Localisation.Localise(Texts.StorageFull),
         BackendErrorCode.StorageDamaged => Localisation.Localise(Texts.StorageDamaged),
+        BackendErrorCode.WrongServer => Localisation.Localise(Texts.WrongServer),
         _ => null,
     };
 
@@ -19,7 +20,14 @@ public static class StorageWords
     public static string Of(StorageNotice notice)
     {
         StringVariableParser.intValue1 = notice.HoursLost ?? 0;
-        return Localisation.Localise(notice.HoursLost == null ? Texts.StorageAnew : Texts.StorageRestored);
+        return Localisation.Localise(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptCopy == null ? Texts.CareerFileMissing : Texts.StorageRestored);
+    }
+
+    /// <summary>What a login says of records that didn't read.</summary>
+    public static string OfRecords(int hoursLost)
+    {
+        StringVariableParser.intValue1 = hoursLost;
+        return Localisation.Localise(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored);
     }
 }
 

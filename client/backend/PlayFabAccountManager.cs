@@ -83,6 +83,7 @@ public sealed partial class PlayFabAccountManager
         data.SetPlayfabSessionID(result.SessionTicket);
         data.SetPlayerEntityKey(result.EntityId, result.EntityType);
         mPlayfabLoginData = result;
+        if (result.RestoredHours is { } hours) UIManager.instance.Run(GameRun.Tell(() => StorageWords.OfRecords(hours)));
         mStoreOverride = result.ExperimentVariables.GetValueOrDefault("StoreOverride", "");
         TallyhornManager.OnPlayfabStart();
         CrashReport.Note("PlayFabID", result.PlayerId);

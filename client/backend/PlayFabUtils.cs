@@ -80,7 +80,18 @@ public static class PlayFabUtils
         State.Open++;
         Backend.Send(request,
             reply => Answered(game, () => onReply(reply)),
-            error => Answered(game, () => (onError ?? OnErrorCallback)(error)));
+            error => Answered(game, () =>
+            {
+                // A purchase has an id of its own: sent again, it is made once.
+                if (request is PurchaseItemRequest && BackendErrorCode.IsPassing(error.Code) && App.IsActive()) App.instance.Run(AskAgain());
+                else (onError ?? OnErrorCallback)(error);
+            }));
+
+        IEnumerator<Wait> AskAgain()
+        {
+            yield return Wait.Seconds(RETRY_WAIT);
+            if (game == State.Game) Ask(request, onReply, onError);
+        }
     }
 
     private static void SendCloudScriptRequestToServer(CloudScriptCallRequest request)

@@ -40,11 +40,18 @@ public sealed partial class PlayFabAccountManager
 {
     public const string GDPR_ExportAccount = "GDPR_ExportAccount_2024.1.0", GDPR_DeleteAccount = "GDPR_DeleteAccount_2024.1.0";
 
-    public void RequestExportData(string inEmailAddress, Action? inOnCompleteAction) => FilePrivacyRequest(GDPR_ExportAccount, inEmailAddress, inOnCompleteAction);
-    public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) => FilePrivacyRequest(GDPR_DeleteAccount, inEmailAddress, inOnCompleteAction);
+    /// <param name="file">Where all that is kept of the player is written.</param>
+    public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => FilePrivacyRequest(GDPR_ExportAccount, inEmailAddress, reply =>
+    {
+        File.WriteAllText(file, System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(VLTShared.Json.Options) { WriteIndented = true }));
+        inOnCompleteAction?.Invoke();
+    });
+
+    public void RequestDeleteAccount(string inEmailAddress, Action? inOnCompleteAction) =>
+        FilePrivacyRequest(GDPR_DeleteAccount, inEmailAddress, _ => inOnCompleteAction?.Invoke());
 
     /// <summary>The caller goes on only after the request was taken: he tells the player that it was.</summary>
-    private static void FilePrivacyRequest(string function, string email, Action? done)
+    private static void FilePrivacyRequest(string function, string email, Action<FunctionReply> done)
     {
         TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.Ask(new UpdateContactEmailRequest(email), _ =>
@@ -52,7 +59,7 @@ public sealed partial class PlayFabAccountManager
             {
                 if (PlayFabUtils.CheckForError(reply)) return;
                 TalkingToPlayfabDialogBox.HideModal();
-                done?.Invoke();
+                done(reply);
             }, PlayFabUtils.OnErrorCallback));
     }
 }

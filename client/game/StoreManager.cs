@@ -81,7 +81,7 @@ public sealed class StoreManager
         var (currency, price) = item.moneyPrice > 0 ? (CurrencyType.Money, item.moneyPrice)
             : item.tokensPrice > 0 ? (CurrencyType.Tokens, item.tokensPrice)
             : item.eventCurrencyPrice > 0 ? (CurrencyType.EventCurrency, item.eventCurrencyPrice) : (CurrencyType.Money, 0);
-        PlayFabUtils.Ask(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID), reply =>
+        PlayFabUtils.Ask(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID, Guid.NewGuid().ToString("N")), reply =>
         {
             var wallet = Game.instance.financeManager;
             wallet.Set(currency, wallet.Get(currency) - price, true, true);

@@ -54,13 +54,7 @@ public sealed class SampleGame : IDisposable
     }
 
     /// <summary>Changes the account itself, behind the game's back.</summary>
-    public void Arrange(Action<ServerCall> arrange) => Backend.Server.Database.Transaction(() =>
-    {
-        var player = Backend.Server.Find(Login.PlayerId);
-        arrange(new(Backend.Server, player));
-        player.Save();
-        return true;
-    });
+    public void Arrange(Action<ServerCall> arrange) => Backend.Server.Change(Login.PlayerId, arrange);
 
     private LoginReply LogIn(string device)
     {

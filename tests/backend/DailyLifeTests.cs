@@ -102,7 +102,6 @@ public class DailyLifeTests
         career.Arrange(call =>
         {
             call.Player.Set("CustomEngine", new CustomEngine());
-            call.Server.TitleData.Refresh();
         });
         var own = Schedule(career).T7BanEvents[1].BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId);
         Assert.Equal("", own.BannedStratId);

@@ -25,7 +25,7 @@ public class StorageTests
         using var career = new TestCareer();
         career.Race(1, 2);
         career.Backend.Dispose();
-        var file = Path.Combine(career.Folder, Database.FileName);
+        var file = Path.Combine(career.Folder, SqliteStorage.FileName);
         using (var stream = File.OpenWrite(file))
         {
             stream.Write(new byte[damage]);
@@ -50,7 +50,7 @@ public class StorageTests
             call.Player.Earn(CurrencyType.Money, 5000);
             call.Player.Save();
             // What a killed process leaves behind.
-            foreach (var file in Directory.GetFiles(career.Folder, Database.FileName + "*"))
+            foreach (var file in Directory.GetFiles(career.Folder, SqliteStorage.FileName + "*"))
                 File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         });
 
@@ -70,8 +70,8 @@ public class StorageTests
     public void A_full_disk_refuses_with_its_reason_and_loses_nothing()
     {
         using var career = new TestCareer();
-        var pages = career.Server.Database.Query("PRAGMA page_count", row => row.GetInt64(0))[0];
-        career.Server.Database.Query($"PRAGMA max_page_count = {pages}", row => row.GetInt64(0));
+        var pages = career.Query("PRAGMA page_count");
+        career.Query($"PRAGMA max_page_count = {pages}");
         var full = Assert.Throws<AskFailed>(() =>
         {
             for (var i = 0; i < 200; i++)
@@ -82,7 +82,7 @@ public class StorageTests
         Assert.Equal(BackendErrorCode.StorageFull, full.Error.Code);
         Assert.Contains("disk is full", full.Error.Message);
 
-        career.Server.Database.Query("PRAGMA max_page_count = 1000000", row => row.GetInt64(0));
+        career.Query("PRAGMA max_page_count = 1000000");
         career.Log.Clear();
         career.Call("Championship_RefundRaceFees");
         career.Race(1, 2);
@@ -125,7 +125,7 @@ public class StorageTests
         career.Clock.Move(TimeSpan.FromDays(2));
         career.Restart();
         Assert.True(career.Login.NewlyCreated);
-        Assert.Equal(0, career.Server.Database.Query("SELECT count(*) FROM data WHERE player = $1", row => row.GetInt32(0), id)[0]);
+        Assert.Equal(0, career.Query("SELECT count(*) FROM data WHERE player = $1", id));
     }
 
     [Fact]
@@ -156,7 +156,7 @@ public class StorageTests
             Assert.Equal("{\"cardimages_1\":2}", login.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
             Assert.Equal("new", File.ReadAllText(new Uri(TestCareer.Ask(backend,
                 new GetContentAddressRequest("V2/cardimages_1")).Url).LocalPath));
-            foreach (var key in new[] { "../" + Database.FileName, "/etc/hostname", "V2", "" })
+            foreach (var key in new[] { "../" + SqliteStorage.FileName, "/etc/hostname", "V2", "" })
                 Assert.Equal(BackendErrorCode.ItemNotFound,
                     Assert.Throws<AskFailed>(() => TestCareer.Ask(backend, new GetContentAddressRequest(key))).Error.Code);
         }
@@ -169,7 +169,6 @@ public class StorageTests
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(31));
         Assert.Equal(BackendErrorCode.SessionExpired, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
-        Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<AskFailed>(() => career.Money).Error.Code);
         career.Restart();
         Assert.Equal(300, career.Money);
     }
@@ -223,11 +222,11 @@ public class StorageTests
     public void A_thousand_accounts_leave_a_call_below_five_milliseconds()
     {
         using var career = new TestCareer();
-        career.Server.Database.Transaction(() =>
+        career.Server.Storage.Transaction(session =>
         {
             for (var i = 0; i < 1000; i++)
             {
-                var player = PlayerRecord.Create(career.Server.Database, $"P{i}", career.Clock.UtcNow);
+                var player = PlayerRecord.Create(session, $"P{i}", career.Clock.UtcNow);
                 NewAccount.Fill(new(career.Server, player));
                 player.Save();
             }

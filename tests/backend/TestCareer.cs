@@ -83,13 +83,11 @@ public sealed class TestCareer : IDisposable
         DriverCardState.Read(Ask(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
 
     /// <summary>Changes the record behind the functions' backs, to set a scene.</summary>
-    public void Arrange(Action<ServerCall> change) => Server.Database.Transaction(() =>
-    {
-        var player = Server.Find(Login.PlayerId);
-        change(new(Server, player));
-        player.Save();
-        return true;
-    });
+    public void Arrange(Action<ServerCall> change) => Server.Change(Login.PlayerId, change);
+
+    /// <summary>The first number that the storage answers.</summary>
+    public long Query(string sql, params object[] values) =>
+        Server.Storage.Transaction(session => session.Query(sql, row => row.GetInt64(0), values)[0]);
 
     /// <summary>Pays, races and settles, with both cars in the places given.</summary>
     public PostRaceProcessingResult Race(int first, int second, int race = 0)

@@ -16,6 +16,8 @@ public sealed class LoginReply
     public string EntityId = "", EntityType = "title_player_account";
     public bool NewlyCreated;
     public DateTime? LastLoginTime;
+    /// <summary>Told once after the career came back from a copy: the hours that are lost, below nought when there was no copy.</summary>
+    public int? RestoredHours;
     public LoginPayload Payload = new();
     public List<string> ExperimentVariants = [];
     public Dictionary<string, string> ExperimentVariables = [];
@@ -164,7 +166,8 @@ public sealed class StoreItem
 }
 
 /// <summary>Buys an item. The price is the one shown; the purchase is refused when the catalogue holds another.</summary>
-public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, int Price, string? StoreId = null)
+/// <param name="CallId">As with server functions: sent again under the same id, it is bought once.</param>
+public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, int Price, string? StoreId = null, string? CallId = null)
     : BackendRequest<PurchaseReply>;
 public sealed class PurchaseReply { public List<ItemInstance> Items = []; }
 

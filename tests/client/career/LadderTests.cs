@@ -12,17 +12,8 @@ public class LadderTests
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
     /// <summary>Changes the account in the backend and in the game alike.</summary>
-    private static void Arrange(Action<ServerCall> change)
-    {
-        var server = ((EmbeddedBackend)Services.Current.Backend!).Server;
-        server.Database.Transaction(() =>
-        {
-            var player = server.Find(MultiplayerClient.instance.data.mPlayfabPlayerID);
-            change(new(server, player));
-            player.Save();
-            return true;
-        });
-    }
+    private static void Arrange(Action<ServerCall> change) =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     [Fact]
     public void Enough_points_lead_through_the_medal_into_the_next_championship_and_home()

@@ -198,12 +198,11 @@ public sealed partial class CareerRun : IDisposable
 
     private void Book(string function)
     {
-        var player = _backend.Server.Find(_id);
+        var (money, materials) = _backend.Server.Change(_id, call => (call.Player.Money, call.Materials.DevItems.Sum()));
         if (!_ledger.TryGetValue(function, out var account)) _ledger[function] = account = new();
-        account.Money = Add(account.Money, player.Money - _money);
-        var materials = player.Get<DevelopmentCurency>("DevelopmentCurrency").DevItems.Sum();
+        account.Money = Add(account.Money, money - _money);
         account.Materials = Add(account.Materials, materials - _materials);
-        (_money, _materials) = (player.Money, materials);
+        (_money, _materials) = (money, materials);
 
         static (long, long) Add((long In, long Out) sum, int change) => (sum.In + Math.Max(change, 0), sum.Out + Math.Max(-change, 0));
     }

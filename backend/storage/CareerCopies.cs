@@ -1,0 +1,207 @@
+using System.Data.Common;
+using Microsoft.Data.Sqlite;
+
+namespace Backend;
+
+/// <summary>
+/// Copies of the career file beside it, the newest first. A copy in which anything doesn't read never takes the place of a
+/// good one. Small files are copied at start and end; large ones while the service runs, so that neither takes long.
+/// </summary>
+public sealed class CareerCopies : IDisposable
+{
+    private const int Count = 3;
+    private const long LargeFile = 64 << 20;
+
+    /// <summary>What belongs to a player and comes back with a copy. His name and his devices stay as they are.</summary>
+    private static readonly (string Table, string[] Columns)[] Records =
+    [
+        ("data", ["key", "value"]), ("items", ["instance", "item", "class", "bought", "expires", "custom"]), ("statistics", ["name", "version", "value"]),
+    ];
+
+    private static readonly string[] RowColumns = ["tags", "data_version", "mn", "pt", "ec", "tt", "ir"];
+
+    private readonly SqliteStorage _storage;
+    private readonly TimeProvider _clock;
+    private readonly Action<string> _log;
+    private readonly Lock _copying = new();
+    private ITimer? _watch;
+
+    public CareerCopies(SqliteStorage storage, TimeProvider clock, Action<string> log) => (_storage, _clock, _log) = (storage, clock, log);
+
+    public void Start()
+    {
+        // Whoever never quits properly has a copy of the day at least.
+        if (IsLarge(Source)) _watch = _clock.CreateTimer(_ => Watch(), null, TimeSpan.FromSeconds(10), TimeSpan.FromHours(1));
+        else KeepCopyOfToday();
+    }
+
+    private string Source => Path.Combine(_storage.Folder, SqliteStorage.FileName);
+
+    public static string Name(int age) => age == 0 ? "career.backup.db" : $"career.backup.{age + 1}.db";
+
+    public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFile };
+
+    private static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
+
+    public static string? Newest(string folder) => All(folder).FirstOrDefault();
+
+    private void Watch()
+    {
+        try
+        {
+            using (var source = Open(Source))
+                if (!SqliteStorage.IsSound(source))
+                {
+                    _log($"{Source} is damaged. Stop the service, move the file away and start it again: it goes on from the last copy.");
+                    return;
+                }
+            KeepCopyOfToday();
+        }
+        catch (Exception error) when (error is SqliteException or IOException or StorageException or ObjectDisposedException)
+        {
+            _log($"The careers weren't copied: {error.Message}");
+        }
+    }
+
+    private void KeepCopyOfToday()
+    {
+        var today = $"{_clock.GetUtcNow():yyyy-MM-dd}";
+        if (_storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))) is [var copied]
+            && copied == today || !KeepCopy()) return;
+        _storage.Transaction(session =>
+        {
+            session.Execute("INSERT INTO meta VALUES ('copied', $1) ON CONFLICT (key) DO UPDATE SET value = excluded.value", today);
+            return true;
+        });
+    }
+
+    private bool KeepCopy()
+    {
+        lock (_copying)
+        {
+            if (!Directory.Exists(_storage.Folder)) return false;
+            var fresh = Path.Combine(_storage.Folder, Name(0) + ".new");
+            try
+            {
+                if (Copy(fresh) is not { } broken) return false;
+                if (broken.Count > 0)
+                {
+                    // Whoever can't be read goes back to an older copy now, or no copy would ever be whole again.
+                    foreach (var player in broken) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
+                    if (Copy(fresh) is not { Count: 0 }) return false;
+                }
+                using (var file = new FileStream(fresh, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
+                for (var age = Count - 1; age > 0; age--)
+                    if (Path.Combine(_storage.Folder, Name(age - 1)) is var younger && File.Exists(younger))
+                        File.Move(younger, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
+                File.Move(fresh, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
+                return true;
+            }
+            catch (Exception error) when (error is SqliteException or IOException or StorageException)
+            {
+                // No room for a copy is no reason not to play, and a damaged file is mended by the next start.
+                return false;
+            }
+            finally
+            {
+                File.Delete(fresh);
+            }
+        }
+    }
+
+    /// <returns>The players whose records don't read, or none when there is nobody to copy.</returns>
+    private List<string>? Copy(string fresh)
+    {
+        File.Delete(fresh);
+        using (var source = Open(Source))
+        {
+            if (Rows(source, "SELECT 1 FROM players LIMIT 1").Count == 0) return null;
+            using var command = source.CreateCommand();
+            command.CommandText = "VACUUM INTO $1";
+            command.Parameters.AddWithValue("$1", fresh);
+            command.ExecuteNonQuery();
+        }
+        using var copy = Open(fresh);
+        return Unreadable(copy);
+    }
+
+    private static List<string> Unreadable(SqliteConnection copy, string? player = null)
+    {
+        var broken = new HashSet<string>();
+        var only = player == null ? "" : " AND p.id = $1";
+        Check($"SELECT p.id, p.tags, '' FROM players p WHERE true{only}", (tags, _) => StoredRecords.Reads(typeof(List<string>), tags));
+        Check($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{only}", (value, key) => value != null && StoredRecords.Reads(key, value));
+        Check($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{only}",
+            (state, _) => StoredRecords.Reads(typeof(Dictionary<string, string>), state));
+        return [.. broken];
+
+        void Check(string sql, Func<string?, string, bool> reads)
+        {
+            using var command = copy.CreateCommand();
+            command.CommandText = sql;
+            if (player != null) command.Parameters.AddWithValue("$1", player);
+            using var row = command.ExecuteReader();
+            while (row.Read())
+                if (!reads(row.IsDBNull(1) ? null : row.GetString(1), row.GetString(2))) broken.Add(row.GetString(0));
+        }
+    }
+
+    // ---- back from a copy ----
+
+    public TimeSpan? Restore(ISession session, string player)
+    {
+        foreach (var file in All(_storage.Folder))
+        {
+            try
+            {
+                using var copy = Open(file);
+                if (Rows(copy, $"SELECT {string.Join(", ", RowColumns)} FROM players WHERE id = $1", player) is not [var own] || Unreadable(copy, player).Count > 0) continue;
+                session.Execute($"UPDATE players SET {string.Join(", ", RowColumns.Select((column, i) => $"{column} = ${i + 2}"))} WHERE id = $1", [player, .. own]);
+                foreach (var (table, columns) in Records)
+                {
+                    session.Execute($"DELETE FROM {table} WHERE player = $1", player);
+                    var places = string.Join(", ", Enumerable.Range(1, columns.Length + 1).Select(i => $"${i}"));
+                    foreach (var row in Rows(copy, $"SELECT {string.Join(", ", columns)} FROM {table} WHERE player = $1 ORDER BY {(table == "items" ? "id" : columns[0])}", player))
+                        session.Execute($"INSERT INTO {table} (player, {string.Join(", ", columns)}) VALUES ({places})", [player, .. row]);
+                }
+                return _clock.GetUtcNow().UtcDateTime - File.GetLastWriteTimeUtc(file);
+            }
+            catch (SqliteException)
+            {
+                // This copy is damaged itself; an older one may do.
+            }
+        }
+        return null;
+    }
+
+    private static SqliteConnection Open(string file)
+    {
+        var connection = new SqliteConnection($"Data Source={file};Pooling=False");
+        connection.Open();
+        return connection;
+    }
+
+    private static List<object?[]> Rows(SqliteConnection connection, string sql, string? player = null)
+    {
+        using var command = connection.CreateCommand();
+        command.CommandText = sql;
+        if (player != null) command.Parameters.AddWithValue("$1", player);
+        var rows = new List<object?[]>();
+        using DbDataReader reader = command.ExecuteReader();
+        while (reader.Read())
+        {
+            var row = new object[reader.FieldCount];
+            reader.GetValues(row);
+            rows.Add([.. row.Select(value => value is DBNull ? null : value)]);
+        }
+        return rows;
+    }
+
+    public void Dispose()
+    {
+        _watch?.Dispose();
+        if (_watch == null) KeepCopy();
+        // A copy that is being made is finished first.
+        else lock (_copying) { }
+    }
+}

@@ -1,0 +1,37 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>Gets a career going again whose records don't read any more.</summary>
+public static class PlayerRepair
+{
+    /// <summary>What the next login tells the player: the hours that are lost, or −1 when everything begins anew.</summary>
+    public const string NoteKey = "$restored";
+
+    public const int Anew = -1;
+
+    public static bool Run(IStorage storage, ISession session, string player, Action<string> log)
+    {
+        var age = storage.Restore(session, player);
+        var hours = age == null ? Anew : SqliteStorage.Hours(age.Value);
+        if (age == null)
+        {
+            // Nothing is thrown away: whoever looks after the file finds it under this name.
+            var kept = $"damaged-{player}-{Guid.NewGuid():N}";
+            foreach (var table in (string[])["data", "items", "statistics"])
+                session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, kept);
+            session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
+        }
+        session.Execute("INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));
+        log($"Records of {player} didn't read: {(age == null ? "there was no copy, a new career begins" : $"back to the copy made {hours} hours ago")}.");
+        return true;
+    }
+
+    /// <summary>Everything that a login hands out, or works with, reads.</summary>
+    public static bool IsWhole(ISession session, string player) =>
+        session.Query("SELECT key, value FROM data WHERE player = $1", row => StoredRecords.Reads(row.GetString(0), row.GetString(1)), player).All(reads => reads)
+        && session.Query("SELECT custom FROM items WHERE player = $1 AND custom IS NOT NULL",
+            row => StoredRecords.Reads(typeof(Dictionary<string, string>), row.GetString(0)), player).All(reads => reads)
+        && session.Query("SELECT tags FROM players WHERE id = $1", row => StoredRecords.Reads(typeof(List<string>), row.GetString(0)), player).All(reads => reads);
+}

@@ -1,0 +1,219 @@
+using System.Data.Common;
+using Career;
+using Npgsql;
+
+namespace Backend;
+
+/// <summary>
+/// All accounts in one PostgreSQL database, which several processes and machines may share. Calls of one player wait for each
+/// other at his row, all others run side by side. Copies are the database's own matter.
+/// </summary>
+public sealed class PostgresStorage : IStorage
+{
+    private const string Schema = """
+        CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
+        CREATE TABLE IF NOT EXISTS players (id TEXT PRIMARY KEY, created BIGINT NOT NULL, last_login BIGINT, name TEXT NOT NULL DEFAULT '',
+            avatar TEXT NOT NULL DEFAULT '', email TEXT NOT NULL DEFAULT '', tags TEXT NOT NULL DEFAULT '[]', data_version INTEGER NOT NULL DEFAULT 0,
+            mn INTEGER NOT NULL DEFAULT 0, pt INTEGER NOT NULL DEFAULT 0, ec INTEGER NOT NULL DEFAULT 0, tt INTEGER NOT NULL DEFAULT 0,
+            ir INTEGER NOT NULL DEFAULT 0, name_key TEXT);
+        CREATE TABLE IF NOT EXISTS devices (hash TEXT PRIMARY KEY, player TEXT NOT NULL);
+        CREATE TABLE IF NOT EXISTS sessions (hash TEXT PRIMARY KEY, player TEXT NOT NULL, used BIGINT NOT NULL);
+        CREATE TABLE IF NOT EXISTS data (player TEXT, key TEXT, value TEXT NOT NULL, PRIMARY KEY (player, key));
+        CREATE TABLE IF NOT EXISTS items (id BIGINT GENERATED ALWAYS AS IDENTITY PRIMARY KEY, player TEXT NOT NULL, instance TEXT NOT NULL UNIQUE,
+            item TEXT NOT NULL, class TEXT NOT NULL, bought BIGINT, expires BIGINT, custom TEXT);
+        CREATE TABLE IF NOT EXISTS statistics (player TEXT, name TEXT, version INTEGER, value INTEGER NOT NULL, PRIMARY KEY (player, name, version));
+        CREATE TABLE IF NOT EXISTS tallies (name TEXT, version INTEGER, value INTEGER NOT NULL, PRIMARY KEY (name, version));
+        CREATE TABLE IF NOT EXISTS replies (player TEXT, call TEXT, reply TEXT NOT NULL, at BIGINT NOT NULL, PRIMARY KEY (player, call));
+        """;
+
+    private const int Tries = 20;
+
+    private readonly NpgsqlDataSource _source;
+
+    public StorageNotice? Notice => null;
+
+    /// <param name="address">A connection string without a password: that comes from PGPASSWORD or ~/.pgpass.</param>
+    /// <exception cref="StorageException">There is no such database, or it doesn't answer.</exception>
+    public PostgresStorage(string address)
+    {
+        NpgsqlConnectionStringBuilder settings;
+        try
+        {
+            settings = new(address);
+        }
+        catch (Exception error) when (error is ArgumentException or FormatException)
+        {
+            throw new StorageException($"That isn't the address of a database: {error.Message}", BackendErrorCode.ServiceUnavailable, error);
+        }
+        if (settings.Password != null)
+            throw new StorageException("Others can read a password on the command line. Put it into PGPASSWORD or ~/.pgpass.", BackendErrorCode.ServiceUnavailable);
+        (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
+        _source = NpgsqlDataSource.Create(settings);
+        try
+        {
+            Transaction(session =>
+            {
+                // Of several that start at once one makes the tables.
+                session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
+                foreach (var statement in Schema.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) session.Execute(statement);
+                foreach (var index in SqliteStorage.Indexes) session.Execute(index);
+                return true;
+            });
+        }
+        catch
+        {
+            _source.Dispose();
+            throw;
+        }
+    }
+
+    public T Transaction<T>(Func<ISession, T> work)
+    {
+        SortedSet<string> players = new(StringComparer.Ordinal);
+        for (var attempt = 1; ; attempt++)
+        {
+            try
+            {
+                using var connection = _source.OpenConnection();
+                var session = new Session(connection);
+                try
+                {
+                    foreach (var player in players) session.Lock(player);
+                    var result = work(session);
+                    session.Commit();
+                    return result;
+                }
+                catch
+                {
+                    session.Undo();
+                    throw;
+                }
+            }
+            catch (OutOfTurn other)
+            {
+                players = other.Players;
+            }
+            catch (PostgresException error) when (attempt < Tries && error.SqlState is PostgresErrorCodes.SerializationFailure
+                or PostgresErrorCodes.DeadlockDetected or PostgresErrorCodes.UniqueViolation)
+            {
+                // Somebody else was quicker. What he did is seen now.
+            }
+            catch (NpgsqlException error)
+            {
+                throw Explain(error);
+            }
+        }
+    }
+
+    private static Exception Explain(NpgsqlException error) => error.SqlState switch
+    {
+        PostgresErrorCodes.DiskFull => new StorageException("The database's disk is full, so nothing can be saved.", BackendErrorCode.StorageFull, error),
+        PostgresErrorCodes.CharacterNotInRepertoire or PostgresErrorCodes.UntranslatableCharacter =>
+            new BackendFailure(BackendErrorCode.InvalidRequest, "That holds signs that can't be kept."),
+        PostgresErrorCodes.InvalidPassword or PostgresErrorCodes.InvalidAuthorizationSpecification or PostgresErrorCodes.InvalidCatalogName =>
+            new StorageException($"The database doesn't let the service in: {((PostgresException)error).MessageText}.", BackendErrorCode.ServiceUnavailable, error),
+        PostgresErrorCodes.DataCorrupted or PostgresErrorCodes.IndexCorrupted =>
+            new StorageException("The database is damaged.", BackendErrorCode.StorageDamaged, error),
+        _ => new StorageException("The database doesn't answer. Trying again.", BackendErrorCode.ServiceUnavailable, error),
+    };
+
+    public bool Answers()
+    {
+        try
+        {
+            return Transaction(session => session.Query("SELECT 1 FROM meta", row => 0)) != null;
+        }
+        catch (Exception error) when (error is StorageException or ObjectDisposedException)
+        {
+            return false;
+        }
+    }
+
+    public TimeSpan? Restore(ISession session, string player) =>
+        throw new StorageException("Part of this career can't be read. Whoever runs the service has to bring it back from the database's own copies.",
+            BackendErrorCode.StorageDamaged);
+
+    public void Dispose() => _source.Dispose();
+
+    /// <summary>A player must be locked before those that are locked already, or two calls could wait for each other.</summary>
+    private sealed class OutOfTurn(SortedSet<string> players) : Exception
+    {
+        public SortedSet<string> Players => players;
+    }
+
+    /// <summary>Each way to the database and back counts, so changes wait and travel with the next question, or with the end.</summary>
+    private sealed class Session(NpgsqlConnection connection) : ISession
+    {
+        private const string LockPlayer = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
+
+        private readonly List<(string Sql, object?[] Values)> _waiting = [];
+        private readonly SortedSet<string> _locked = new(StringComparer.Ordinal);
+        private bool _begun;
+
+        public void Execute(string sql, params ReadOnlySpan<object?> values) => _waiting.Add((sql, values.ToArray()));
+
+        public void Lock(string player)
+        {
+            if (_locked.Max is { } last && string.CompareOrdinal(player, last) < 0 && !_locked.Contains(player))
+                throw new OutOfTurn(new(_locked, StringComparer.Ordinal) { player });
+            if (_locked.Add(player)) Execute(LockPlayer, player);
+        }
+
+        public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
+        {
+            using var batch = Batch(out var answers);
+            Add(batch, sql, values);
+            var rows = new List<T>();
+            using var reader = batch.ExecuteReader();
+            for (; answers > 0; answers--) reader.NextResult();
+            while (reader.Read()) rows.Add(read(reader));
+            return rows;
+        }
+
+        /// <summary>What waits, and how much of it answers with rows.</summary>
+        private NpgsqlBatch Batch(out int answers)
+        {
+            var batch = new NpgsqlBatch(connection);
+            answers = 0;
+            if (_waiting.Count == 0) return batch;
+            if (!_begun) Add(batch, "BEGIN", []);
+            _begun = true;
+            foreach (var (sql, values) in _waiting)
+            {
+                Add(batch, sql, values);
+                if (sql == LockPlayer) answers++;
+            }
+            _waiting.Clear();
+            return batch;
+        }
+
+        private static void Add(NpgsqlBatch batch, string sql, ReadOnlySpan<object?> values)
+        {
+            var command = new NpgsqlBatchCommand(sql);
+            foreach (var value in values) command.Parameters.Add(new() { Value = value ?? DBNull.Value });
+            batch.BatchCommands.Add(command);
+        }
+
+        public void Commit()
+        {
+            if (!_begun && _waiting.Count == 0) return;
+            using var batch = Batch(out _);
+            Add(batch, "COMMIT", []);
+            batch.ExecuteNonQuery();
+        }
+
+        public void Undo()
+        {
+            if (!_begun) return;
+            try
+            {
+                using var command = new NpgsqlCommand("ROLLBACK", connection);
+                command.ExecuteNonQuery();
+            }
+            catch (Exception error) when (error is NpgsqlException or InvalidOperationException)
+            {
+                // The connection is gone, and the transaction with it.
+            }
+        }
+    }
+}

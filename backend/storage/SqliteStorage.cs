@@ -1,0 +1,278 @@
+using System.Data.Common;
+using Microsoft.Data.Sqlite;
+
+namespace Backend;
+
+/// <summary>
+/// One SQLite file with all accounts of a profile. It belongs to one process at a time, is checked and copied, and a damaged
+/// file is set aside, never thrown away. One transaction runs at a time.
+/// </summary>
+public sealed class SqliteStorage : IStorage, ISession
+{
+    public const string FileName = "career.db", LockName = "career.lock";
+
+    private const string Schema = """
+        CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS players (id TEXT PRIMARY KEY, created INTEGER NOT NULL, last_login INTEGER, name TEXT NOT NULL DEFAULT '',
+            avatar TEXT NOT NULL DEFAULT '', email TEXT NOT NULL DEFAULT '', tags TEXT NOT NULL DEFAULT '[]', data_version INTEGER NOT NULL DEFAULT 0,
+            mn INTEGER NOT NULL DEFAULT 0, pt INTEGER NOT NULL DEFAULT 0, ec INTEGER NOT NULL DEFAULT 0, tt INTEGER NOT NULL DEFAULT 0,
+            ir INTEGER NOT NULL DEFAULT 0) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS devices (hash TEXT PRIMARY KEY, player TEXT NOT NULL) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS sessions (hash TEXT PRIMARY KEY, player TEXT NOT NULL, used INTEGER NOT NULL) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS data (player TEXT, key TEXT, value TEXT NOT NULL, PRIMARY KEY (player, key)) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS items (id INTEGER PRIMARY KEY, player TEXT NOT NULL, instance TEXT NOT NULL UNIQUE, item TEXT NOT NULL,
+            class TEXT NOT NULL, bought INTEGER, expires INTEGER, custom TEXT);
+        CREATE TABLE IF NOT EXISTS statistics (player TEXT, name TEXT, version INTEGER, value INTEGER NOT NULL,
+            PRIMARY KEY (player, name, version)) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS tallies (name TEXT, version INTEGER, value INTEGER NOT NULL, PRIMARY KEY (name, version)) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS replies (player TEXT, call TEXT, reply TEXT NOT NULL, at INTEGER NOT NULL, PRIMARY KEY (player, call)) WITHOUT ROWID;
+        """;
+
+    private readonly Lock _turn = new();
+    private readonly FileStream _lock;
+    private readonly SqliteConnection _connection;
+    private readonly Dictionary<string, SqliteCommand> _commands = [];
+    private readonly CareerCopies _copies;
+
+    public StorageNotice? Notice { get; private set; }
+
+    public string Folder { get; }
+
+    /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
+    public SqliteStorage(string folder, TimeProvider clock, Action<string> log)
+    {
+        Folder = folder;
+        _lock = TakeLock(folder);
+        try
+        {
+            var path = Path.Combine(folder, FileName);
+            var now = clock.GetUtcNow().UtcDateTime;
+            if (IsCutOff(path) || !TryOpen(path, out _connection!))
+            {
+                Notice = SetAside(path, now);
+                if (!TryOpen(path, out _connection!))
+                    throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
+            }
+            Transaction(session => Upgrade());
+            _copies = new(this, clock, log);
+            _copies.Start();
+        }
+        catch (Exception error)
+        {
+            _connection?.Dispose();
+            _lock.Dispose();
+            if (error is SqliteException failure) throw Explain(failure);
+            throw;
+        }
+    }
+
+    private static FileStream TakeLock(string folder)
+    {
+        try
+        {
+            Directory.CreateDirectory(folder);
+            if (!OperatingSystem.IsWindows())
+                File.SetUnixFileMode(folder, UnixFileMode.UserRead | UnixFileMode.UserWrite | UnixFileMode.UserExecute);
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            throw new StorageException($"The folder {folder} can't be written.", Career.BackendErrorCode.StorageFull, error);
+        }
+        try
+        {
+            return new(Path.Combine(folder, LockName), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+        }
+        catch (UnauthorizedAccessException error)
+        {
+            throw new StorageException($"The folder {folder} can't be written.", Career.BackendErrorCode.StorageFull, error);
+        }
+        catch (IOException error)
+        {
+            throw new StorageException("This career is already open in another window. Close that one first.",
+                Career.BackendErrorCode.ServiceUnavailable, error);
+        }
+    }
+
+    /// <summary>An empty or missing file beside a copy would pass for a new career; a machine that lost its power may leave one.</summary>
+    private bool IsCutOff(string path) => new FileInfo(path) is not { Exists: true, Length: > 0 } && CareerCopies.Newest(Folder) != null;
+
+    private static bool TryOpen(string path, out SqliteConnection? connection)
+    {
+        connection = new($"Data Source={path};Pooling=False");
+        try
+        {
+            connection.Open();
+            using var command = connection.CreateCommand();
+            command.CommandText = "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL; PRAGMA busy_timeout=250;";
+            command.ExecuteNonQuery();
+            if (CareerCopies.IsLarge(path) || IsSound(connection))
+            {
+                command.CommandText = Schema;
+                command.ExecuteNonQuery();
+                return true;
+            }
+        }
+        catch (SqliteException error) when (error.SqliteErrorCode is 11 or 26)
+        {
+            // Damaged, or no database at all.
+        }
+        connection.Dispose();
+        connection = null;
+        return false;
+    }
+
+    /// <summary>The database's own check of its pages.</summary>
+    public static bool IsSound(SqliteConnection connection)
+    {
+        using var command = connection.CreateCommand();
+        command.CommandText = "PRAGMA quick_check(1)";
+        return command.ExecuteScalar() is "ok";
+    }
+
+    /// <summary>Takes a file of an earlier version over, once.</summary>
+    private bool Upgrade()
+    {
+        if (Query("PRAGMA user_version", row => row.GetInt32(0))[0] > 0) return false;
+        // Names used to be compared with case only in their plain letters.
+        Execute("ALTER TABLE players ADD COLUMN name_key TEXT");
+        Execute("DROP INDEX IF EXISTS players_by_name");
+        var taken = new HashSet<string>();
+        foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id", row => (row.GetString(0), row.GetString(1))))
+        {
+            var key = Names.Key(name);
+            // Both keep their name; the later one's key differs.
+            if (!taken.Add(key)) taken.Add(key = $"{key}/{id}");
+            Execute("UPDATE players SET name_key = $2 WHERE id = $1", id, key);
+        }
+        foreach (var index in Indexes) Execute(index);
+        Execute("INSERT INTO tallies SELECT name, version, sum(value) FROM statistics WHERE name LIKE 'GMAOption%' GROUP BY name, version");
+        Execute("PRAGMA user_version = 1");
+        return true;
+    }
+
+    /// <summary>Those that every storage has.</summary>
+    public static readonly string[] Indexes =
+    [
+        "CREATE UNIQUE INDEX IF NOT EXISTS players_by_key ON players (name_key)",
+        "CREATE INDEX IF NOT EXISTS items_by_player ON items (player)",
+        "CREATE INDEX IF NOT EXISTS boards ON statistics (name, version, value DESC)",
+        "CREATE INDEX IF NOT EXISTS sessions_by_player ON sessions (player)",
+        "CREATE INDEX IF NOT EXISTS devices_by_player ON devices (player)",
+        "CREATE INDEX IF NOT EXISTS own_engines ON data (player) WHERE key = 'CustomEngine'",
+    ];
+
+    /// <summary>Keeps the damaged file under another name and goes on from the last healthy copy, if there is one.</summary>
+    private StorageNotice SetAside(string path, DateTime now)
+    {
+        string? kept = null;
+        if (File.Exists(path))
+        {
+            kept = $"{path}.damaged-{now:yyyyMMdd-HHmmss}";
+            for (var n = 2; File.Exists(kept); n++) kept = $"{path}.damaged-{now:yyyyMMdd-HHmmss}-{n}";
+        }
+        // What belonged to a file that is gone would spoil the one that takes its place.
+        foreach (var suffix in new[] { "", "-wal", "-shm" })
+            if (File.Exists(path + suffix)) File.Move(path + suffix, (kept ?? $"{path}.lost") + suffix, overwrite: true);
+
+        if (CareerCopies.Newest(Folder) is not { } copy)
+            return new("The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept.", kept, null);
+        var hours = Hours(now - File.GetLastWriteTimeUtc(copy));
+        File.Copy(copy, path);
+        return new(kept == null ? $"The career file was missing. It goes on from the copy made {hours} hours ago."
+            : $"The career file was damaged. It goes on from the copy made {hours} hours ago; the damaged file is kept.", kept, hours);
+    }
+
+    public static int Hours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
+
+    // ---- work ----
+
+    public T Transaction<T>(Func<ISession, T> work)
+    {
+        lock (_turn)
+        {
+            ObjectDisposedException.ThrowIf(_connection.State != System.Data.ConnectionState.Open, this);
+            try
+            {
+                Execute("BEGIN IMMEDIATE");
+                try
+                {
+                    var result = work(this);
+                    Execute("COMMIT");
+                    return result;
+                }
+                catch
+                {
+                    // A full disk may have ended the transaction already.
+                    try { Execute("ROLLBACK"); } catch (SqliteException) { }
+                    throw;
+                }
+            }
+            catch (SqliteException error)
+            {
+                throw Explain(error);
+            }
+        }
+    }
+
+    public bool Answers()
+    {
+        try
+        {
+            return Transaction(session => session.Query("SELECT 1", row => row.GetInt32(0)).Count == 1);
+        }
+        catch (Exception error) when (error is StorageException or ObjectDisposedException)
+        {
+            return false;
+        }
+    }
+
+    public TimeSpan? Restore(ISession session, string player) => _copies.Restore(session, player);
+
+    private static StorageException Explain(SqliteException error) => error.SqliteErrorCode switch
+    {
+        5 or 6 => new("Another program is using the career file. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error),
+        13 => new("The disk is full, so nothing can be saved. Free some space and try again.",
+            Career.BackendErrorCode.StorageFull, error),
+        11 or 26 => new("The career file is damaged. Restart the game to repair it.",
+            Career.BackendErrorCode.StorageDamaged, error),
+        _ => new("The career can't be saved.", Career.BackendErrorCode.StorageFull, error),
+    };
+
+    public void Execute(string sql, params ReadOnlySpan<object?> values) => Command(sql, values).ExecuteNonQuery();
+
+    public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
+    {
+        var rows = new List<T>();
+        using var reader = Command(sql, values).ExecuteReader();
+        while (reader.Read()) rows.Add(read(reader));
+        return rows;
+    }
+
+    /// <summary>Nobody else works meanwhile.</summary>
+    public void Lock(string player) { }
+
+    private SqliteCommand Command(string sql, ReadOnlySpan<object?> values)
+    {
+        if (!_commands.TryGetValue(sql, out var command))
+        {
+            command = _connection.CreateCommand();
+            command.CommandText = sql;
+            for (var i = 1; i <= values.Length; i++) command.Parameters.Add(new() { ParameterName = $"${i}" });
+            _commands[sql] = command;
+        }
+        for (var i = 0; i < values.Length; i++) command.Parameters[i].Value = values[i] ?? DBNull.Value;
+        return command;
+    }
+
+    public void Dispose()
+    {
+        _copies.Dispose();
+        lock (_turn)
+        {
+            if (_connection.State != System.Data.ConnectionState.Open) return;
+            foreach (var command in _commands.Values) command.Dispose();
+            _connection.Dispose();
+            _lock.Dispose();
+        }
+    }
+}

@@ -1,0 +1,57 @@
+using System.Text.Json;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>A player's stored value that no longer reads.</summary>
+public sealed class UnreadableRecord(string player, string what, Exception inner) : Exception($"{what} of {player} doesn't read.", inner)
+{
+    public string Player => player;
+}
+
+/// <summary>Whether stored texts still read as what they are. The database's own check knows nothing of that.</summary>
+public static class StoredRecords
+{
+    /// <summary>Keys that aren't named here must be JSON at least.</summary>
+    private static readonly Dictionary<string, Type> Types = new()
+    {
+        ["ChampionshipData"] = typeof(PlayerChampionshipData), ["ChampionshipRaceData"] = typeof(ChampionshipRaceData),
+        ["CosmeticSelection"] = typeof(Dictionary<string, string>), ["CosmeticLogos"] = typeof(List<string>),
+        ["CosmeticLogoBackgrounds"] = typeof(List<string>), ["CosmeticBanners"] = typeof(List<string>),
+        ["CosmeticMottos"] = typeof(List<string>), ["CurrentTutorialStep"] = typeof(int), ["CustomEngine"] = typeof(CustomEngine),
+        ["DeveloperGifts"] = typeof(List<string>), ["DevelopmentCurrency"] = typeof(DevelopmentCurency),
+        ["DriverContractCooldown"] = typeof(List<DriverCooldownData>), ["ExhibitionIndex"] = typeof(ExhbitionData),
+        ["GMAData"] = typeof(GMAPlayerData), ["Headquarters"] = typeof(HeadquartersData), ["HideTeamInfo"] = typeof(bool),
+        ["HourlyReward"] = typeof(PlayerFreeRewardsData), ["LiveriesOwned"] = typeof(VehicleOwnership),
+        ["LiveriesSelected"] = typeof(LiverySelections), ["LiveryID"] = typeof(int), ["NewUserFlag"] = typeof(bool),
+        ["NotifyFriendsOnline"] = typeof(bool), ["Parts"] = typeof(PartsData),
+        ["PlayerAchievementLevels"] = typeof(PlayerAchievementLevels), ["PlayerSponsorData"] = typeof(SponsorPlayerData),
+        ["RaceFinished"] = typeof(bool), ["RankPoints"] = typeof(int), ["RemovedDrivers"] = typeof(int),
+        ["SeasonPassData"] = typeof(PlayerSeasonPassData), ["ShowFacebookPicture"] = typeof(bool),
+        ["SoftUpdateRewardDate"] = typeof(long), ["StoreData"] = typeof(StoreData), ["Team"] = typeof(TeamSerialized),
+        ["Tooltips"] = typeof(List<int>), ["TournamentData"] = typeof(TournamentPlayerData), ["TutorialsFinished"] = typeof(bool),
+        ["UserVersionData"] = typeof(UserVersionData), ["VIP"] = typeof(int),
+        [RaceEntry.FeeKey] = typeof(PaidFee), [RaceEntry.TicketKey] = typeof(RaceTicket),
+        [RaceSettlement.OutcomeKey] = typeof(RaceOutcome), [RaceSettlement.SettledKey] = typeof(PostRaceProcessingResult),
+        [RaceSettlement.StateKey] = typeof(int), [RaceSettlement.ClassRacesKey] = typeof(int),
+        ["$dilemma"] = typeof(DilemmaState), ["$league"] = typeof(League),
+    };
+
+    public static bool Reads(string key, string value) => Reads(Types.GetValueOrDefault(key, typeof(JsonElement)), value);
+
+    /// <summary>Texts beside the data by key: a card's state, a player's tags.</summary>
+    public static bool Reads(Type type, string? value)
+    {
+        if (value == null) return true;
+        try
+        {
+            Json.Read(value, type);
+            return true;
+        }
+        catch (Exception error) when (error is JsonException or NotSupportedException or InvalidOperationException)
+        {
+            return false;
+        }
+    }
+}
