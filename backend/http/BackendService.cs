@@ -1,94 +1,177 @@
 using System.Net;
+using System.Security.Cryptography.X509Certificates;
 using System.Text;
 using System.Text.Json;
 using Career;
+using Microsoft.AspNetCore.Builder;
+using Microsoft.AspNetCore.Hosting;
+using Microsoft.AspNetCore.Http;
+using Microsoft.AspNetCore.Server.Kestrel.Core;
+using Microsoft.Extensions.DependencyInjection;
+using Microsoft.Extensions.Hosting;
 using VLTShared;
 
 namespace Backend;
 
+/// <summary>Who may come, and how much of it.</summary>
+public sealed record ServiceOptions
+{
+    /// <summary>0 takes a free one.</summary>
+    public int Port { get; init; }
+
+    /// <summary>The name under which other machines find this one; none serves this machine alone.</summary>
+    public string? Host { get; init; }
+
+    /// <summary>With it everything travels encrypted.</summary>
+    public X509Certificate2? Certificate { get; init; }
+
+    /// <summary>Against floods, not against eager players.</summary>
+    public int CallsPerSecond { get; init; } = 1000;
+
+    public int ConnectionsPerAddress { get; init; } = 256;
+
+    /// <summary>From one address. Whoever has an account comes in all the same.</summary>
+    public int NewAccountsPerMinute { get; init; } = 60;
+}
+
 /// <summary>
-/// One server for several games on the same machine, over HTTP on loopback: the same requests, the same answers. A request
-/// is posted as JSON to the path of its name; the session's ticket travels in the header.
+/// One server for many games, over HTTP: the same requests, the same answers. A request is posted as JSON to the path of its
+/// name; the session's ticket travels in the header.
 /// </summary>
 public sealed class BackendService : IDisposable
 {
-    private const int MaxRequestBytes = 1 << 20;
+    private const int MaxRequestBytes = 1 << 20, MaxConnections = 20_000;
+    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(10);
 
     /// <summary>A request that lacks a value is refused here, before anything works with it.</summary>
     private static readonly JsonSerializerOptions Whole = new(Json.Options) { RespectRequiredConstructorParameters = true,
         RespectNullableAnnotations = true };
 
     private readonly GameServer _server;
-    private readonly HttpListener _listener = new();
+    private readonly ServiceOptions _options;
+    private readonly WebApplication _app;
+    private readonly CallPace _calls, _newAccounts;
 
+    /// <summary>More would only wait for each other, each with a thread of its own.</summary>
+    private readonly SemaphoreSlim _places = new(4 * Environment.ProcessorCount);
+
+    /// <summary>What players start their game with. It names the certificate, so that nobody else can pass for this service.</summary>
     public string Address { get; }
 
-    public BackendService(GameServer server, int port)
+    public BackendService(GameServer server, int port) : this(server, new ServiceOptions { Port = port }) { }
+
+    /// <exception cref="IOException">The port is taken.</exception>
+    public BackendService(GameServer server, ServiceOptions options)
     {
-        _server = server;
-        // Only this machine can reach it, and only under this very name.
-        Address = $"http://127.0.0.1:{port}/";
-        _listener.Prefixes.Add(Address);
-        _listener.Start();
-        _ = Listen();
+        (_server, _options) = (server, options);
+        (_calls, _newAccounts) = (new(TimeSpan.FromSeconds(1), options.CallsPerSecond), new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute));
+
+        var builder = WebApplication.CreateEmptyBuilder(new());
+        builder.WebHost.UseKestrelCore().ConfigureKestrel(Configure);
+        builder.Services.Configure<HostOptions>(host => host.ShutdownTimeout = Patience);
+        _app = builder.Build();
+        _app.Run(Answer);
+        _app.StartAsync().GetAwaiter().GetResult();
+        Address = ServiceAddress.Of(options.Host ?? "127.0.0.1", new Uri(_app.Urls.First()).Port, options.Certificate);
     }
 
-    private async Task Listen()
+    private void Configure(KestrelServerOptions kestrel)
     {
-        while (_listener.IsListening)
+        var connections = new ConnectionCount(_options.ConnectionsPerAddress);
+        kestrel.AddServerHeader = false;
+        kestrel.Limits.MaxRequestBodySize = MaxRequestBytes;
+        kestrel.Limits.MaxConcurrentConnections = MaxConnections;
+        kestrel.Limits.RequestHeadersTimeout = Patience;
+        kestrel.Limits.KeepAliveTimeout = TimeSpan.FromMinutes(2);
+        kestrel.Limits.MinRequestBodyDataRate = new(bytesPerSecond: 1000, gracePeriod: TimeSpan.FromSeconds(5));
+        kestrel.Limits.Http2.MaxStreamsPerConnection = 32;
+        // Without a name for others only this machine can reach it.
+        kestrel.Listen(_options.Host == null ? IPAddress.Loopback : IPAddress.IPv6Any, _options.Port, listen =>
         {
-            HttpListenerContext context;
-            try
-            {
-                context = await _listener.GetContextAsync();
-            }
-            catch (Exception error) when (error is HttpListenerException or ObjectDisposedException or InvalidOperationException)
-            {
-                return;    // stopped
-            }
-            _ = Answer(context);
-        }
+            listen.Use(connections.Admit);
+            if (_options.Certificate != null) listen.UseHttps(_options.Certificate);
+        });
     }
 
-    private async Task Answer(HttpListenerContext context)
+    private async Task Answer(HttpContext context)
     {
         try
         {
-            var (status, text, ticket) = await Handle(context.Request);
+            var (status, text, ticket) = await Handle(context.Request, context.Connection.RemoteIpAddress, context.RequestAborted);
             context.Response.StatusCode = status;
             context.Response.ContentType = "application/json";
             if (ticket != null) context.Response.Headers["Session"] = ticket;
-            await context.Response.OutputStream.WriteAsync(Encoding.UTF8.GetBytes(text));
-            context.Response.Close();
+            var body = Encoding.UTF8.GetBytes(text);
+            context.Response.ContentLength = body.Length;
+            await context.Response.Body.WriteAsync(body);
         }
-        catch (Exception error) when (error is HttpListenerException or IOException or ObjectDisposedException)
+        catch (Microsoft.AspNetCore.Http.BadHttpRequestException error)
+        {
+            // Too long, or too slow.
+            if (!context.Response.HasStarted) context.Response.StatusCode = error.StatusCode;
+        }
+        catch (Exception error) when (error is IOException or OperationCanceledException)
         {
             // The caller has gone; it will ask again.
         }
     }
 
-    private async Task<(int Status, string Text, string? Ticket)> Handle(HttpListenerRequest request)
+    private async Task<(int Status, string Text, string? Ticket)> Handle(HttpRequest request, IPAddress? from, CancellationToken gone)
     {
-        // A page in a browser can't post JSON to another address unasked, so this keeps such pages out.
-        if (request.HttpMethod != "POST" || request.ContentType?.StartsWith("application/json") != true
-            || request.ContentLength64 is < 0 or > MaxRequestBytes) return (400, "{}", null);
-        if (!BackendWire.Requests.TryGetValue(request.Url!.AbsolutePath.TrimStart('/'), out var type)) return (404, "{}", null);
+        if (request.Path == "/health" && request.Method == "GET") return (await Task.Run(_server.Storage.Answers) ? 200 : 503, "{}", null);
 
-        using var reader = new StreamReader(request.InputStream, Encoding.UTF8);
-        var body = await reader.ReadToEndAsync();
+        // A page in a browser can't post JSON to another address unasked, so this keeps such pages out.
+        if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
+            || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
+        if (!BackendWire.Requests.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
+        string? ticket = request.Headers["Session"];
+        if (!_calls.Take(ticket ?? $"{from}")) return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "That is more than anybody can ask for. Try again.", type);
+
         object wish;
         try
         {
-            wish = JsonSerializer.Deserialize(body, type, Whole) ?? throw new JsonException();
+            wish = await JsonSerializer.DeserializeAsync(request.Body, type, Whole, gone) ?? throw new JsonException();
         }
         catch (JsonException)
         {
             return (400, "{}", null);
         }
-        var ticket = request.Headers["Session"];
+
+        await _places.WaitAsync(gone);
+        try
+        {
+            return wish is LoginRequest login ? LogIn(login, $"{from}") : Ask(wish, ticket);
+        }
+        finally
+        {
+            _places.Release();
+        }
+    }
+
+    private (int Status, string Text, string? Ticket) Ask(object wish, string? ticket)
+    {
         var (reply, error) = _server.Handle(wish, ref ticket);
+        return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), wish is LoginRequest ? ticket : null);
+    }
+
+    private (int Status, string Text, string? Ticket) LogIn(LoginRequest login, string from)
+    {
+        var full = login.CreateAccount && _newAccounts.IsSpent(from);
+        string? ticket = null;
+        var (reply, error) = _server.Handle(full ? login with { CreateAccount = false } : login, ref ticket);
+        if (full && error?.Code == BackendErrorCode.AccountNotFound)
+            return Refuse(BackendErrorCode.APIClientRequestRateLimitExceeded, "Too many new careers begin at once. Try again in a minute.", typeof(LoginRequest));
+        if (reply is LoginReply { NewlyCreated: true }) _newAccounts.Take(from);
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), ticket);
     }
 
-    public void Dispose() => _listener.Close();
+    private static (int, string, string?) Refuse(int code, string message, Type request) =>
+        (422, Json.Write(new BackendError { Code = code, Message = message, Endpoint = request.Name }), null);
+
+    /// <summary>Takes nobody in any more and finishes what runs.</summary>
+    public void Dispose()
+    {
+        _app.StopAsync().GetAwaiter().GetResult();
+        ((IDisposable)_app).Dispose();
+    }
 }

@@ -14,7 +14,8 @@ public static class CommandLine
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
         --trace-boot               tells what each part of the start waits for
-        --serve PORT               only the backend, for several games on this machine; they come with --backend http://127.0.0.1:PORT
+        --backend ADDRESS          plays on a service that others share; ./serve prints its address
+        --serve PORT               is such a service, without a window: see ./serve --help
         --published DIR            bundles and configuration that came out after the game (tools/bundles)
         """;
 
@@ -25,6 +26,7 @@ public static class CommandLine
         var (published, heard) = ((string?)null, (string?)null);
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var backend = (string?)null;
+        var service = new ServeOptions();
         var command = new List<string>();
         var at = 0;
         try
@@ -38,7 +40,10 @@ public static class CommandLine
                     case "--seed": seed = int.Parse(args[++at]); break;
                     case "--profile": profile = args[++at]; break;
                     case "--clock": ahead = ReadTime(args[++at]); break;
-                    case "--backend": backend = args[++at]; break;
+                    case "--backend": backend = args[++at]; Backend.ServiceAddress.Parse(backend); break;
+                    case "--public": service = service with { Host = args[++at] }; break;
+                    case "--certificate": service = service with { Certificate = args[++at] }; break;
+                    case "--database": service = service with { Database = args[++at] }; break;
                     case "--trace-boot": BootTrace.Enabled = true; break;
                     case "--published": published = Path.GetFullPath(args[++at]); break;
                     case "--listen": heard = Path.GetFullPath(args[++at]); break;
@@ -122,7 +127,7 @@ public static class CommandLine
                     return failures.Count == 0 ? 0 : 1;
                 }
             case ["--serve", var port]:
-                return Serve(int.Parse(port), Path.Combine(profile ?? RunOptions.UsualProfile, "career"));
+                return ServiceRun.Run(service with { Port = int.Parse(port), Profile = profile ?? ServiceRun.UsualProfile, ClockAhead = ahead, Published = published });
             case ["--help"]:
                 Console.WriteLine($"{Help}\n{RacePictures.Help}");
                 return 0;
@@ -130,24 +135,6 @@ public static class CommandLine
                 Console.Error.WriteLine(Help);
                 return 2;
         }
-    }
-
-    private static int Serve(int port, string folder)
-    {
-        using var world = new World(new WorldOptions { ContentFolder = VLTShared.ContentFolder.Root });
-        using var ended = new ManualResetEventSlim();
-        void End(System.Runtime.InteropServices.PosixSignalContext signal)
-        {
-            signal.Cancel = true;
-            ended.Set();
-        }
-        using var interrupt = System.Runtime.InteropServices.PosixSignalRegistration.Create(System.Runtime.InteropServices.PosixSignal.SIGINT, End);
-        using var terminate = System.Runtime.InteropServices.PosixSignalRegistration.Create(System.Runtime.InteropServices.PosixSignal.SIGTERM, End);
-        using var server = new Backend.GameServer(new(folder) { ClientVersion = VersionUtility.GetVersion(), Log = Console.Error.WriteLine });
-        using var service = new Backend.BackendService(server, port);
-        Console.WriteLine($"Serving at {service.Address}");
-        ended.Wait();
-        return 0;
     }
 
     private static int WithWindow<TRun>(Func<TRun> start, Func<TRun, World> world, Action<TRun> begin) where TRun : IDisposable

@@ -14,12 +14,9 @@ switch (args)
 {
     case ["content"]:
         break;
-    case ["serve", var folder, var port] when int.TryParse(port, out var number):
-        return Serve(folder, number);
     default:
         Console.WriteLine("""
             career content                            writes cards, ladder, balance and remote configuration from their formulas into content/
-            career serve FOLDER PORT                   serves the careers kept in FOLDER to several games on this machine
             """);
         return 1;
 }
@@ -62,27 +59,6 @@ foreach (var (taste, words) in new[]
 Directory.CreateDirectory(ContentFolder.Path("texts"));
 File.WriteAllText(ContentFolder.Path("texts", "Career.csv"), texts.ToCsv());
 return 0;
-
-static int Serve(string folder, int port)
-{
-    try
-    {
-        using var server = new Backend.GameServer(new(folder) { Log = Console.Error.WriteLine });
-        using var service = new Backend.BackendService(server, port);
-        if (server.Notice != null) Console.WriteLine(server.Notice.Message);
-        Console.WriteLine($"{service.Address} serves {folder} until this program is stopped.");
-        using var stop = new ManualResetEventSlim();
-        Console.CancelKeyPress += (_, key) => { key.Cancel = true; stop.Set(); };
-        using var term = System.Runtime.InteropServices.PosixSignalRegistration.Create(System.Runtime.InteropServices.PosixSignal.SIGTERM, signal => { signal.Cancel = true; stop.Set(); });
-        stop.Wait();
-        return 0;
-    }
-    catch (Exception error) when (error is Backend.StorageException or System.Net.HttpListenerException)
-    {
-        Console.Error.WriteLine(error.Message);
-        return 1;
-    }
-}
 
 static void Write(string name, object value)
 {

@@ -1,0 +1,60 @@
+using System.Net;
+using System.Text;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>What came back for a request: the reply, or why there is none.</summary>
+public readonly record struct Answer<TReply>(TReply? Reply, BackendError? Error, string? Ticket = null) where TReply : class;
+
+/// <summary>The way to a <see cref="BackendService"/> and back. It may be used from many threads.</summary>
+public sealed class HttpCaller : IDisposable
+{
+    private readonly HttpClient _client;
+
+    /// <param name="address">As the service prints it. With a fingerprint in it, that certificate and no other is taken.</param>
+    /// <exception cref="FormatException">That is no address.</exception>
+    public HttpCaller(string address)
+    {
+        var (service, fingerprint) = ServiceAddress.Parse(address);
+        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false };
+        if (fingerprint != null)
+            handler.SslOptions.RemoteCertificateValidationCallback = (_, certificate, _, _) =>
+                certificate != null && ServiceAddress.Fingerprint(certificate) == fingerprint;
+        _client = new(handler) { BaseAddress = service, Timeout = TimeSpan.FromSeconds(20) };
+    }
+
+    public async Task<Answer<TReply>> Ask<TReply>(BackendRequest<TReply> request, string? ticket) where TReply : class
+    {
+        var name = request.GetType().Name;
+        try
+        {
+            using var message = new HttpRequestMessage(HttpMethod.Post, name)
+            {
+                Content = new StringContent(Json.Write<object>(request), Encoding.UTF8, "application/json"),
+            };
+            if (ticket != null) message.Headers.Add("Session", ticket);
+            using var response = await _client.SendAsync(message).ConfigureAwait(false);
+            var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
+            return response.StatusCode switch
+            {
+                HttpStatusCode.OK => new(Json.Read<TReply>(text), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
+                HttpStatusCode.UnprocessableEntity => new(null, Json.Read<BackendError>(text)),
+                var status => Failed(BackendErrorCode.InvalidAPIEndpoint, $"The server answered {(int)status}."),
+            };
+        }
+        catch (HttpRequestException error) when (error.HttpRequestError == HttpRequestError.SecureConnectionError)
+        {
+            return Failed(BackendErrorCode.WrongServer, "The server at this address isn't the one you were invited to.");
+        }
+        catch (Exception error) when (error is HttpRequestException or TaskCanceledException or System.Text.Json.JsonException or IOException)
+        {
+            return Failed(BackendErrorCode.ServiceUnavailable, "The server doesn't answer.");
+        }
+
+        Answer<TReply> Failed(int code, string message) => new(null, new() { Code = code, Message = message, Endpoint = name });
+    }
+
+    public void Dispose() => _client.Dispose();
+}

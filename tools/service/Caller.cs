@@ -1,0 +1,71 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace ServiceTool;
+
+/// <summary>Why a server function didn't do what it was asked.</summary>
+public sealed class Refused(string function, string? reason) : Exception($"{function}: {reason}");
+
+/// <summary>
+/// A player at a service, as patient as the game: what gets no answer is sent again under the same id, until there is one.
+/// </summary>
+public sealed class Caller(HttpCaller http, string device)
+{
+    private string? _ticket;
+
+    public string PlayerId { get; private set; } = "";
+
+    public int Repeats { get; private set; }
+
+    public async Task<LoginReply> LogIn()
+    {
+        var answer = await Ask(new LoginRequest(device));
+        PlayerId = answer.PlayerId;
+        return answer;
+    }
+
+    public async Task<TReply> Ask<TReply>(BackendRequest<TReply> request) where TReply : class
+    {
+        for (var attempt = 0; ; attempt++)
+        {
+            var answer = await http.Ask(request, request is LoginRequest ? null : _ticket);
+            if (request is LoginRequest && answer.Ticket != null) _ticket = answer.Ticket;
+            if (answer.Reply != null) return answer.Reply;
+            if (!BackendErrorCode.IsPassing(answer.Error!.Code) || attempt > 600) throw new Refused(request.GetType().Name, answer.Error.ToString());
+            Repeats++;
+            await Task.Delay(50);
+        }
+    }
+
+    public async Task<T> Call<T>(string function, object? argument = null)
+    {
+        var reply = await Ask(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument ?? new RequestBase()), Guid.NewGuid().ToString("N")));
+        var text = reply.FunctionResult ?? throw new Refused(function, reply.Error?.StackTrace);
+        if (text.StartsWith('{') && Json.Read<ErrorDetails>(text).errorDetails is { } refusal) throw new Refused(function, refusal);
+        return Json.Read<T>(text);
+    }
+
+    /// <summary>A whole race, from the fee to the prizes.</summary>
+    public async Task<PostRaceProcessingResult> Race(int first = 5, int second = 9)
+    {
+        await Call<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        await Call<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
+        await Call<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(Result(PlayerId, first, second)) });
+        return await Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+    }
+
+    /// <summary>Ten teams in the order of their names, but for one whose cars stand in the places given.</summary>
+    public static PlayfabPlayerResults Result(string player, int first, int second)
+    {
+        var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
+        return new()
+        {
+            GM = 1, Results = [.. Enumerable.Range(0, 10).Select(team => new PlayfabPlayerResults.TeamResults
+            {
+                ID = team == 0 ? player : ComputerTeams.Id(0, team), D1Pos = team == 0 ? first : free.Dequeue(), D2Pos = team == 0 ? second : free.Dequeue(),
+                Q1 = (short)(2 * team + 1), Q2 = (short)(2 * team + 2), R = ComputerTeams.Id(0, 1),
+            })],
+        };
+    }
+}

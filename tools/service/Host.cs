@@ -1,0 +1,72 @@
+using System.Diagnostics;
+using System.Runtime.InteropServices;
+using Backend;
+using VLTShared;
+
+namespace ServiceTool;
+
+/// <summary>A service in a process of its own, so that it can be killed, and joined by others.</summary>
+public sealed class Host : IDisposable
+{
+    private readonly string[] _arguments;
+    private Process _process;
+
+    public string Address { get; private set; }
+
+    /// <param name="folder">Where the careers are kept, or nothing with a database.</param>
+    /// <param name="hurry">Lets the clock run a thousand times as fast, for callers who can't wait for their races.</param>
+    public Host(string folder, string? database = null, bool hurry = false)
+    {
+        _arguments = ["host", folder, database ?? "", hurry ? "hurry" : "", "0"];
+        (_process, Address) = Start();
+    }
+
+    private (Process, string) Start()
+    {
+        var process = Process.Start(new ProcessStartInfo("dotnet", [typeof(Host).Assembly.Location, .. _arguments]) { RedirectStandardOutput = true })!;
+        var address = process.StandardOutput.ReadLine();
+        if (address?.StartsWith("http") != true) throw new InvalidOperationException($"The service didn't start: {address}");
+        return (process, address);
+    }
+
+    /// <summary>Ends it in the middle of whatever it does.</summary>
+    public void Kill()
+    {
+        _process.Kill();
+        _process.WaitForExit();
+        _process.Dispose();
+    }
+
+    public void Restart()
+    {
+        _arguments[^1] = $"{new Uri(Address).Port}";
+        (_process, Address) = Start();
+    }
+
+    public void Dispose() => Kill();
+
+    /// <summary>The other side of it: serves until it is stopped.</summary>
+    public static int Run(string folder, string database, bool hurry, int port)
+    {
+        using var ended = new ManualResetEventSlim();
+        using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, signal => { signal.Cancel = true; ended.Set(); });
+        var clock = new GameClock();
+        try
+        {
+            using var server = new GameServer(new(folder)
+            {
+                Clock = clock, Log = Console.Error.WriteLine, Storage = database == "" ? null : () => new PostgresStorage(database),
+            });
+            using var service = new BackendService(server, new ServiceOptions { Port = port, NewAccountsPerMinute = int.MaxValue, CallsPerSecond = int.MaxValue });
+            Console.WriteLine(service.Address);
+            while (!ended.Wait(TimeSpan.FromMilliseconds(20)))
+                if (hurry) clock.Move(TimeSpan.FromSeconds(20));
+            return 0;
+        }
+        catch (Exception problem) when (problem is StorageException or IOException)
+        {
+            Console.WriteLine(problem.Message);
+            return 3;
+        }
+    }
+}

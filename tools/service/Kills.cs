@@ -1,0 +1,143 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace ServiceTool;
+
+/// <summary>
+/// Kills a service again and again while players buy, race and upgrade. What a call costs and brings is known beforehand, so
+/// whatever is lost or happens twice shows at once.
+/// </summary>
+public static class Kills
+{
+    private const int Players = 6;
+
+    public sealed record Report(int Deeds, int Repeats, List<string> Faults);
+
+    /// <param name="postgres">Without one the careers lie in a file. It is killed in its turn.</param>
+    public static async Task<Report> Run(int kills, ulong seed, PrivatePostgres? postgres)
+    {
+        var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
+        Enrich(folder, postgres, out var devices);
+        using var host = new Host(folder, postgres?.Address, hurry: true);
+        using var http = new HttpCaller(host.Address);
+        var (over, faults, deeds) = (false, new List<string>(), 0);
+        var content = new CareerContent();
+        var players = devices.Select(device => new Caller(http, device)).ToList();
+        var work = players.Select((player, i) => Task.Run(async () =>
+        {
+            await player.LogIn();
+            var witness = new Witness(player, content, new Dice("deeds", seed, i));
+            while (!Volatile.Read(ref over))
+            {
+                if (await witness.Act() is { } fault)
+                    lock (faults) faults.Add(fault);
+                Interlocked.Increment(ref deeds);
+            }
+        })).ToList();
+
+        var luck = new Dice("kills", seed);
+        for (var kill = 0; kill < kills; kill++)
+        {
+            await Task.Delay(luck.Between(5, 400));
+            if (work.Find(task => task.IsFaulted) is { } broken) await broken;
+            if (postgres != null && kill % 2 == 1)
+            {
+                postgres.Kill();
+                postgres.Start();
+            }
+            else
+            {
+                host.Kill();
+                host.Restart();
+            }
+        }
+        Volatile.Write(ref over, true);
+        await Task.WhenAll(work);
+        host.Dispose();
+        Directory.Delete(folder, recursive: true);
+        return new(deeds, players.Sum(player => player.Repeats), faults);
+    }
+
+    /// <summary>Nobody runs out of money in the middle of it.</summary>
+    private static void Enrich(string folder, PrivatePostgres? postgres, out string[] devices)
+    {
+        devices = [.. Enumerable.Range(0, Players).Select(i => $"player-{i}-{Guid.NewGuid():N}")];
+        using var server = new GameServer(new(folder) { Storage = postgres == null ? null : () => new PostgresStorage(postgres.Address) });
+        foreach (var device in devices)
+        {
+            string? ticket = null;
+            var login = (LoginReply)server.Handle(new LoginRequest(device), ref ticket).Reply!;
+            server.Change(login.PlayerId, call => call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000);
+        }
+    }
+
+    /// <summary>Does something, and compares what the player has afterwards with what he must have.</summary>
+    private sealed class Witness(Caller player, CareerContent content, Dice luck)
+    {
+        private readonly ShopItem _pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
+            .First(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(0));
+
+        private sealed record Purse(int Money, int Tokens, int Experience, int Staff, int Races);
+
+        private async Task<(Purse Purse, DriverCardState Driver)> Look()
+        {
+            var inventory = await player.Ask(new GetInventoryRequest());
+            var headquarters = Json.Read<HeadquartersData>((await player.Ask(new GetReadOnlyDataRequest(["Headquarters"]))).Data["Headquarters"]);
+            var races = (await player.Ask(new GetStatisticsRequest(["Races"]))).Statistics.FirstOrDefault()?.Value ?? 0;
+            var driver = DriverCardState.Read(inventory.Inventory.Find(item => item.ItemId == NewAccount.Drivers[0])!.CustomData);
+            return (new(inventory.VirtualCurrency["MN"], inventory.VirtualCurrency["PT"], driver.XP, headquarters.StaffLevel, races), driver);
+        }
+
+        /// <returns>What is wrong, if anything.</returns>
+        public async Task<string?> Act()
+        {
+            var (before, driver) = await Look();
+            var deed = luck.Next(4);
+            var expected = deed switch
+            {
+                0 => await Buy(before),
+                1 => await Race(before),
+                2 when before.Staff < content.Headquarters.levelData[0].MaxStaffLevel => await HireStaff(before),
+                _ => await Train(before, driver),
+            };
+            var after = (await Look()).Purse;
+            return after == expected ? null : $"deed {deed}: {before} became {after}, not {expected}";
+        }
+
+        private async Task<Purse> Buy(Purse purse)
+        {
+            await player.Ask(new PurchaseItemRequest(_pack.ItemId, "PT", _pack.Prices["PT"], CallId: Guid.NewGuid().ToString("N")));
+            return purse with { Money = purse.Money + _pack.Details.B!.MN!.Value, Tokens = purse.Tokens - _pack.Prices["PT"] };
+        }
+
+        private async Task<Purse> Race(Purse purse)
+        {
+            var championship = content.Championship(0)!;
+            var settled = await player.Race(19, 20);
+            var rewards = settled.RewardsResult;
+            return purse with
+            {
+                Money = purse.Money - championship.RaceEntryFee + rewards.RewardsDelta.MN!.Value + (rewards.Promoted ? championship.PromotionBonus : 0),
+                Tokens = purse.Tokens + (rewards.Promoted ? championship.PromotionBonusTokens : 0),
+                Experience = settled.DriverResults.Find(driver => driver.ID == NewAccount.Drivers[0])!.XP, Races = purse.Races + 1,
+            };
+        }
+
+        private async Task<Purse> HireStaff(Purse purse)
+        {
+            await player.Call<object>("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
+            return purse with { Money = purse.Money - content.Headquarters.staffData[purse.Staff - 1].UpgradeCost, Staff = purse.Staff + 1 };
+        }
+
+        private async Task<Purse> Train(Purse purse, DriverCardState driver)
+        {
+            await player.Call<object>("Driver_PurchaseXP");
+            return purse with
+            {
+                Tokens = purse.Tokens - content.Numbers["DriverXPPurchaseTokensCost"],
+                Experience = purse.Experience + DriverRules.GetExperienceBoost(content, NewAccount.Drivers[0], driver),
+            };
+        }
+    }
+}

@@ -1,0 +1,86 @@
+using System.Diagnostics;
+
+namespace ServiceTool;
+
+/// <summary>A PostgreSQL of one's own for tests and measurements, in a folder that is thrown away. The machine's own stays untouched.</summary>
+public sealed class PrivatePostgres : IDisposable
+{
+    private const string User = "postgres";
+
+    private readonly string _programs, _folder;
+
+    private string Data => Path.Combine(_folder, "data");
+
+    /// <summary>Without a password: only this machine's users can reach the socket.</summary>
+    public string Address => $"Host={_folder};Username={User};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
+
+    private PrivatePostgres(string programs)
+    {
+        _programs = programs;
+        _folder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
+        // The server refuses to run as root.
+        if (IsRoot) Run("chown", User, _folder);
+        RunAsUser("initdb", "-D", Data, "-U", User, "-A", "trust", "-E", "UTF8", "--locale=C", "--no-sync");
+        Start();
+    }
+
+    /// <summary>None where the machine has no PostgreSQL; the reason is told.</summary>
+    public static PrivatePostgres? TryStart(Action<string> tell)
+    {
+        // Debian keeps the programs of each version apart and off the path.
+        var programs = Directory.Exists("/usr/lib/postgresql")
+            ? Directory.GetDirectories("/usr/lib/postgresql").Select(folder => Path.Combine(folder, "bin")).Where(folder => File.Exists(Path.Combine(folder, "initdb")))
+                .OrderBy(folder => double.TryParse(Path.GetFileName(Path.GetDirectoryName(folder)), out var version) ? version : 0).LastOrDefault()
+            : null;
+        if (programs == null)
+        {
+            tell("PostgreSQL isn't installed (apt-get install postgresql), so nothing is tried on it.");
+            return null;
+        }
+        try
+        {
+            return new(programs);
+        }
+        catch (Exception error) when (error is InvalidOperationException or System.ComponentModel.Win32Exception)
+        {
+            tell($"PostgreSQL didn't start: {error.Message}");
+            return null;
+        }
+    }
+
+    public void Start() => RunAsUser("pg_ctl", "-D", Data, "-w", "-t", "60", "-l", Path.Combine(_folder, "log"),
+        "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=100", "start");
+
+    /// <summary>Stops at once, as if the machine had lost its power.</summary>
+    public void Kill() => RunAsUser("pg_ctl", "-D", Data, "-m", "immediate", "-w", "stop");
+
+    private static bool IsRoot => Environment.UserName == "root";
+
+    private void RunAsUser(string program, params string[] arguments)
+    {
+        var path = Path.Combine(_programs, program);
+        if (IsRoot) Run("runuser", ["-u", User, "--", path, .. arguments]);
+        else Run(path, arguments);
+    }
+
+    private static void Run(string program, params string[] arguments)
+    {
+        using var process = Process.Start(new ProcessStartInfo(program, arguments) { RedirectStandardOutput = true, WorkingDirectory = "/" })!;
+        var said = process.StandardOutput.ReadToEnd();
+        process.WaitForExit();
+        if (process.ExitCode != 0) throw new InvalidOperationException($"{program}: {said}");
+    }
+
+    public void Dispose()
+    {
+        try
+        {
+            Kill();
+        }
+        catch (InvalidOperationException)
+        {
+            // It has stopped already.
+        }
+        Directory.Delete(_folder, recursive: true);
+    }
+}
