@@ -65,6 +65,23 @@ public sealed class CarFigure
         _far.Set("_MainTex", picture);
     }
 
+    /// <summary>The picture that the car wears now.</summary>
+    public Texture? Picture => _picture;
+
+    /// <summary>A band of light across the car. What lies before it still wears the other picture.</summary>
+    /// <param name="at">Metres before the middle of the car.</param>
+    /// <param name="bright">0 takes the band away.</param>
+    public void Sweep(Texture? before, float at, float bright)
+    {
+        foreach (var paint in (Material[])[_near, _far])
+        {
+            paint.Keyword("SWEPT", bright > 0);
+            paint.Set("_Sweep", new Vector2(at, bright));
+            if (bright > 0 && (before ?? _picture) is { } last) paint.Set("_LastTex", last);
+            else paint.Clear("_LastTex");
+        }
+    }
+
     public void SetTyres(SKColor compound)
     {
         if (compound == _compound) return;

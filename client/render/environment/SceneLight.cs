@@ -14,39 +14,52 @@ public sealed class SimpleEnvironmentManager : Component
     }
 }
 
-/// <summary>Sky, fog and wet ground behind the car that is shown outside races.</summary>
+/// <summary>
+/// Rain over a place outside races: put it beside what is shown, set it, and ask it for the air that the camera sees
+/// through.
+/// </summary>
 public sealed class FrontendWeather : Component
 {
     private const float rainsFrom = 0.1f;
 
+    /// <summary>Whatever else is seen of the rain; the falling drops come with the air.</summary>
     public Node? rainParticles;
-    public SKColor rainSkyColor = new(112, 122, 134), rainFogColor = new(128, 138, 148), clearSkyColor = SKColors.White, clearFogColor = new(180, 200, 224);
-    public float rainNearFog = 60, rainFarFog = 100, clearNearFog = 60, clearFarFog = 100;
+    public SKColor rainSkyColor = new(150, 158, 176), rainFogColor = new(96, 104, 122), clearSkyColor = SKColors.White;
+    public float rainFarFog = 30, clearFarFog = 100;
 
     private float mWeatherValue;
-    private Vector4 mFogRange;
+    private (Atmosphere Clear, Atmosphere Rainy)? mAir;
 
+    /// <param name="inWeatherValue">0 clear to 1 pouring.</param>
     public void Setup(float inWeatherValue)
     {
+        if (inWeatherValue != mWeatherValue) mAir = null;
         mWeatherValue = inWeatherValue;
         GameUtility.SetActive(rainParticles, inWeatherValue > rainsFrom);
-        mFogRange = new(float.Lerp(clearNearFog, rainNearFog, inWeatherValue), float.Lerp(clearFarFog, rainFarFog, inWeatherValue), 0, 0);
     }
 
-    protected override void OnFrame()
+    /// <summary>The same light under this weather.</summary>
+    public Atmosphere Over(Atmosphere clear)
     {
-        if (Node.Scene is not { } scene) return;
-        Material.Globals.Set("_FogRange", mFogRange);
-        var (sky, fog) = (Blend(clearSkyColor, rainSkyColor), Blend(clearFogColor, rainFogColor));
-        Material.Globals.Set("_Tint", sky);
-        scene.Atmosphere = scene.Atmosphere with { Wetness = mWeatherValue, Haze = new(fog.X, fog.Y, fog.Z) };
+        if (mWeatherValue <= 0) return clear;
+        if (mAir is { } known && ReferenceEquals(known.Clear, clear)) return known.Rainy;
+        var w = mWeatherValue;
+        var (sky, fog) = (Vector3.Lerp(Linear(clearSkyColor), Linear(rainSkyColor), w), Linear(rainFogColor));
+        var grey = Vector3.Dot(clear.Zenith + clear.Horizon, new(.17f));
+        var rainy = clear with
+        {
+            Sun = clear.Sun * (1 - .92f * w), Zenith = Vector3.Lerp(clear.Zenith, new(grey), .6f * w) * sky, Horizon = Vector3.Lerp(clear.Horizon, new(grey), .5f * w) * sky,
+            Haze = Vector3.Lerp(clear.Haze, fog, w), HazeSun = Vector3.Lerp(clear.HazeSun, fog * 1.2f, w), HazeDensity = clear.HazeDensity * clearFarFog / float.Lerp(clearFarFog, rainFarFog, w),
+            Clouds = float.Lerp(clear.Clouds, 1.1f, w), CloudLit = Vector3.Lerp(clear.CloudLit, fog * 1.6f, w), CloudDark = Vector3.Lerp(clear.CloudDark, fog * .6f, w),
+            Shadows = clear.Shadows * (1 - 1.3f * w), Exposure = clear.Exposure * (1 + .25f * w), Wetness = w, Rain = w > rainsFrom ? w : 0,
+        };
+        mAir = (clear, rainy);
+        return rainy;
     }
 
-    private Vector4 Blend(SKColor clear, SKColor rain) => Vector4.Lerp(Linear(clear), Linear(rain), mWeatherValue);
-
-    private static Vector4 Linear(SKColor colour)
+    private static Vector3 Linear(SKColor colour)
     {
-        var c = new Vector4(colour.Red, colour.Green, colour.Blue, 255) / 255;
+        var c = new Vector3(colour.Red, colour.Green, colour.Blue) / 255;
         return c * c;
     }
 }

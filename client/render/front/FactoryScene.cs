@@ -28,6 +28,7 @@ public sealed class FactoryScene : Component
     private HeadquartersBackground _background = null!;
     private SKColor _team;
     private string _name = "";
+    private FrontendWeather _weather = null!;
 
     /// <summary>None until it has been shown once.</summary>
     public static FactoryScene? Current => Scenes.FindNode(UIHQSceneManager.HQ_SCENE)?.Get<FactoryScene>() is { camera: not null } scene ? scene : null;
@@ -45,6 +46,8 @@ public sealed class FactoryScene : Component
         if (!Scenes.IsRegistered(UIHQSceneManager.HQ_SCENE)) Scenes.Register(UIHQSceneManager.HQ_SCENE, _ => new Node("Headquarters").Add<HeadquartersBackground>().Node.Add<FactoryScene>());
     }
 
+    protected override void OnCreate() => _weather = Node.Add<FrontendWeather>();
+
     protected override void OnActivate()
     {
         var colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
@@ -59,7 +62,11 @@ public sealed class FactoryScene : Component
         Build();
     }
 
-    protected override void OnFrame() => camera.Atmosphere = Evening with { Wetness = Math.Clamp(Rain * 1.5f - .4f, 0, 1), Rain = Rain < .4f ? 0 : Rain };
+    protected override void OnFrame()
+    {
+        _weather.Setup(Rain < .4f ? 0 : Rain);
+        camera.Atmosphere = _weather.Over(Evening);
+    }
 
     private void Build()
     {

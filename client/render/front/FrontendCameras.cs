@@ -17,16 +17,19 @@ public sealed class FrontendCamera : Component
 
     private const float slowest = 0.2f;
     private float mYaw, mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mRotationTimer;
+    private float mTurn, mTurnTime, mTurned;
     private State mState;
     private readonly List<(Node Node, Vector3 Position, Quaternion Rotation)> mStartPoses = [];
 
     public float yaw => MathF.Abs(mYaw) < 1e-5f ? startingYaw : mYaw;
     public void SetState(State inState) => mState = inState;
-    public void Reveal() => (mOrbitSpeed, mCurrentZoom) = (4, maxZoom);
+
+    /// <summary>Goes round by so many degrees, slowly at both ends. A hand on the car stops it.</summary>
+    public void TurnBy(float degrees, float seconds) => (mTurn, mTurnTime, mTurned) = (degrees, seconds, 0);
 
     protected override void OnActivate()
     {
-        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed) = (zoom, delayTimeAutoRotationStart, 0, 0);
+        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnTime) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
         if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -0.1f : 0.1f);
         if (!controlObjects) return;
         mStartPoses.Clear();
@@ -48,6 +51,7 @@ public sealed class FrontendCamera : Component
         if (Input.Drag != default && (allowDragWhenTouchingUI || !Input.PointerOverUI))
         {
             if (!playerControlledPitchLock) mPitchSpeed = Input.Drag.Y * -0.1f * (720f / World.Current.Height);
+            mTurnTime = 0;
             mOrbitSpeed = Input.Drag.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f));
         }
         mZoomSpeed -= Input.Pinch * 10 * 0.005f * Clock.SmoothDelta;
@@ -58,7 +62,13 @@ public sealed class FrontendCamera : Component
         if (mState == State.Inactive) return;
         var delta = Clock.SmoothDelta;
         if (mRotationTimer > 0) mRotationTimer -= Clock.Delta;
-        else mYaw += playerControlled ? mOrbitSpeed : speed * Clock.Delta;
+        else if (mTurned >= mTurnTime) mYaw += playerControlled ? mOrbitSpeed : speed * Clock.Delta;
+        if (mTurned < mTurnTime)
+        {
+            var before = Eased(mTurned / mTurnTime);
+            mTurned = Math.Min(mTurned + Clock.Delta, mTurnTime);
+            mYaw += mTurn * (Eased(mTurned / mTurnTime) - before);
+        }
         if (playerControlled)
         {
             pitch = Math.Clamp(pitch + mPitchSpeed, minPitch, maxPitch);
@@ -71,6 +81,8 @@ public sealed class FrontendCamera : Component
         mPitchSpeed *= 1 - 10 * delta;
         mZoomSpeed *= 1 - 3 * delta;
     }
+
+    private static float Eased(float t) => t * t * (3 - 2 * t);
 
     private void Place()
     {

@@ -3,7 +3,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>The studio: a car on a polished floor, seen live behind a screen or drawn into pictures.</summary>
-public sealed class FrontendCarDisplay : Component
+public sealed partial class FrontendCarDisplay : Component
 {
     public enum DisplayMode { Scene, Target, Reveal }
     public enum BackgroundType { Hidden, Default, Simple, Tutorial, ConceptCar }
@@ -30,6 +30,9 @@ public sealed class FrontendCarDisplay : Component
     public MeshRenderer[] signs = [];
     public Material[] signMaterials = [];
 
+    /// <summary>By background; rooms have none.</summary>
+    public FrontendWeather?[] backgroundWeather = [];
+
     private readonly Dictionary<string, FrontendCamera> mScreenCameras = [];
     private FrontendCamera? mSelectedScreenCamera;
     private MeshRenderer mFloor = null!;
@@ -37,7 +40,6 @@ public sealed class FrontendCarDisplay : Component
     private BackgroundType mSelectedBackground = BackgroundType.Default;
     private bool mIsSceneShown;
     private RenderTexture? mLoadingScreenTexture;
-    private float mWeather;
 
     /// <summary>The one through which the car is seen live.</summary>
     public Camera camera => (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
@@ -54,6 +56,7 @@ public sealed class FrontendCarDisplay : Component
         (mFloor.Mesh, mFloor.Material, mFloor.Mirrored, mFloor.CastsShadows) =
             (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         mPitLane = new PitLaneSet(frontendDisplay);
+        backgroundWeather = [null, mPitLane.Node.Add<FrontendWeather>()];
         podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
 
         sceneCamera = LiveCamera("SceneCamera", Node, default, 8.6f);
@@ -113,6 +116,7 @@ public sealed class FrontendCarDisplay : Component
 
     public void HideRealtime()
     {
+        EndMoments();
         mIsSceneShown = false;
         sceneCamera.Node.SetActive(false);
         mSelectedScreenCamera?.Node.SetActive(false);
@@ -123,8 +127,7 @@ public sealed class FrontendCarDisplay : Component
     {
         if (mode == DisplayMode.Target) return;
         SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists ? UIManager.instance.currentScreenName : "");
-        // A revealed car turns faster and comes closer.
-        if (mode == DisplayMode.Reveal) sceneCamera.Reveal();
+        if (mode == DisplayMode.Reveal) RevealFromDark();
     }
 
     /// <summary>The camera of the page that is shown; pages without one share the scene's.</summary>
@@ -156,7 +159,8 @@ public sealed class FrontendCarDisplay : Component
         camera.Viewport = rect is not { } r ? new(0, 0, 1, 1) : isViewportRect ? r : new(r.X / width, r.Y / height, r.Z / width, r.W / height);
     }
 
-    public void SetWeather(float value) => mWeather = value;
+    /// <summary>0 clear to 1 pouring, where the car stands under a sky.</summary>
+    public void SetWeather(float value) => backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Setup(value);
     public void SetBackdrop(int index) => mFloor.Material!.Set("_BackdropIndex", new Vector4(index, 8, 0, 0));
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
 
@@ -168,7 +172,13 @@ public sealed class FrontendCarDisplay : Component
 
     protected override void OnFrame()
     {
-        if (mIsSceneShown) camera.Atmosphere = (mSelectedBackground == BackgroundType.Default ? PitLaneSet.Evening : Atmosphere.Room) with { Wetness = mWeather };
+        UpdateMoments();
+        if (mIsSceneShown)
+        {
+            var air = mSelectedBackground == BackgroundType.Default ? PitLaneSet.Evening : Atmosphere.Room;
+            air = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Over(air) ?? air;
+            camera.Atmosphere = air with { Exposure = air.Exposure * RoomLight() };
+        }
         var glow = customizedCar.paint?.Primary ?? SKColors.White;
         if (mPitLane.Node.ActiveSelf) mPitLane.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", glow);
         Material.Globals.Set("_Glow", new Vector3(MathF.Pow(glow.Red / 255f, 2), MathF.Pow(glow.Green / 255f, 2), MathF.Pow(glow.Blue / 255f, 2)) * 0.9f);
@@ -217,6 +227,7 @@ public sealed class FrontendCarDisplay : Component
         var (background, active, shown) = (mSelectedBackground, Node.ActiveSelf, customizedCar.livery);
         Node.SetActive(true);
         SetBackground(BackgroundType.Hidden);
+        customizedCar.Sweep(null, 0, 0);
         customizedCar.SetLivery(livery, false, sheet: sheet);
         var lens = sideCamera.Get<Camera>()!;
         sideCamera.SetTarget(customizedCar.carBounds, angle);
@@ -233,6 +244,7 @@ public sealed class FrontendCarDisplay : Component
         Node.SetActive(active);
         // Whoever stands in the studio live keeps his own paint.
         if (mIsSceneShown && shown != null) customizedCar.SetLivery(shown, true);
+        ShowBand();
         return target;
     }
 

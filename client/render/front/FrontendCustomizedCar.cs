@@ -14,6 +14,11 @@ public sealed class FrontendCustomizedCar : Component
     public LiveryPropertiesEntry? livery { get; private set; }
     public CarPaint? paint { get; private set; }
     public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.Shell.Levels is [var near, ..] ? (near.Mesh.Centre, near.Mesh.Max - near.Mesh.Min) : default;
+    /// <summary>The class of body that is shown, and the picture that it wears.</summary>
+    public string? body => mSelected?.Body;
+    public Texture? picture => mSelected?.Picture;
+    public void Sweep(Texture? before, float at, float bright) => mSelected?.Sweep(before, at, bright);
+
     public Vector3 WheelPlace(int index) => mSelected?.WheelPlace(index) ?? default;
 
     public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int sheet = LargeSheet)

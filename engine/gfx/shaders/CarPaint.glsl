@@ -2,11 +2,20 @@
 // Livery: _MainTex holds a finished picture with its smoothness in place of opacity (BAKED), or _LiveryMaskTex (red second, green third colour, blue dark lines)
 // mixes _PrimaryColor, _SecondaryColor and _TertiaryColor under the decals of _LiveryTex. Neither: the first colour alone.
 // FAR: light per vertex, for cars that are small on the screen.
+// SWEPT: a band of light runs from nose to tail; before it the car still wears _LastTex. _Sweep: where the band is (metres before the middle), how bright.
 #include common
 uniform vec4 _PrimaryColor, _SecondaryColor, _TertiaryColor;
 uniform float _Roughness, _Metallic;
 
+#ifdef SWEPT
+uniform vec2 _Sweep;
+uniform vec3 _Glow;
+#endif
+
 #vertex
+#ifdef SWEPT
+out float along;
+#endif
 out vec3 own, shadowAt;
 out vec4 haze;
 out vec2 uv;
@@ -25,6 +34,9 @@ void main()
     own = vertexColor.rgb * vertexColor.rgb;
     painted = vertexColor.a;
     uv = vertexUv;
+#ifdef SWEPT
+    along = vertexAt.z - 0.55 * vertexAt.y;
+#endif
     shadowAt = shadowPlace(world, normal);
     haze = hazeAt(world);
 #ifdef FAR
@@ -54,6 +66,18 @@ in vec3 at, n;
 in vec3 surface;
 #endif
 out vec4 color;
+#ifdef SWEPT
+in float along;
+uniform sampler2D _LastTex;
+
+// Bright in a dark room too: it has its own strength on the picture.
+vec3 bandOfLight(vec3 albedo)
+{
+    float off = along - _Sweep.x;
+    float band = exp(-off * off * 90.0) + 0.22 * exp(-off * off * 5.0);
+    return (albedo * 0.9 + _Glow * 0.25 + 0.14) * (band * _Sweep.y / exposure);
+}
+#endif
 #ifdef BAKED
 uniform sampler2D _MainTex;
 #endif
@@ -66,6 +90,9 @@ vec4 livery()
 {
 #if defined(BAKED)
     vec4 t = texture(_MainTex, uv);
+#ifdef SWEPT
+    t = mix(texture(_LastTex, uv), t, step(_Sweep.x, along));
+#endif
     return vec4(t.rgb * t.rgb, t.a);
 #elif defined(MASKED)
     vec4 mask = texture(_LiveryMaskTex, uv);
@@ -103,6 +130,9 @@ void main()
     vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * (f + 0.05) * 4.0);
     vec3 mirrored = mix(vec3(1.0), albedo * 1.7 + 0.06, metal);
     vec3 c = albedo * light * (1.0 - 0.6 * metal) + mirrored * (around * f + highlight) * surface.x * smoothstep(0.0, 0.3, smoothness + 0.1);
+#endif
+#ifdef SWEPT
+    c += bandOfLight(albedo);
 #endif
     color = vec4(finish(c * haze.w + haze.rgb), 1.0);
 }

@@ -13,6 +13,9 @@ public class CarStage : UIElement
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
+    /// <summary>This machine draws the real car.</summary>
+    public static bool IsLive => World.Current.HasWindow && Game.IsActive() && Cars.isLoaded;
+
     protected override void Layout(Ui ui)
     {
         ui.Put("Studio", out _studio).Fill();
@@ -22,7 +25,7 @@ public class CarStage : UIElement
     /// <summary>Once, before the page is first shown.</summary>
     public void Prepare(UIScreen page)
     {
-        _live = World.Current.HasWindow && Game.IsActive() && Cars.isLoaded;
+        _live = IsLive;
         if (_live) page.backgroundType = UIBackground.Type.Scene;
         Node.SetActive(!_live);
     }
@@ -43,7 +46,7 @@ public class CarStage : UIElement
     public void Show(LiveryPropertiesEntry? livery)
     {
         if (livery == null) return;
-        if (_live) Cars.carDisplay?.customizedCar.SetLivery(livery, true);
+        if (_live) Cars.carDisplay?.ChangeLivery(livery);
         (car.Livery, car.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
         _studio.Livery = car.Livery;
     }

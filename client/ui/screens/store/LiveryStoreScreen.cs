@@ -198,7 +198,12 @@ public sealed class LightBand : Graphic
     /// <summary>When the band is over the middle.</summary>
     public Action Passes { get; set; } = () => { };
 
-    public void Run(LiveryPropertiesEntry livery) => (Livery, _at) = (livery, 0);
+    public void Run(LiveryPropertiesEntry livery)
+    {
+        (Livery, _at) = (livery, CarStage.IsLive ? 1 : 0);
+        // A real car gets its light from the studio.
+        if (CarStage.IsLive) Passes();
+    }
 
     protected override void OnFrame()
     {

@@ -1,0 +1,73 @@
+using System.Numerics;
+using Career;
+
+/// <summary>
+/// What makes a car a moment: it comes out of the dark, it turns, and another livery runs over it as a band of light. One
+/// may start while another still runs; a page that closes ends them all.
+/// </summary>
+public sealed partial class FrontendCarDisplay
+{
+    // The band starts before the nose and ends behind the tail, in metres before the middle.
+    private const float bandFrom = 4.2f, bandTo = -4.6f, bandTime = 0.95f, bandStrength = 0.85f;
+    private const float darkness = 0.035f, darkTime = 0.7f, lightTime = 0.9f;
+
+    private float mBand = 1, mReveal = float.MaxValue;
+    private Texture? mLastPicture;
+
+    /// <summary>Something of it still moves.</summary>
+    public bool isInMoment => mBand < 1 || mReveal < darkTime + lightTime;
+
+    /// <summary>The room is dark, a band of light finds the car, then all lamps come on while it turns towards the camera.</summary>
+    /// <param name="livery">What it wears; none keeps what it has.</param>
+    public void RevealFromDark(LiveryPropertiesEntry? livery = null)
+    {
+        if (livery != null) customizedCar.SetLivery(livery, true);
+        mReveal = 0;
+        RunLight();
+        TurnCar(-70, darkTime + lightTime + 0.5f);
+    }
+
+    /// <summary>Turns the car by so many degrees and leaves it as it stands then. 360 shows it once from all sides.</summary>
+    public void TurnCar(float degrees = 360, float seconds = 2.6f) => (mSelectedScreenCamera ?? sceneCamera).TurnBy(degrees, seconds);
+
+    /// <summary>A band of light runs over the car, from nose to tail.</summary>
+    public void RunLight() => (mBand, mLastPicture) = (0, null);
+
+    /// <summary>
+    /// Another livery for the car that is shown: a band of light runs over it and leaves the new paint behind. Another car
+    /// comes out of the dark.
+    /// </summary>
+    public void ChangeLivery(LiveryPropertiesEntry livery)
+    {
+        if (livery == customizedCar.livery) return;
+        var (body, picture) = (customizedCar.body, customizedCar.picture);
+        customizedCar.SetLivery(livery, true);
+        if (body == null || !mIsSceneShown) return;
+        if (customizedCar.body != body) RevealFromDark();
+        else (mBand, mLastPicture) = (0, picture);
+    }
+
+    private void EndMoments()
+    {
+        (mBand, mReveal, mLastPicture) = (1, float.MaxValue, null);
+        ShowBand();
+    }
+
+    private void UpdateMoments()
+    {
+        if (mReveal < darkTime + lightTime) mReveal += Clock.Delta;
+        if (mBand >= 1) return;
+        mBand = Math.Min(1, mBand + Clock.Delta / bandTime);
+        if (mBand >= 1) mLastPicture = null;
+        ShowBand();
+    }
+
+    private void ShowBand() => customizedCar.Sweep(mLastPicture, float.Lerp(bandFrom, bandTo, mBand * mBand * (3 - 2 * mBand)), mBand < 1 ? bandStrength : 0);
+
+    /// <summary>How much of the room's light is on.</summary>
+    private float RoomLight()
+    {
+        var on = Math.Clamp((mReveal - darkTime) / lightTime, 0, 1);
+        return float.Lerp(darkness, 1, on * on * (3 - 2 * on));
+    }
+}
