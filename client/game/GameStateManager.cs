@@ -117,6 +117,7 @@ public sealed class GameStateManager
     {
         if (mCurrentState == null) return;
         RetryLostChange();
+        if (IsLeavingRace) return;
         var group = mCurrentState.group;
         mCurrentState.Update();
         if (group != EGameStateGroup.Simulation) return;
@@ -129,6 +130,10 @@ public sealed class GameStateManager
         GameTimer.frameSimulationDeltaTime = 0;
         for (var i = 0; i < count; i++) mCurrentState.SimulationUpdate();
     }
+
+    /// <summary>The game closes, or the circuit is gone and the next screen hasn't come yet.</summary>
+    private bool IsLeavingRace => mCurrentState!.IsSimulation()
+        && (World.Current.Quitting || mPendingState != null && !Game.instance.sessionManager.isCircuitLoaded);
 
     /// <summary>A screen that was asked for in the middle of a fade is refused. The state still has to come.</summary>
     private void RetryLostChange()

@@ -61,19 +61,23 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
-    public void A_race_of_the_career_can_be_left_and_the_next_one_raced()
+    public void One_race_after_the_other_can_be_left()
     {
         using var run = new RaceRun(seed: 4);
-        run.CareerRace();
-        run.Until(() => RaceRun.View.Lap == 2);
-        Display.MenuOptionsButton.Click();
-        var (lap, place) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place);
-        for (var i = 0; i < 60; i++) run.Frame();
-        Assert.Equal((lap, place), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place));
+        for (var race = 0; race < 3; race++)
+        {
+            run.CareerRace();
 
-        Display.optionsMenu.forfeitRaceButton.Click();
-        Display.optionsMenu.confirmForfeitButton.Click();
-        run.Until(() => UIManager.instance.currentScreenName == nameof(HomeScreen));
-        run.CareerRace();
+            // In the pits every few frames bring a way that the car hasn't been on yet.
+            run.Until(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
+            Display.MenuOptionsButton.Click();
+            var (lap, place) = (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place);
+            for (var i = 0; i < 60; i++) run.Frame();
+            Assert.Equal((lap, place), (RaceRun.View.Cars[0].Lap, RaceRun.View.Cars[0].Place));
+
+            Display.optionsMenu.forfeitRaceButton.Click();
+            Display.optionsMenu.confirmForfeitButton.Click();
+            run.At<HomeScreen>();
+        }
     }
 }
