@@ -163,12 +163,19 @@ public sealed class App : Component
     private void OnApplicationQuit()
     {
         if (!Game.IsActive()) return;
+        LeaveRace();
         PlayFabUtils.FlushQueuedRequests();
         analyticsManager.OnExit();
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
         World.Current.ClosingWork.Add(() => Services.Current.BackendCalls.Open <= 0);
+    }
+
+    /// <summary>A race on this machine counts, however the player leaves the game. What a fault ended can't be raced on.</summary>
+    private void LeaveRace()
+    {
+        if (!mErrorShown && Game.IsActiveAndComplete() && Game.instance.localSimManager.FinishWithoutPlayer()) PostRaceRewards.SendLocalSimRaceResults();
     }
 
     public static void QuitGame() => World.Current.Quit();
@@ -182,6 +189,7 @@ public sealed class App : Component
         if (inCheckTimer && mLastRestartGameTimeSec >= 0 && now - mLastRestartGameTimeSec < RestartGuardSeconds) return;
         if (inMarkRestartingApp) mIsRestarting = true;
         mLastRestartGameTimeSec = now;
+        LeaveRace();
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs) dialogs.HideAll(false);
         MultiplayerManager.instance?.OnRestartGame();
         OnReloadGame();

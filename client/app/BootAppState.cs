@@ -187,8 +187,6 @@ public sealed class BootAppState : AppState
                 App.instance.analyticsManager.Initialize();
                 App.instance.notifications.Initialize();
                 App.instance.pushNotifications.Initialize();
-                if (Game.instance.player.loginData.data is { } login)
-                    PostRaceRewards.OnLogin((RaceResultState)login.State, login.HasImprovedParts);
                 return PlayfabState.None;
 
             case PlayfabState.ResourcesLoaded:
@@ -198,6 +196,10 @@ public sealed class BootAppState : AppState
                 App.instance.adverts.PreInit();
                 Game.instance.OnResourcesLoaded();
                 Game.instance.inventoryManager.ValidatePlayerCards();
+
+                // What the last race did to drivers and parts needs somebody to happen to.
+                if (Game.instance.player.loginData.data is { } login)
+                    PostRaceRewards.OnLogin((RaceResultState)login.State, login.HasImprovedParts);
                 return PlayfabState.None;
 
             case PlayfabState.CheckReconnect:
@@ -281,7 +283,10 @@ public sealed class BootAppState : AppState
         {
             var game = Game.instance;
             if (game.player.loginData.data is { HasRaceFees: true } && !PostRaceRewards.WasCutOff)
+            {
+                game.raceQueueManager.refundReason = Texts.RaceCutOff;
                 game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+            }
             SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);
         },
         MultiplayerReconnect.ReconnectStatus.NormalReconnect or MultiplayerReconnect.ReconnectStatus.GroupReconnect =>

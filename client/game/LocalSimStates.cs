@@ -32,9 +32,15 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
         if (Host.preparationFailure is not { } reason) return false;
         Debug.LogWarning($"The race cannot start: {reason}");
         Host.Reset();
+        CallOff();
+        return true;
+    }
+
+    protected static void CallOff()
+    {
+        Run.raceQueueManager.refundReason = Texts.EarlierFeeReturned;
         Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
         MultiplayerManager.GoToFrontend();
-        return true;
     }
 }
 
@@ -85,11 +91,7 @@ public sealed class LocalSimResourcesState() : LocalSimState(EGameState.LocalSim
         mStateTime += Clock.Delta * Pace;
         if (mStateTime > GivesUpAfter) Debug.LogWarning("The teams of the race did not arrive.");
         if (IsOver(mTimeForNextState, Host.areTeamsPrepared)) Run.stateManager.SetState(EGameState.LocalSimSetupState);
-        else if (IsOver(GivesUpAfter))
-        {
-            Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
-            MultiplayerManager.GoToFrontend();
-        }
+        else if (IsOver(GivesUpAfter)) CallOff();
     }
 }
 
@@ -173,11 +175,7 @@ public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetu
             mGeneratingQualificationData = true;
         }
         else if (Host.dataReadyForSim) GoToNextState();
-        else if (IsOver(mTyreSelectTime + GivesUpAfter))
-        {
-            Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
-            MultiplayerManager.GoToFrontend();
-        }
+        else if (IsOver(mTyreSelectTime + GivesUpAfter)) CallOff();
     }
 
     public override void OnContinueButton()

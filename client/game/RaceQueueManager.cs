@@ -47,6 +47,9 @@ public sealed class RaceQueueManager
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
 
+    /// <summary>What the player hears when the fee comes back the next time. Whoever causes it may know better than this.</summary>
+    public string refundReason { get; set; } = Texts.RaceFeeReturned;
+
     // ---- Slots ----
 
     public TimeSpan GetCalendarCountdownSeconds() => mNextChampionshipTime - Now;
@@ -165,7 +168,8 @@ public sealed class RaceQueueManager
         if (ui.dialogBoxManager is not { isReady: true } dialogs) return;
         dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
         if (Mode == GameModes.Tournament || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } notice) GetRaceRefund();
-        else notice.Show(null, "", GetRaceRefund, "KRD_Frontend_10009419", "KRD_Frontend_10009049", "KRD_Frontend_10009050");
+        else notice.Show(null, "", GetRaceRefund, Texts.Ok, refundReason, Texts.RaceCancelledTitle);
+        refundReason = Texts.RaceFeeReturned;
     }
 
     public void CheckIfPlayerShouldBeRemovedFromQueue()

@@ -127,6 +127,29 @@ public sealed partial class LocalSimManager
         return true;
     }
 
+    // ---- Without the player ----
+
+    /// <summary>Far beyond the slowest lap: whoever is still out then is not going to finish.</summary>
+    private const float LongestLap = 600;
+    private const float Frame = VLTShared.GameTimer.baseSimulationDeltaTime;
+
+    /// <summary>
+    /// Whoever leaves a race leaves it to the computer, which also makes the calls from here on. It is over in a moment,
+    /// since nobody looks.
+    /// </summary>
+    /// <returns>Whether there was a race with something at stake, and it has a result.</returns>
+    public bool FinishWithoutPlayer()
+    {
+        if (quickRace != null || !dataReadyForSim
+            || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
+        mLocalSimulation.StartRace();
+        foreach (var team in mLocalSimulation.raceManager.gameData.teams)
+            if (!team.isBot) team.player.state = VLTShared.Player.State.Disconnected;
+        var patience = LongestLap * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
+        for (; mLocalSimulation.state != SimulationState.EndRace && patience > 0; patience -= Frame) mLocalSimulation.UpdateSimulation(Frame);
+        return mLocalSimulation.state == SimulationState.EndRace;
+    }
+
     // ---- The race ----
 
     /// <summary>Lights out.</summary>

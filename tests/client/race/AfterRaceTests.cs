@@ -56,9 +56,7 @@ public class AfterRaceTests
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
         // The player is told, sees what it brought, and finds his way home.
-        GenericConfirmationDialogBox? news = null;
-        run.Until(() => (news = UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault()) != null, 600);
-        news!.OnContinueButton();
+        run.Notice().OnContinueButton();
         var rewards = run.At<PostRaceRewardsScreen>();
         run.Until(() => Amount(rewards.prizeMoneyWidget.totalEarningsLabel) == reward.RewardsDelta.MN, 600);
         var materials = run.Continue<PostRaceMaterialsScreen>();

@@ -1,3 +1,4 @@
+using Engine;
 using Compound = VLTShared.TyreSet.Compound;
 
 namespace Tests;
@@ -131,7 +132,7 @@ public class LocalRaceTests
     }
 
     [Fact]
-    public void A_race_that_is_left_by_closing_the_window_costs_nothing()
+    public void A_race_that_a_kill_has_ended_costs_nothing()
     {
         using var run = new RaceRun();
         var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);
@@ -141,9 +142,30 @@ public class LocalRaceTests
         run.Restart();
 
         // The game says so and gives the fee back.
-        GenericConfirmationDialogBox? notice = null;
-        run.Until(() => (notice = UIManager.instance.dialogBoxManager.TryGetCachedDialog<GenericConfirmationDialogBox>()) is { Node.Active: true });
-        notice!.continueButton!.Click();
+        var notice = run.Notice();
+        Assert.Contains(notice.Node.Below<Label>(alsoInactive: false), label => label.VisibleText.StartsWith("The game ended before your race was over."));
+        notice.continueButton!.Click();
         run.Until(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
+    }
+
+    [Theory]
+    [InlineData(EGameState.LocalSimPostQualifyingState, 0)]
+    [InlineData(EGameState.LocalSimRaceState, 1)]
+    public void Whoever_closes_the_game_in_a_race_leaves_it_to_the_computer(EGameState phase, int lap)
+    {
+        using var run = new RaceRun();
+        var contract = RaceRun.Game.player.team.driver1!.contractRaceCount;
+        run.CareerRace(until: phase);
+        run.Until(() => RaceRun.View.Lap >= lap);
+        run.Close();
+
+        run.Notice().OnContinueButton();
+        var rewards = run.At<PostRaceRewardsScreen>();
+        Assert.NotNull(PostRaceRewards.GetPostRaceRewards());
+        var materials = run.Continue<PostRaceMaterialsScreen>();
+        run.Until(() => materials.materialsCanvasGroup.Interactable, 600);
+        run.Continue<HomeScreen>();
+        Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
+        Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
 }

@@ -18,6 +18,15 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>The window is closed, and the game started anew.</summary>
+    public void Close()
+    {
+        _run.World.Quit();
+        Assert.True(_run.World.Until(() => _run.World.ClosingWork.TrueForAll(ended => ended()), 60));
+        Assert.Empty(_errors);
+        Restart();
+    }
+
+    /// <summary>The process ends without a word, and the game is started anew.</summary>
     public void Restart()
     {
         _run.Dispose();
@@ -52,7 +61,7 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>Pays for the next race of the career and goes there.</summary>
-    public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship)
+    public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState until = EGameState.LocalSimRaceState)
     {
         var paid = false;
         MultiplayerClient.instance.data.SetGameMode(mode);
@@ -65,7 +74,7 @@ public sealed class RaceRun : IDisposable
             Assert.True(_run.Until(screen), Where);
             Game.stateManager.OnContinueButton();
         }
-        Until(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
+        Until(() => Game.stateManager.IsInState(until));
     }
 
     public void Until(Func<bool> holds, int frames = 20_000)
@@ -84,6 +93,14 @@ public sealed class RaceRun : IDisposable
         if (!UIManager.InstanceExists || UIManager.instance is not { isChangingScreen: false, currentScreen: PartsDecayScreen worn }) return;
         if (worn.continueButton.Interactable) _run.World.Click(worn.continueButton.Node);
         else if (worn.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first) first.toggle.On = true;
+    }
+
+    /// <summary>What the game has to say at the start.</summary>
+    public GenericConfirmationDialogBox Notice()
+    {
+        GenericConfirmationDialogBox? notice = null;
+        Until(() => (notice = UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault()) != null, 600);
+        return notice!;
     }
 
     /// <summary>Clicks a button once it can be clicked.</summary>
