@@ -48,6 +48,7 @@ public sealed partial class GameServer : IDisposable
     public TitleData TitleData { get; }
     public Boards Boards { get; }
     public Shop Shop { get; }
+    public MatchDesk Matches { get; }
     public GameClock Clock => _options.Clock;
     public bool Development => _options.Development;
     public bool HasDilemmas => _options.Dilemmas;
@@ -64,6 +65,7 @@ public sealed partial class GameServer : IDisposable
         TitleData = new(this, options);
         Shop = new(options.ContentFolder);
         Boards = new(this);
+        Matches = new(this, options.ContentFolder);
         Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log);
     }
 
@@ -208,6 +210,19 @@ public sealed partial class GameServer : IDisposable
         return ticket;
     }
 
+    /// <summary>Whether that session is that player's.</summary>
+    public bool IsPlayer(string player, string ticket) => Storage.Transaction(session =>
+    {
+        try
+        {
+            return Resume(session, ticket) == player;
+        }
+        catch (BackendFailure)
+        {
+            return false;
+        }
+    });
+
     private string Resume(ISession session, string? ticket)
     {
         if (ticket is not { Length: > 0 and <= 100 }
@@ -236,7 +251,7 @@ public sealed partial class GameServer : IDisposable
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-                GetTitleDataRequest title => new DataReply { Data = TitleData.Get(session, title.Keys, Clock.UtcNow) },
+                GetTitleDataRequest title => new DataReply { Data = Matches.NameServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow)) },
                 GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
                 GetTitleNewsRequest => new TitleNewsReply(),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },

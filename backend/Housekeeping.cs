@@ -8,6 +8,7 @@ public static class Housekeeping
     public static void OnLogin(ServerCall call)
     {
         HealClock(call);
+        call.Server.Matches.Forget(call);
         FinishWork(call);
         call.RefreshTags();
         Rescue(call);

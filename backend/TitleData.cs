@@ -115,10 +115,8 @@ public sealed class TitleData
             {
                 [_clientVersion] = new()
                 {
-                    UseLatestCloudScriptRevision = true, IsLive = true, PlayfabRetries = true, ServerDns = "localhost",
-                    AzureVersionPostfix = ServerFunctionAttribute.Suffix, FallbackClusterName = "Local",
-                    FallbackClusterIpv4 = "127.0.0.1",
-                    FallbackClusterIpv6 = "::1",
+                    UseLatestCloudScriptRevision = true, IsLive = true, PlayfabRetries = true,
+                    AzureVersionPostfix = ServerFunctionAttribute.Suffix,
                 },
             },
             ["BotPlayFabIds"] = content.Ladder.Series

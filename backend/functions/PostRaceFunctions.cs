@@ -24,13 +24,26 @@ public static class PostRaceFunctions
             throw new Refusal("That isn't the result of a race.");
 
         var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("You didn't race there.");
+        Accept(call, ticket, OutcomeOf(own, results));
+        UseUp(call);
+    }
+
+    /// <summary>What a race's result says of one team.</summary>
+    public static RaceOutcome OutcomeOf(PlayfabPlayerResults.TeamResults own, PlayfabPlayerResults.TeamResults[] results)
+    {
         var rival = Array.Find(results, team => team.ID == own.R && team != own);
-        Accept(call, ticket, new()
+        return new()
         {
             D1Pos = own.D1Pos, D2Pos = own.D2Pos, FastestLap = own.FL > 0, Pole = Math.Min(own.Q1, own.Q2) == 1,
             Pits = Math.Clamp((int)own.Pits, 0, 40),
             RivalBeaten = rival == null ? null : Math.Min(own.D1Pos, own.D2Pos) < Math.Min(rival.D1Pos, rival.D2Pos),
-        });
+        };
+    }
+
+    private static void UseUp(ServerCall call)
+    {
+        call.Player.Remove(RaceEntry.TicketKey);
+        call.Player.Remove(RaceEntry.FeeKey);
     }
 
     [ServerFunction("PostRace_SinglePlayerResult")]
@@ -47,9 +60,11 @@ public static class PostRaceFunctions
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
+        UseUp(call);
     }
 
-    private static void Accept(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
+    /// <summary>From now on the result waits to be settled.</summary>
+    public static void Accept(ServerCall call, RaceTicket ticket, RaceOutcome outcome)
     {
         // A result whose settling was cut short pays before the next one takes its place.
         if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) RaceSettlement.Settle(call);
@@ -57,8 +72,6 @@ public static class PostRaceFunctions
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         call.Player.Set(RaceSettlement.OutcomeKey, outcome);
         call.Player.Set(RaceSettlement.StateKey, (int)RaceResultState.HasResult);
-        call.Player.Remove(RaceEntry.TicketKey);
-        call.Player.Remove(RaceEntry.FeeKey);
     }
 
     [ServerFunction("PostRace_GetResultState")]
@@ -101,12 +114,12 @@ public static class PostRaceFunctions
     [ServerFunction("PostRace_ForfeitRace")]
     public static PostRaceTicksResult Forfeit(ServerCall call)
     {
+        if (MatchDesk.Leave(call)) return RaceSettlement.CountContracts(call);
         if (!call.Player.Has(RaceEntry.TicketKey)) return new()
         {
             DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Player.Get<DilemmaState>("$dilemma").Races,
         };
-        call.Player.Remove(RaceEntry.TicketKey);
-        call.Player.Remove(RaceEntry.FeeKey);
+        UseUp(call);
         return RaceSettlement.CountContracts(call);
     }
 }

@@ -24,6 +24,7 @@ public static class RaceEntry
     [ServerFunction("Championship_PayForRace")]
     public static PayForRaceResult Pay(ServerCall call, RequestPayForRace request)
     {
+        if (!call.Server.Matches.Forget(call)) throw new Refusal("Your last race is still running.");
         var result = new PayForRaceResult();
         var mode = (GameModes)request.GameMode;
         var banned = GoverningBody.Banned(call, call.Place.Series);
@@ -65,13 +66,18 @@ public static class RaceEntry
     [ServerFunction("Championship_RefundRaceFees")]
     public static PayForRaceResult Refund(ServerCall call)
     {
+        call.Server.Matches.Forget(call);
         GiveBack(call);
         call.Player.Remove(TicketKey);
         return WithBalances(call, new());
     }
 
     [ServerFunction("Championship_HasRaceFeesToRefund")]
-    public static object HasFee(ServerCall call) => call.Player.Has(FeeKey);
+    public static object HasFee(ServerCall call)
+    {
+        call.Server.Matches.Forget(call);
+        return call.Player.Has(FeeKey);
+    }
 
     private static bool GiveBack(ServerCall call)
     {

@@ -70,17 +70,27 @@ public static class RaceFunctions
         CheckTeams(request.players.Length);
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
         var rules = call.Content.Ruleset(call.Content.Championship(call.Place.Championship)?.Ruleset ?? 1);
-        var cars = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
-        foreach (var entry in request.players.DistinctBy(player => player.playfabID))
+        return Qualify(ticket.Seed, rules, request.wetness, request.players.DistinctBy(player => player.playfabID).Select(entry =>
         {
             var team = Teams.Of(call, entry.playfabID);
-            var luck = new Dice(ticket.Seed, entry.playfabID);
+            return (entry, new[] { team.GetQualifyingPower(0, call.Place.Series), team.GetQualifyingPower(1, call.Place.Series) });
+        }));
+    }
+
+    /// <param name="seed">Of the race: the same one gives the same luck.</param>
+    public static List<PlayfabQualifyingPlayerResult> Qualify(ulong seed, ChampionshipRulesetData? rules, float wetness,
+        IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
+    {
+        var cars = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
+        foreach (var (entry, powers) in teams)
+        {
+            var luck = new Dice(seed, entry.playfabID);
             for (var car = 0; car < 2; car++)
             {
                 var tyre = car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
-                    tyre = (short)(request.wetness switch { >= 0.5f => 11, >= 0.2f => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
-                var power = team.GetQualifyingPower(car, call.Place.Series) + TyreBonus(tyre, request.wetness, rules?.DryCompounds() == 2);
+                    tyre = (short)(wetness switch { >= 0.5f => 11, >= 0.2f => 10, _ => luck.Chance(60) ? 1 : luck.Chance(50) ? 2 : 3 });
+                var power = powers[car] + TyreBonus(tyre, wetness, rules?.DryCompounds() == 2);
                 cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
                     power + luck.Around(Luck)));
             }
@@ -93,7 +103,7 @@ public static class RaceFunctions
             12 => cars.ToList(),
             _ => cars.OrderByDescending(car => car.Pace).ToList(),
         };
-        if (order == 12) new Dice(ticket.Seed, "grid").Shuffle(grid);
+        if (order == 12) new Dice(seed, "grid").Shuffle(grid);
         for (var place = 0; place < grid.Count; place++) grid[place].Result.gridPos = (short)(place + 1);
         return [.. cars.Select(car => car.Result)];
     }

@@ -114,20 +114,6 @@ public static class LadderExtensions
 
     extension(ChampionshipRulesetData rules)
     {
-        public List<Sim.RaceRules.RuleType> ParseRuleFlags()
-        {
-            var flags = new List<Sim.RaceRules.RuleType>();
-            if (rules.refueling) flags.Add(Sim.RaceRules.RuleType.Refuelling);
-            if (rules.pitting) flags.Add(Sim.RaceRules.RuleType.Pitting);
-            if (rules.elminationRaces) flags.Add(Sim.RaceRules.RuleType.Elimination);
-            if (rules.safetyCar != -1) flags.Add((Sim.RaceRules.RuleType)rules.safetyCar);
-            flags.Add((Sim.RaceRules.RuleType)rules.fuelTankSize);
-            flags.Add((Sim.RaceRules.RuleType)rules.qualifying);
-            flags.Add((Sim.RaceRules.RuleType)rules.pitlaneSpeed);
-            flags.Add((Sim.RaceRules.RuleType)rules.compoundSet);
-            return flags;
-        }
-
         public bool UsesQualifyingPower() => rules.qualifying != (int)Sim.RaceRules.RuleType.Qualifying_Random;
     }
 }

@@ -23,7 +23,7 @@ public sealed class DesignDataManager
 
     public void LoadClimateData()
     {
-        climateData ??= ClimateDesignData.Read(GetText("Climates_DesignData.xml"));
+        climateData ??= ClimateDesignData.Read(GetBytes("Climates_DesignData.xml"));
         forcedWeatherData ??= ForcedWeatherDesignData.Read(GetText("ForcedWeatherRaces_DesignData.json"));
     }
 

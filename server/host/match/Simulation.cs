@@ -50,10 +50,12 @@ public sealed class Simulation : TutorialSimulation
         SetupSimulationConfig(config, teams => qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
         return NetworkMessage.Of(new MSG_Wrapper_OnSetupTeams
         {
-            frequentUpdateData = mVehicleDataManager.GetUpdateMessage(NetworkState.NetworkStateType.FrequentData),
-            regularUpdateData = mVehicleDataManager.GetUpdateMessage(NetworkState.NetworkStateType.RegularData),
+            frequentUpdateData = GetNews(NetworkState.NetworkStateType.FrequentData), regularUpdateData = GetNews(NetworkState.NetworkStateType.RegularData),
         });
     }
+
+    /// <summary>How the race stands, as all players are told it.</summary>
+    public byte[] GetNews(NetworkState.NetworkStateType type) => mVehicleDataManager.GetUpdateMessage(type);
 
     /// <summary>One frame: what was ordered, what is to be told, then the race itself.</summary>
     public override void UpdateSimulation(float timeDelta)

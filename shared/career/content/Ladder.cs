@@ -116,6 +116,18 @@ public class ChampionshipRulesetData
     /// <summary>Of two dry compounds the second is the circuit's third.</summary>
     public int DryCompounds() => compoundSet == 0 ? 2 : 3;
     public SpecialTypes specialType;
+
+    /// <summary>As the race reads them.</summary>
+    public List<VLTShared.RaceRules.RuleType> ParseRuleFlags()
+    {
+        var flags = new List<VLTShared.RaceRules.RuleType>();
+        if (refueling) flags.Add(VLTShared.RaceRules.RuleType.Refuelling);
+        if (pitting) flags.Add(VLTShared.RaceRules.RuleType.Pitting);
+        if (elminationRaces) flags.Add(VLTShared.RaceRules.RuleType.Elimination);
+        if (safetyCar != -1) flags.Add((VLTShared.RaceRules.RuleType)safetyCar);
+        foreach (var choice in new[] { fuelTankSize, qualifying, pitlaneSpeed, compoundSet }) flags.Add((VLTShared.RaceRules.RuleType)choice);
+        return flags;
+    }
 }
 
 public class RankData

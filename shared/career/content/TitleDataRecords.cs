@@ -60,7 +60,8 @@ public class VersionData
     public bool IsLive;
     public int MinClientVersion;
     public bool ForceClientVersion;
-    public string ServerDns = "";
+    /// <summary>Where the player finds the match server, and by which certificate he knows it.</summary>
+    public string ServerDns = "", ServerCertificate = "";
     public bool ForceUpdate, SoftUpdate, PlayfabRetries;
     public string FallbackClusterName = "", FallbackClusterIpv4 = "", FallbackClusterIpv6 = "";
 }

@@ -148,7 +148,7 @@ public class ToolTests : TestRun
     public void The_simulations_design_data_is_read()
     {
         string Text(string file) => File.ReadAllText(ContentFolder.Path("simulation", file));
-        Assert.Equal(6, ClimateDesignData.Read(Text("Climates_DesignData.xml")).ClimateData.Count);
+        Assert.Equal(6, ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")).ClimateData.Count);
         Assert.NotEmpty(MatchmakingDesignData.Read(Text("Matchmaking_DesignData.json")).DesignData.GameModesWaitTimes);
         Assert.Equal(7, JsonHelper.FromJson<WaitTimeValue>("{}").MaxWaitIterations);
         Assert.Equal([4, 5], ForcedWeatherDesignData.Read("""[{ "circuitID": 3, "weatherCurves": [4, 5] }]""").data[0].weatherCurves);

@@ -9,9 +9,9 @@ public class ClimateDesignData
 
     public List<ClimateEntry> ClimateData = [];
 
-    public static ClimateDesignData Read(string xml)
+    public static ClimateDesignData Read(byte[] xml)
     {
-        using var reader = new System.IO.StringReader(xml);
+        using var reader = new MemoryStream(xml);
         return (ClimateDesignData)Serializer.Deserialize(reader)!;
     }
 }
@@ -27,7 +27,7 @@ public class ForcedWeatherDesignData
 {
     public List<ForcedWeatherEntry> data = [];
 
-    public static ForcedWeatherDesignData Read(string json) => new() { data = JsonHelper.FromJson<List<ForcedWeatherEntry>>(json) };
+    public static ForcedWeatherDesignData Read(string json) => new() { data = Json.Read<List<ForcedWeatherEntry>>(json) };
 }
 
 public class ForcedWeatherEntry
@@ -41,7 +41,7 @@ public class MatchmakingDesignData
 {
     public MatchmakingData DesignData = new();
 
-    public static MatchmakingDesignData Read(string json) => JsonHelper.FromJson<MatchmakingDesignData>(json);
+    public static MatchmakingDesignData Read(string json) => Json.Read<MatchmakingDesignData>(json);
 }
 
 public class MatchmakingData { public List<GameModeWaitTime> GameModesWaitTimes = []; }

@@ -1,0 +1,238 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>The match that a player is in. The fee went with him.</summary>
+public sealed class PlayerMatch
+{
+    public string Id = "", Server = "";
+    public PaidFee Fee = new();
+    public RaceTicket Ticket = new();
+}
+
+/// <summary>Serves the match servers: draws their races, keeps the players' fees and takes the results.</summary>
+public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatchBackend
+{
+    public const string MatchKey = "$match";
+    private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
+    private const int Places = 10;
+
+    /// <summary>A server that has been silent for so long is gone, and its races with it.</summary>
+    private static readonly TimeSpan Lease = TimeSpan.FromSeconds(15);
+
+    /// <summary>Whoever was here so short a time ago may join a race. Sessions are noted every few minutes only.</summary>
+    private static readonly TimeSpan About = TimeSpan.FromMinutes(8);
+
+    private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
+        Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
+    private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")));
+
+    private sealed class KnownServer { public MatchServerReport Report = null!; public long At; }
+
+    // ---- Servers ----
+
+    public void Report(MatchServerReport report) => server.Storage.Transaction(session =>
+    {
+        var now = server.Clock.UtcNow;
+        foreach (var (key, known) in Servers(session))
+            if (now - Calendar.FromMilliseconds(known.At) > 4 * Lease) session.Execute("DELETE FROM meta WHERE key = $1", key);
+        session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", ServerPrefix + report.Instance,
+            Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now) }));
+        return true;
+    });
+
+    /// <summary>The server stops, and leaves nothing behind.</summary>
+    public void Close(string instance) => server.Storage.Transaction(session =>
+    {
+        session.Execute("DELETE FROM meta WHERE key = $1", ServerPrefix + instance);
+        return true;
+    });
+
+    private static List<(string Key, KnownServer Server)> Servers(ISession session) =>
+        session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<KnownServer>(row.GetString(1))));
+
+    private IEnumerable<MatchServerReport> Living(ISession session) => Servers(session)
+        .Where(entry => (server.Clock.UtcNow - Calendar.FromMilliseconds(entry.Server.At)).Duration() <= Lease).Select(entry => entry.Server.Report);
+
+    /// <summary>Remote configuration names the server that has the player's match, or else the emptiest.</summary>
+    public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
+    {
+        if (!data.TryGetValue(VersionKey, out var text)) return data;
+        var match = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
+        var servers = Living(session).ToArray();
+        if ((Array.Find(servers, known => known.Instance == match?.Server) ?? servers.MinBy(known => (double)known.Players / known.Capacity)) is not { } chosen) return data;
+        var versions = Json.Read<Dictionary<string, VersionData?>>(text);
+        foreach (var version in versions.Values)
+            if (version != null) (version.ServerDns, version.ServerCertificate) = (chosen.Address, chosen.Certificate);
+        return new(data) { [VersionKey] = Json.Write(versions) };
+    }
+
+    // ---- Players ----
+
+    public bool IsPlayer(string id, string ticket) => server.IsPlayer(id, ticket);
+
+    public MatchWish? GetWish(string player, GameModes mode) => server.Change(player, call =>
+    {
+        var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        if (!call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0 || ticket.Mode != mode) return null;
+        return mode == GameModes.Championship ? new MatchWish(mode, ticket.Series, ticket.Championship, ticket.RaceIndex) : new(mode, ticket.Series, -1, -1);
+    });
+
+    public bool IsAnybodyElseAbout(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
+        "SELECT DISTINCT player FROM sessions WHERE used > $1", row => row.GetString(0), Calendar.Milliseconds(server.Clock.UtcNow - About))
+        .Exists(player => !players.Contains(player)));
+
+    // ---- Matches ----
+
+    public MatchPlan Open(string serverInstance, MatchWish wish, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
+    {
+        var now = server.Clock.UtcNow;
+        // Always in the same order, so that two matches never wait for each other.
+        foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
+        ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
+        var plan = Draw(wish, calls);
+        var address = Living(session).FirstOrDefault(known => known.Instance == serverInstance)?.Address ?? "";
+        foreach (var call in calls)
+        {
+            var (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
+            if (!call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
+            ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
+            call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket });
+            call.Player.Set(InRaceKey, new PlayerInRace { raceFlag = true, gameMode = (int)wish.Mode, clusterIPAddress = address });
+            call.Player.Remove(RaceEntry.FeeKey);
+            call.Player.Remove(RaceEntry.TicketKey);
+            call.Player.Save();
+        }
+        return plan;
+    });
+
+    private MatchPlan Draw(MatchWish wish, ServerCall[] players)
+    {
+        var content = server.Content;
+        var seed = server.Luck().NextBits() | 1;
+        var luck = new Dice(seed);
+        var series = content.Series(wish.Series) ?? throw new InvalidOperationException($"There is no series {wish.Series}.");
+        var championship = content.Championship(wish.Championship >= 0 ? wish.Championship : players[0].Place.Championship)
+            ?? content.Championship(series.Championships[0])!;
+        var calendar = championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races;
+        var race = wish.Race >= 0 && wish.Race < calendar.Count ? calendar[wish.Race] : luck.Pick(calendar);
+        var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
+        var rules = content.Ruleset(wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset);
+
+        var bots = ComputerTeams.Ids(championship.ID).ToArray();
+        luck.Shuffle(bots);
+        string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
+        luck.Shuffle(ids);
+        var teams = Array.ConvertAll(ids, id => Array.Find(players, player => player.Player.Id == id) is { } own ? Teams.OfPlayer(own, own.Player) : Teams.Of(players[0], id));
+        var plan = new MatchPlan
+        {
+            Id = Guid.NewGuid().ToString("N"), Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = championship.RaceLength,
+            Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], WeatherCurve = DrawWeather(circuit, luck), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
+            Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, wish.Series), team.GetQualifyingPower(1, wish.Series) }),
+            Decks = Json.Write(ids.Zip(teams, (id, team) => new PlayFabTeamStats.JsonEntry { id = id, B = IsComputer(id), RaceDeck = Json.Write(team.GetRaceStats(wish.Series)) }).ToArray()),
+        };
+
+        var figures = ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.Powers[i][0], Car2QPower = plan.Powers[i][1] }).ToList();
+        var rivals = PairRivals(plan.Powers);
+        plan.Teams = [.. ids.Select((id, i) => new RSPPlayerData
+        {
+            playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
+            sponsorObjective = IsComputer(id) ? (short)0 : (short)SponsorTarget.Of(figures, id, championship.SponsorObjectiveOffset),
+        })];
+        return plan;
+
+        static bool IsComputer(string id) => ComputerTeams.TryParse(id, out _, out _);
+    }
+
+    /// <summary>Neighbours in strength measure themselves with each other.</summary>
+    private static int[] PairRivals(int[][] powers)
+    {
+        int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(team => powers[team].Sum())];
+        var rivals = new int[powers.Length];
+        for (var i = 0; i < order.Length; i++) rivals[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
+        return rivals;
+    }
+
+    private int DrawWeather(CircuitEntry circuit, Dice luck)
+    {
+        var climate = _climates.Value.ClimateData[circuit.Climate];
+        return climate.canRain && climate.allowableCurves.Count > 0 && luck.Chance(circuit.RainChance) ? luck.Pick(climate.allowableCurves) : -1;
+    }
+
+    public RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres)
+    {
+        var water = match.WeatherCurve < 0 ? 0 : Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), SimContent.GetWeatherCurve(match.WeatherCurve))!
+            .Parse().trackWaterCurve.Evaluate(0);
+        var cars = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), water, match.Teams.Select((team, i) =>
+            (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.Powers[i])));
+        return [.. match.Teams.Select((team, i) => new RSPPlayerQualifyingData
+        {
+            playerPlayfabID = team.playerPlayfabID, playerTeamIndex = (short)i, car1SelectionTyre = tyres[i][0], car2SelectionTyre = tyres[i][1],
+            car1QualifyingPower = cars[2 * i].QPower, car2QualifyingPower = cars[2 * i + 1].QPower,
+            car1QualifyingPosition = cars[2 * i].gridPos, car2QualifyingPosition = cars[2 * i + 1].gridPos,
+        })];
+    }
+
+    // ---- The end of a match ----
+
+    private void ForEach(MatchPlan match, Action<ServerCall, PlayerMatch> settle)
+    {
+        foreach (var team in match.Teams.Where(team => !team.isBot))
+            server.Change(team.playerPlayfabID, call =>
+            {
+                if (!call.Player.Has(MatchKey) || call.Player.Get<PlayerMatch>(MatchKey) is not { } own || own.Id != match.Id) return;
+                settle(call, own);
+                End(call);
+            });
+    }
+
+    private static void End(ServerCall call)
+    {
+        call.Player.Remove(MatchKey);
+        call.Player.Remove(InRaceKey);
+    }
+
+    public void Store(MatchPlan match, PlayfabPlayerResults results) => ForEach(match, (call, own) =>
+    {
+        if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
+            PostRaceFunctions.Accept(call, own.Ticket, PostRaceFunctions.OutcomeOf(team, results.Results));
+    });
+
+    public void Cancel(MatchPlan match) => ForEach(match, GiveFeeBack);
+
+    /// <summary>The player has it again as if he had not raced; the game offers it to him.</summary>
+    private static void GiveFeeBack(ServerCall call, PlayerMatch own)
+    {
+        if (!call.Player.Has(RaceEntry.FeeKey)) call.Player.Set(RaceEntry.FeeKey, own.Fee);
+    }
+
+    public void Leave(MatchPlan match, string player) => server.Change(player, call =>
+    {
+        if (call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id) Leave(call);
+    });
+
+    /// <returns>Whether there was a match to leave.</returns>
+    public static bool Leave(ServerCall call)
+    {
+        if (!call.Player.Has(MatchKey)) return false;
+        End(call);
+        return true;
+    }
+
+    /// <summary>A match whose server went down will have no end.</summary>
+    /// <returns>Whether the player is free.</returns>
+    public bool Forget(ServerCall call)
+    {
+        if (!call.Player.Has(MatchKey))
+        {
+            call.Player.Remove(InRaceKey);
+            return true;
+        }
+        var own = call.Player.Get<PlayerMatch>(MatchKey);
+        if (Living(call.Player.Session).Any(known => known.Instance == own.Server)) return false;
+        GiveFeeBack(call, own);
+        End(call);
+        return true;
+    }
+}

@@ -1,0 +1,205 @@
+using System.Net;
+using System.Security.Cryptography;
+using Career;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace MatchServer;
+
+/// <summary>Something that players can talk to before and beside their races.</summary>
+public interface IHubService
+{
+    /// <returns>Whether the message was for this one.</returns>
+    bool Receive(PlayerSession session, NetworkPacket packet);
+    void Update(double now);
+
+    /// <summary>The player has gone, or is logged in anew.</summary>
+    void Leave(PlayerSession session);
+}
+
+/// <summary>
+/// The server's front door. It knows who is there, answers strangers with as little as possible, and hands everything else
+/// to the queue, to a player's match or to another service.
+/// </summary>
+public sealed class Hub
+{
+    private const double ReportEvery = 5, ForgottenAfter = 60;
+
+    private readonly MatchServer _server;
+    private readonly MatchServerOptions _options;
+    private readonly Wire _wire;
+    private readonly string _instance = Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
+    private readonly Dictionary<long, PlayerSession> _sessions = [];
+    private readonly Dictionary<string, PlayerSession> _byPlayer = [];
+    private readonly Dictionary<string, Match> _matches = [];
+    private readonly Allowance _strangers = new(5000, 5000);
+    private readonly Logins _logins;
+    private readonly RaceQueue _queue;
+    private readonly List<IHubService> _services;
+    private double _reported;
+
+    internal Hub(MatchServer server, MatchServerOptions options, Wire wire, ServerKey key)
+    {
+        (_server, _options, _wire) = (server, options, wire);
+        _logins = new(this, server, options, wire, key);
+        _queue = new(this, server, options);
+        // A lobby service takes its place here.
+        _services = [_queue];
+    }
+
+    public ServerLoad Load { get; } = new();
+    public int PlayerCount => _sessions.Count;
+
+    /// <summary>Matches that are not over yet.</summary>
+    public IReadOnlyCollection<Match> Matches => [.. _matches.Values.Distinct().Where(match => !match.IsOver)];
+    public string Instance => _instance;
+
+    internal PlayerSession? Find(string player) => _byPlayer.GetValueOrDefault(player);
+
+    /// <summary>The match that counts on the player; none when he is free.</summary>
+    internal Match? MatchOf(string player) => _matches.GetValueOrDefault(player);
+
+    public void Update()
+    {
+        while (_wire.TryTake(out var bytes, out var from)) Receive(bytes, from);
+        var now = _server.Now;
+        _logins.Update(now);
+        foreach (var service in _services) service.Update(now);
+        if (now - _reported < ReportEvery) return;
+        Report();
+        foreach (var session in _sessions.Values.Where(session => now - session.LastHeard > ForgottenAfter && MatchOf(session.PlayerId) == null).ToArray()) Remove(session);
+        foreach (var (player, match) in _matches.Where(entry => entry.Value.IsGone).ToArray()) _matches.Remove(player);
+    }
+
+    internal void Report()
+    {
+        _reported = _server.Now;
+        var report = new MatchServerReport(_instance, _options.Address.ToString(), _server.Certificate, _sessions.Count, _options.Capacity);
+        _server.Ask(() =>
+        {
+            _options.Backend.Report(report);
+            return true;
+        }, (_, failure) =>
+        {
+            if (failure != null) _server.Note($"The backend does not hear of this server: {failure.Message}");
+        });
+    }
+
+    // ---- What comes in ----
+
+    private void Receive(byte[] bytes, IPEndPoint from)
+    {
+        if (ClientPacket.Read(bytes) is not { } packet) return;
+        switch (packet.Type)
+        {
+            case ClientPacketType.ServiceHealth when packet.Message.Length == 0:
+                AnswerStranger(from, MessageType.SERVICE_response_status, NetworkMessage.Of(new RSPHealthPacket()));
+                break;
+            case ClientPacketType.Handshake: _logins.Receive(packet.Message, from); break;
+            case ClientPacketType.SessionMessage: _logins.Ping(packet.Message, from); break;
+            case ClientPacketType.NetworkMessage when packet.Message.Length > 8: Receive(packet.Message, BitConverter.ToInt64(packet.Message), from); break;
+        }
+    }
+
+    private void Receive(byte[] bytes, long id, IPEndPoint from)
+    {
+        var now = _server.Now;
+        if (!_sessions.TryGetValue(id, out var session))
+        {
+            // After a restart of the server the players' keys are gone.
+            AskToLogIn(from);
+            return;
+        }
+        var packet = session.Open(bytes.AsSpan(8), now, out var isGenuine);
+        if (isGenuine && !session.Address.Equals(from)) AskToLogIn(from);
+        else if (packet != null)
+        {
+            session.LastHeard = now;
+            try
+            {
+                Dispatch(session, packet);
+            }
+            catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
+            {
+                // One bad packet costs that packet.
+            }
+        }
+    }
+
+    private void Dispatch(PlayerSession session, NetworkPacket packet)
+    {
+        var type = packet.GetNetworkMessageType();
+        if (type is >= MessageType.PING_Queue and <= MessageType.PING_Race) Pong(session, packet.Read<PingMessage>().id);
+        else if (type == MessageType.PING_Extended) Pong(session, packet.Read<PingExtendedMessage>().id);
+
+        if (_services.Any(service => service.Receive(session, packet))) return;
+        if (MatchOf(session.PlayerId) is { IsGone: false } match) match.Receive(session, packet);
+        else if (type is >= MessageType.MATCH_command_Setup and < MessageType.MATCH_response_NoMatchFound or >= MessageType.PING_Resources and <= MessageType.PING_Extended
+            or MessageType.CHAT_command_SetChatEntry or MessageType.CHAT_command_SyncChatData)
+            session.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
+    }
+
+    /// <summary>At once: players set their clocks by it.</summary>
+    private void Pong(PlayerSession session, short id) => session.Send(MessageType.PONG, new PongMessage { id = id, serverTime = _server.Now * 1000 });
+
+    internal void AskToLogIn(IPEndPoint who) => AnswerStranger(who, MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
+
+    /// <summary>In clear, short, and not without limit: whoever asked may not be who he says.</summary>
+    internal void AnswerStranger(IPEndPoint who, MessageType type, NetworkPacketMessage message)
+    {
+        if (_strangers.Take(_server.Now))
+            _wire.Send(new ServerPacket(ServerPacketEncryptionMode.None, ServerPacket.BodyOf(type, Serializer.Serialize(message))).toBytes(), who);
+    }
+
+    // ---- Who is there ----
+
+    internal void Add(PlayerSession session)
+    {
+        session.LastHeard = _server.Now;
+        if (_byPlayer.TryGetValue(session.PlayerId, out var before))
+        {
+            session.GoOnFrom(before);
+            _sessions.Remove(before.Id);
+            foreach (var service in _services) service.Leave(before);
+        }
+        _sessions[session.Id] = session;
+        _byPlayer[session.PlayerId] = session;
+        MatchOf(session.PlayerId)?.Return(session);
+    }
+
+    private void Remove(PlayerSession session)
+    {
+        _sessions.Remove(session.Id);
+        if (_byPlayer.GetValueOrDefault(session.PlayerId) == session) _byPlayer.Remove(session.PlayerId);
+        foreach (var service in _services) service.Leave(session);
+    }
+
+    internal bool IsInQueue(string player) => _queue.Contains(player);
+
+    /// <summary>From now on these players' messages are the match's.</summary>
+    internal void Join(Match match, IEnumerable<string> players)
+    {
+        foreach (var player in players) _matches[player] = match;
+    }
+
+    /// <summary>The player may race elsewhere.</summary>
+    internal void Free(Match match, string player)
+    {
+        if (_matches.GetValueOrDefault(player) == match) _matches.Remove(player);
+    }
+
+    internal void Close()
+    {
+        foreach (var match in _matches.Values.Distinct().ToArray()) match.Finish();
+        _sessions.Clear();
+        try
+        {
+            _options.Backend.Close(_instance);
+        }
+        catch (Exception error)
+        {
+            // The backend notices by itself when nobody reports any more.
+            _server.Note($"The backend did not hear that this server closes: {error.Message}");
+        }
+    }
+}

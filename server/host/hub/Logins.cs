@@ -1,0 +1,132 @@
+using System.Net;
+using System.Security.Cryptography;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace MatchServer;
+
+/// <summary>
+/// Lets players in. Opening a request is dear, so it happens elsewhere and only so many wait; an address whose requests were
+/// worth nothing is heard twice a second from then on. When the server is full the others wait their turn.
+/// </summary>
+internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, Wire wire, ServerKey key)
+{
+    private const int MostAtOnce = 64, MostSuspects = 10_000;
+    private const double WaiterForgottenAfter = 30;
+
+    private sealed class Waiter(long ticket, ORDAuthRequest request, IPEndPoint address, double heard)
+    {
+        public long Ticket => ticket;
+        public ORDAuthRequest Request => request;
+        public IPEndPoint Address => address;
+        public double Heard = heard;
+    }
+
+    private readonly Dictionary<IPAddress, Allowance> _suspects = [];
+    private readonly List<Waiter> _waiters = [];
+    private int _opening;
+
+    public void Receive(byte[] request, IPEndPoint from)
+    {
+        if (_opening >= MostAtOnce || _suspects.TryGetValue(from.Address, out var allowance) && !allowance.Take(server.Now)) return;
+        _opening++;
+        server.Ask(() => Open(request), (order, failure) =>
+        {
+            _opening--;
+            if (failure != null) Refuse(from, RSPAuthErrorStatus.InternalServerError);
+            else if (order == null) Suspect(from);
+            else if (!order.Value.IsPlayer)
+            {
+                Suspect(from);
+                Refuse(from, RSPAuthErrorStatus.InvalidSessionID);
+            }
+            else LetIn(order.Value.Request, from);
+        });
+    }
+
+    /// <returns>None when it was no request to this server.</returns>
+    private (ORDAuthRequest Request, bool IsPlayer)? Open(byte[] bytes)
+    {
+        if (key.Decrypt(bytes) is not { } plain) return null;
+        try
+        {
+            var request = Serializer.Deserialize(new ORDAuthRequest(), plain)!;
+            if (request.authCode is not { Length: 16 } || !request.isValid() || request.playfabID is not { Length: > 0 }) return null;
+            return (request, options.Backend.IsPlayer(request.playfabID, request.playfabSessionID));
+        }
+        catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
+        {
+            return null;
+        }
+    }
+
+    private void Suspect(IPEndPoint from)
+    {
+        if (_suspects.Count >= MostSuspects) _suspects.Clear();
+        _suspects.TryAdd(from.Address, new(2, 2));
+    }
+
+    private void Refuse(IPEndPoint from, RSPAuthErrorStatus reason) =>
+        hub.AnswerStranger(from, MessageType.AUTH_response_Error, NetworkMessage.Of(new RSPAuthRequestError { response = reason }));
+
+    private void LetIn(ORDAuthRequest request, IPEndPoint from)
+    {
+        // Whoever is known here keeps his place, in a race above all.
+        if (hub.PlayerCount < options.Capacity || hub.Find(request.playfabID) != null || hub.MatchOf(request.playfabID) != null)
+        {
+            Welcome(request, from);
+            return;
+        }
+        _waiters.RemoveAll(waiter => waiter.Request.playfabID == request.playfabID);
+        var place = new Waiter(NewId(), request, from, server.Now);
+        _waiters.Add(place);
+        hub.AnswerStranger(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.Of(new RSPAuthRequestQueue
+        {
+            verificationCode = key.Sign(request.authCode), queuePosition = _waiters.Count, sessionTicket = place.Ticket,
+        }));
+    }
+
+    private void Welcome(ORDAuthRequest request, IPEndPoint from)
+    {
+        // The same request again: its answer was lost.
+        var session = hub.Find(request.playfabID);
+        if (session == null || !session.Address.Equals(from) || !session.HasKey(request.authCode))
+            hub.Add(session = new(NewId(), request.playfabID, request.authCode, from, wire));
+        var status = hub.MatchOf(request.playfabID) is { IsOver: false } ? RSPAuthSuccessStatus.MatchInProgress
+            : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
+        hub.AnswerStranger(from, MessageType.AUTH_response_Success, NetworkMessage.Of(new RSPAuthRequestSuccess
+        {
+            verificationCode = key.Sign(request.authCode), response = status, playerSessionID = session.Id,
+        }));
+    }
+
+    /// <summary>Nobody can guess them.</summary>
+    private static long NewId() => BitConverter.ToInt64(RandomNumberGenerator.GetBytes(8)) & long.MaxValue;
+
+    // ---- The queue before the door ----
+
+    /// <summary>A sign of life of somebody who waits.</summary>
+    public void Ping(byte[] bytes, IPEndPoint from)
+    {
+        if (bytes.Length < 8) return;
+        var ticket = BitConverter.ToInt64(bytes);
+        var place = _waiters.FindIndex(waiter => waiter.Ticket == ticket && waiter.Address.Equals(from));
+        if (place < 0) return;
+        _waiters[place].Heard = server.Now;
+        var waiter = _waiters[place];
+        new PlayerSession(ticket, waiter.Request.playfabID, waiter.Request.authCode, from, wire)
+            .Send(MessageType.HUB_response_LoginQueue, NetworkMessage.Of(new RSPLoginQueue { queuePosition = place + 1 }));
+    }
+
+    public void Update(double now)
+    {
+        if (_waiters.Count == 0) return;
+        _waiters.RemoveAll(waiter => now - waiter.Heard > WaiterForgottenAfter);
+        while (_waiters.Count > 0 && hub.PlayerCount < options.Capacity)
+        {
+            var next = _waiters[0];
+            _waiters.RemoveAt(0);
+            Welcome(next.Request, next.Address);
+        }
+    }
+}

@@ -1,0 +1,127 @@
+using Career;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace MatchServer;
+
+/// <summary>
+/// Brings those together who want the same race. Ten people start at once, fewer when nobody has come for a while; where
+/// nobody else is about, nobody waits at all.
+/// </summary>
+internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
+{
+    private const int Places = SimulationLibrary.PlayerManager.maxPlayers;
+    private const double AfterTheLast = 5, AfterTheFirst = 20, LostAfter = 15;
+
+    private sealed class Group
+    {
+        public readonly List<PlayerSession> Players = [];
+        public double First, Last;
+
+        /// <summary>Nobody who could still join is about.</summary>
+        public bool IsAlone;
+    }
+
+    private readonly Dictionary<MatchWish, Group> _groups = [];
+    private readonly HashSet<string> _asking = [], _opening = [];
+
+    public bool Contains(string player) => _opening.Contains(player) || _groups.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
+
+    public bool Receive(PlayerSession session, NetworkPacket packet)
+    {
+        switch (packet.GetNetworkMessageType())
+        {
+            case MessageType.HUB_command_JoinQueue: Join(session, packet.ReadBody<ORDQueueJoin>()); return true;
+            case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
+            case MessageType.PING_Queue:
+                // Told again and again until the player moves on.
+                if (hub.MatchOf(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.Of(match.Details));
+                else if (!Contains(session.PlayerId) && !_asking.Contains(session.PlayerId)) Answer(session, RSPQueueCancelStatus.NotInQueue);
+                return true;
+            default: return false;
+        }
+    }
+
+    private static void Answer(PlayerSession session, RSPQueueJoinStatus status) =>
+        session.Send(MessageType.HUB_response_JoinQueue, NetworkMessage.Of(new RSPQueueJoin { response = status }));
+
+    private static void Answer(PlayerSession session, RSPQueueCancelStatus status) =>
+        session.Send(MessageType.HUB_response_CancelQueue, NetworkMessage.Of(new RSPQueueCancel { response = status }));
+
+    private void Join(PlayerSession session, ORDQueueJoin order)
+    {
+        var player = session.PlayerId;
+        if (hub.MatchOf(player) is { IsOver: false }) Answer(session, RSPQueueJoinStatus.MatchInProgress);
+        else if (Contains(player)) Answer(session, RSPQueueJoinStatus.AlreadyInQueue);
+        else if (!Enum.IsDefined((GameModes)order.gameMode)) Answer(session, RSPQueueJoinStatus.InvalidGameMode);
+        else if (_asking.Add(player))
+            server.Ask(() => options.Backend.GetWish(player, (GameModes)order.gameMode), (wish, failure) =>
+            {
+                _asking.Remove(player);
+                if (failure != null) Answer(session, RSPQueueJoinStatus.InternalServerError);
+                else if (wish == null) Answer(session, RSPQueueJoinStatus.InvalidGameModeSettings);
+                else if (!Contains(player) && hub.Find(player) == session) Add(session, wish);
+            });
+    }
+
+    private void Add(PlayerSession session, MatchWish wish)
+    {
+        if (!_groups.TryGetValue(wish, out var group)) _groups[wish] = group = new() { First = server.Now };
+        group.Players.Add(session);
+        (group.Last, group.IsAlone) = (server.Now, false);
+        Answer(session, RSPQueueJoinStatus.Successfull);
+        string[] players = [.. group.Players.Select(other => other.PlayerId)];
+        server.Ask(() => options.Backend.IsAnybodyElseAbout(players), (isBusy, failure) =>
+            group.IsAlone = failure == null && !isBusy && group.Players.Count == players.Length);
+    }
+
+    private void Cancel(PlayerSession session)
+    {
+        // Too late for whoever is on his way to the grid.
+        if (_opening.Contains(session.PlayerId) || hub.MatchOf(session.PlayerId) is { IsOver: false }) Answer(session, RSPQueueCancelStatus.NotInQueue);
+        else
+        {
+            Leave(session);
+            Answer(session, RSPQueueCancelStatus.Successfull);
+        }
+    }
+
+    public void Leave(PlayerSession session)
+    {
+        foreach (var group in _groups.Values) group.Players.RemoveAll(other => other.PlayerId == session.PlayerId);
+    }
+
+    public void Update(double now)
+    {
+        if (_groups.Count == 0) return;
+        foreach (var (wish, group) in _groups.ToArray())
+        {
+            group.Players.RemoveAll(player => now - player.LastHeard > LostAfter);
+            while (group.Players.Count >= Places) Open(wish, group);
+            if (group.Players.Count > 0 && (group.IsAlone || now - group.Last > AfterTheLast || now - group.First > AfterTheFirst)) Open(wish, group);
+            if (group.Players.Count == 0) _groups.Remove(wish);
+        }
+    }
+
+    private void Open(MatchWish wish, Group group)
+    {
+        PlayerSession[] players = [.. group.Players.Take(Places)];
+        group.Players.RemoveRange(0, players.Length);
+        string[] ids = [.. players.Select(player => player.PlayerId)];
+        _opening.UnionWith(ids);
+        server.Ask(() => Match.Open(server, hub, options, wish, ids), (match, failure) =>
+        {
+            _opening.ExceptWith(ids);
+            if (match == null)
+            {
+                server.Note($"A race could not be opened: {failure}");
+                foreach (var player in players) Answer(player, RSPQueueCancelStatus.NotInQueue);
+                return;
+            }
+            hub.Join(match, ids);
+            foreach (var id in ids)
+                if (hub.Find(id) is { } session) match.Return(session);
+            server.Run(match);
+        });
+    }
+}

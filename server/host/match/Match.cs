@@ -1,0 +1,424 @@
+using System.Collections.Concurrent;
+using Career;
+using SimulationLibrary;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace MatchServer;
+
+/// <summary>How long the stages of a match last, in seconds.</summary>
+public sealed record MatchTimes
+{
+    /// <summary>Nobody waits longer than this for somebody who loads.</summary>
+    public double Loading { get; init; } = 60;
+    public double Setup { get; init; } = 30;
+    public double Grid { get; init; } = 11;
+    public double BeforeLights { get; init; } = 1;
+    public double Lights { get; init; } = 6.5;
+
+    /// <summary>After the flag, for those who still ask how it was.</summary>
+    public double AfterRace { get; init; } = 60;
+
+    /// <summary>Without a word for so long, a player's cars are driven by the computer.</summary>
+    public double Silence { get; init; } = 15;
+}
+
+/// <summary>
+/// One race between people, from loading to the flag: its timetable, its players, and the race itself. Each match keeps to
+/// itself: when one breaks, its players get their fees back, and nobody else notices.
+/// </summary>
+public sealed class Match
+{
+    private enum Stage { Loading, Setup, Grid, Race, Over, Gone }
+
+    private sealed class Place(int team, string player)
+    {
+        public int Team => team;
+        public string Player => player;
+        public volatile PlayerSession? Session;
+        public double Heard;
+        public bool HasLoaded, HasLeft, IsAway;
+        public short[] Tyres = new short[2];
+    }
+
+    private readonly MatchServer _server;
+    private readonly Hub _hub;
+    private readonly MatchServerOptions _options;
+    private readonly MatchPlan _plan;
+    private readonly Simulation _race = new();
+    private readonly SimContext _context;
+    private readonly MessageMerger _merger = new();
+    private readonly Place[] _places;
+    private readonly ConcurrentQueue<(PlayerSession? From, NetworkPacket Packet)> _inbox = [];
+    private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
+    private readonly double _opened;
+    private volatile Stage _stage;
+    private double _raceStart, _setupEnd, _ended, _pause;
+    private MSG_Response_ResourceData? _timetable;
+    private RSPPlayerQualifyingData[]? _grid;
+    private MSG_Wrapper_OnSetupTeams? _news;
+    private bool _isStoring, _isRunning;
+
+    private MatchTimes Times => _options.Times;
+
+    /// <summary>Draws the race and sets up its circuit; that takes a moment.</summary>
+    internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchWish wish, string[] players)
+    {
+        var plan = options.Backend.Open(hub.Instance, wish, players);
+        try
+        {
+            return new(server, hub, options, plan);
+        }
+        catch
+        {
+            options.Backend.Cancel(plan);
+            throw;
+        }
+    }
+
+    private Match(MatchServer server, Hub hub, MatchServerOptions options, MatchPlan plan)
+    {
+        (_server, _hub, _options, _plan, _opened) = (server, hub, options, plan, server.Now);
+        _places = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Place(team.playerTeamIndex, team.playerPlayfabID) { Heard = server.Now })];
+        Details = new()
+        {
+            name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
+            rulesetID = (short)plan.Ruleset, matchID = (long)(plan.Seed >> 1), matchUuid = plan.Id,
+        };
+        _context = new((int)plan.Seed, options.Clock);
+        using var scope = _context.Enter();
+        Debug.minimumLevel = DebugLogLevel.Warning;
+        _race.Start((level, text) => _server.Note($"Match {plan.Id}: {text}"));
+        var config = SimContent.CreateConfig(new((Circuit.ECircuit)plan.Circuit, plan.Layout, (RaceSessionLength)plan.Length) { WeatherCurve = plan.WeatherCurve, Laps = options.Laps });
+        config.rulesetJSON = Json.Write(plan.Rules);
+        Command(MessageType.WRAPPER_command_SetupDesignData, config);
+        _race.UpdateSimulation(0);
+        _race.output.outputMessages.Clear();
+    }
+
+    public RSPMatchDetails Details { get; }
+    public MatchPlan Plan => _plan;
+
+    /// <summary>The race has been run, or there won't be one.</summary>
+    public bool IsOver => _stage >= Stage.Over;
+
+    /// <summary>Nobody is answered any more.</summary>
+    public bool IsGone => _stage == Stage.Gone;
+
+    private void Command(MessageType type, object? body = null) =>
+        _race.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.Of(body)));
+
+    private Place? PlaceOf(string player) => Array.Find(_places, place => place.Player == player && !place.HasLeft);
+
+    // ---- Called by the hub ----
+
+    internal void Receive(PlayerSession from, NetworkPacket packet) => _inbox.Enqueue((from, packet));
+
+    /// <summary>The player is there, for the first time or again.</summary>
+    internal void Return(PlayerSession session)
+    {
+        if (PlaceOf(session.PlayerId) is { } place) place.Session = session;
+    }
+
+    // ---- Frame by frame ----
+
+    /// <summary>One frame. Only one thread at a time.</summary>
+    public void Update(float seconds)
+    {
+        if (IsGone) return;
+        try
+        {
+            using var scope = _context.Enter();
+            while (_inbox.TryDequeue(out var message)) Hear(message.From, message.Packet);
+            Advance(_server.Now);
+            if (!_isRunning) return;
+            _race.UpdateSimulation(seconds);
+            Tell();
+        }
+        catch (Exception error)
+        {
+            _server.Note($"Match {_plan.Id} broke: {error}");
+            Break();
+        }
+    }
+
+    /// <summary>There will be no result. Everybody gets home with the fee.</summary>
+    private void Break()
+    {
+        var hasResult = _stage >= Stage.Over;
+        _stage = Stage.Gone;
+        if (!hasResult) _server.Ask(() =>
+        {
+            _options.Backend.Cancel(_plan);
+            return true;
+        }, (_, _) => ToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
+        _server.Forget(this);
+    }
+
+    private void Advance(double now)
+    {
+        switch (_stage)
+        {
+            case Stage.Loading when now - _opened > Times.Loading || Array.TrueForAll(_places, place => place.HasLoaded || place.HasLeft):
+                SetTimetable(now);
+                _stage = Stage.Setup;
+                break;
+            case Stage.Setup when now >= _setupEnd:
+                _stage = Stage.Grid;
+                Qualify();
+                break;
+            case Stage.Grid when now >= _raceStart && _news != null:
+                Command(MessageType.WRAPPER_command_StartSession);
+                _stage = Stage.Race;
+                break;
+            case Stage.Over when now - _ended > Times.AfterRace:
+                _stage = Stage.Gone;
+                _server.Forget(this);
+                break;
+        }
+        if (_stage is not (Stage.Race or Stage.Grid) || (_pause += 1) < 30) return;
+        _pause = 0;
+        foreach (var place in _places) Watch(place, now);
+    }
+
+    private void SetTimetable(double now)
+    {
+        _setupEnd = now + Times.Setup;
+        var (grid, lights) = (_setupEnd + Times.Grid, _setupEnd + Times.Grid + Times.BeforeLights);
+        _raceStart = lights + Times.Lights;
+        _timetable = new()
+        {
+            setupStartTimeSynced = Milliseconds(now), setupEndTimeSynced = Milliseconds(_setupEnd), qualifyingEndTimeSynced = Milliseconds(grid),
+            gridLightsStartTimeSynced = Milliseconds(lights), raceStartTimeSynced = Milliseconds(_raceStart), playerData = _plan.Teams,
+        };
+
+        static long Milliseconds(double time) => (long)(time * 1000);
+    }
+
+    /// <summary>Tyres are chosen: who stands where?</summary>
+    private void Qualify()
+    {
+        var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_places, place => place.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
+        _server.Ask(() => _options.Backend.Qualify(_plan, tyres), (grid, failure) =>
+        {
+            if (grid == null) _server.Note($"Match {_plan.Id} has no grid: {failure}");
+            _grid = grid;
+            _inbox.Enqueue((null, null!));    // for the match's own thread
+        });
+    }
+
+    /// <summary>The teams take their places; from then on the race runs with the frames.</summary>
+    private void SetUpTeams()
+    {
+        if (_grid == null) throw new InvalidOperationException("The backend gave no grid.");
+        foreach (var (team, grid) in _plan.Teams.Zip(_grid))
+            (team.car1TyreOption, team.car2TyreOption) = team.isBot ? default : (grid.car1SelectionTyre, grid.car2SelectionTyre);
+        Command(MessageType.WRAPPER_command_SetupPlayers, new MSG_Wrapper_SetupTeamsConfig
+        {
+            playersJsonData = _plan.Decks, playersSkillLevel = _plan.Skills, playerData = _plan.Teams, qualifyingResults = _grid,
+            gameModeID = (short)_plan.Wish.Mode, tier = (short)_plan.Wish.Series, championshipID = (short)_plan.Wish.Championship, eventID = -1,
+        });
+        _isRunning = true;
+    }
+
+    /// <summary>Who is silent for too long is driven by the computer until he is back.</summary>
+    private void Watch(Place place, double now)
+    {
+        var isAway = now - place.Heard > Times.Silence;
+        if (place.IsAway == isAway || place.HasLeft) return;
+        place.IsAway = isAway;
+        _race.input.ReceiveMessage(new NetworkPacket().Setup(place.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
+            NetworkMessage.Of(place.Player)));
+    }
+
+    // ---- What players say ----
+
+    private void Hear(PlayerSession? from, NetworkPacket packet)
+    {
+        if (from == null)
+        {
+            SetUpTeams();
+            return;
+        }
+        if (PlaceOf(from.PlayerId) is not { } place)
+        {
+            from.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
+            return;
+        }
+        place.Heard = _server.Now;
+        if (place.IsAway) Watch(place, place.Heard);
+        try
+        {
+            Answer(place, from, packet);
+        }
+        catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)
+        {
+            // One bad packet costs that packet.
+        }
+    }
+
+    private void Answer(Place place, PlayerSession from, NetworkPacket packet)
+    {
+        var type = packet.GetNetworkMessageType();
+        switch (type)
+        {
+            case MessageType.PING_Extended:
+                var ping = packet.Read<PingExtendedMessage>();
+                if (ping.messageType == MessageType.PING_Resources) Load(place, from, Serializer.Deserialize(new MSG_PING_Resources(), ping.message)!);
+                else if (ping.messageType == MessageType.PING_Setup) SendSetup(from, Serializer.Deserialize(new MSG_PING_Setup(), ping.message)!.stage);
+                break;
+            case MessageType.MATCH_command_Setup:
+                var choice = packet.ReadBody<MSG_ORDER_Setup>();
+                if (_stage <= Stage.Setup) place.Tyres = [Known(choice.car1TyreOption), Known(choice.car2TyreOption)];
+                from.Send(MessageType.MATCH_response_Setup, NetworkMessage.Of(new MSG_ACK_Setup()));
+                break;
+            case MessageType.CHAT_command_SetChatEntry:
+                var smiley = packet.ReadBody<MSG_Chat_SetChatEntry>().chatEntry;
+                if (smiley is >= 0 and < (short)ChatEntry.Count) _smileys[place.Team] = (smiley, _server.Now);
+                from.Send(MessageType.CHAT_acknowledgement_SetChatEntry, new NetworkMessage(NetworkMessage.empty));
+                break;
+            case MessageType.CHAT_command_SyncChatData: SendSmileys(from, packet.ReadBody<MSG_Chat_SyncChatData>().lastServerTime); break;
+            case >= MessageType.MATCH_command_SyncRaceData and <= MessageType.MATCH_command_GameModeRegularData:
+            case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_QuitGame:
+            case MessageType.DEBUG_command_SetSimSpeed or MessageType.DEBUG_command_EndSession when _options.Development:
+                // Who asks follows from his session, never from the packet.
+                packet.mPlayerID = place.Team;
+                _race.input.ReceiveMessage(packet);
+                break;
+        }
+
+        static short Known(short option) => Enum.IsDefined((SessionStrategy.TyreOption)option) ? option : (short)0;
+    }
+
+    private void Load(Place place, PlayerSession from, MSG_PING_Resources ping)
+    {
+        place.HasLoaded |= ping.completionPercentage >= 100;
+        if (_timetable != null) from.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable));
+    }
+
+    /// <summary>What the player says he still lacks, as it is now.</summary>
+    private void SendSetup(PlayerSession to, PingSetupStage stage)
+    {
+        if (_news == null) return;
+        if (_stage >= Stage.Race)
+            (_news.frequentUpdateData, _news.regularUpdateData) = (_race.GetNews(NetworkState.NetworkStateType.FrequentData), _race.GetNews(NetworkState.NetworkStateType.RegularData));
+        var (type, body) = stage switch
+        {
+            PingSetupStage.QualifyingResults => (MessageType.MATCH_response_Setup_QualifyingResults, (object)new MSG_Response_Setup_QualifyingResults { qualifyingResults = _grid! }),
+            PingSetupStage.FrequentData => (MessageType.MATCH_response_Setup_FrequentData, new MSG_Response_Setup_FrequentData { frequentUpdateData = _news.frequentUpdateData }),
+            _ => (MessageType.MATCH_response_Setup_RegularData, new MSG_Response_Setup_RegularData { regularUpdateData = _news.regularUpdateData }),
+        };
+        to.Send(type, Stamp(Serializer.Serialize(body)));
+    }
+
+    /// <summary>Only what is new to the player.</summary>
+    private void SendSmileys(PlayerSession to, long since)
+    {
+        to.Send(MessageType.CHAT_response_SyncChatData, NetworkMessage.Of(new RSP_Chat_SyncChatData
+        {
+            serverTime = (long)(_server.Now * 1000),
+            chatData = [.. Enumerable.Range(0, _smileys.Length).Where(team => _smileys[team].Time * 1000 > since && _smileys[team].Time > 0)
+                .Select(team => new ChatMessage { teamID = (short)team, chatEntry = _smileys[team].Entry })],
+        }));
+    }
+
+    // ---- What the race says ----
+
+    private TimestampMessage Stamp(byte[] body) => new() { serverTimeStamp = _server.Now * 1000, message = body };
+
+    private void Tell()
+    {
+        while (_race.output.outputMessages.TryDequeue(out var packet))
+        {
+            if (packet.GetNetworkMessageType() == MessageType.SPLIT) _merger.ReceivePacket(packet, Deliver);
+            else Deliver(packet);
+        }
+    }
+
+    private void Deliver(NetworkPacket packet)
+    {
+        if (packet.GetPlayerID() == MultiplayerServer.serverTeamID)
+        {
+            HearRace(packet);
+            return;
+        }
+        var type = packet.GetNetworkMessageType();
+        var bytes = packet.GetInternalMessageByteArray();
+        if (MessageTypeHeader.GetMessageTypeHeaderFromMessageType(type) == MessageTypeHeader.TimestampMessage)
+            bytes = Serializer.Serialize(Stamp(packet.Read<NetworkMessage>().message));
+        if (packet.GetPlayerID() == MultiplayerServer.allPlayersTeamID) ToAll(type, bytes);
+        else Array.Find(_places, place => place.Team == packet.GetPlayerID())?.Session?.Send(type, bytes);
+    }
+
+    private void ToAll(MessageType type, NetworkMessage message) => ToAll(type, Serializer.Serialize(message));
+
+    private void ToAll(MessageType type, byte[] message)
+    {
+        foreach (var place in _places)
+            if (!place.HasLeft && !place.IsAway) place.Session?.Send(type, message);
+    }
+
+    private void HearRace(NetworkPacket packet)
+    {
+        switch (packet.GetNetworkMessageType())
+        {
+            case MessageType.WRAPPER_event_OnSetupPlayers: _news = packet.ReadBody<MSG_Wrapper_OnSetupTeams>(); break;
+            case MessageType.WRAPPER_event_OnPlayerQuit: Quit(packet.ReadBody<MSG_Wrapper_OnPlayerQuitGame>()); break;
+            case MessageType.WRAPPER_event_OnSessionEnd when !_isStoring:
+                _isStoring = true;
+                Store(Json.Read<PlayfabPlayerResults>(packet.ReadBody<MSG_Wrapper_OnSessionEnd>().raceResultsJson));
+                break;
+        }
+    }
+
+    /// <summary>The race says its result again until it is stored.</summary>
+    private void Store(PlayfabPlayerResults results) => _server.Ask(() =>
+    {
+        _options.Backend.Store(_plan, results);
+        return true;
+    }, (_, failure) =>
+    {
+        _isStoring = false;
+        if (failure != null)
+        {
+            _server.Note($"The result of match {_plan.Id} is not stored yet: {failure.Message}");
+            return;
+        }
+        Command(MessageType.WRAPPER_response_OnSessionEnd);
+        (_ended, _stage) = (_server.Now, Stage.Over);
+    });
+
+    private void Quit(MSG_Wrapper_OnPlayerQuitGame order)
+    {
+        if (PlaceOf(order.playerID) is not { } place) return;
+        place.HasLeft = true;
+        _server.Ask(() =>
+        {
+            _options.Backend.Leave(_plan, place.Player);
+            return true;
+        }, (_, _) => _hub.Free(this, place.Player));
+        place.Session?.Send(MessageType.MATCH_order_Acknowledgement, Stamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
+    }
+
+    /// <summary>The server closes: a race that runs is driven to its end as fast as the machine can.</summary>
+    internal void Finish()
+    {
+        if (IsOver) return;
+        try
+        {
+            using var scope = _context.Enter();
+            for (var frame = 0; _stage == Stage.Race && _race.state == SimulationState.Race && frame < 200_000; frame++)
+            {
+                _race.UpdateSimulation(1 / 30f);
+                _race.output.outputMessages.Clear();
+            }
+            if (_race.state == SimulationState.EndRace) _options.Backend.Store(_plan, _race.BuildRaceResults());
+            else _options.Backend.Cancel(_plan);
+        }
+        catch (Exception error)
+        {
+            _server.Note($"Match {_plan.Id} could not be finished: {error}");
+        }
+        _stage = Stage.Gone;
+    }
+}

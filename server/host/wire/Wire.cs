@@ -1,0 +1,91 @@
+using System.Collections.Concurrent;
+using System.Net;
+using System.Net.Sockets;
+
+namespace MatchServer;
+
+/// <summary>The socket of a match server: datagrams come in on a thread of their own and wait until they are asked for.</summary>
+public sealed class Wire : IDisposable
+{
+    /// <summary>Players know the address only; the port is the same everywhere.</summary>
+    public const int Port = 8000;
+
+    private const int MostWaiting = 20_000, BufferSize = 4 << 20, LongestDatagram = 2048;
+
+    private readonly Socket _socket;
+    private readonly Thread _listener;
+    private readonly ConcurrentQueue<(byte[] Bytes, IPEndPoint From)> _waiting = [];
+    private volatile bool _isClosed;
+
+    /// <exception cref="SocketException">The address is taken.</exception>
+    public Wire(IPAddress address)
+    {
+        _socket = new(address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
+        try
+        {
+            _socket.Bind(new IPEndPoint(address, Port));
+        }
+        catch
+        {
+            _socket.Dispose();
+            throw;
+        }
+        _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
+        _listener.Start();
+    }
+
+    /// <summary>Raised on the listening thread.</summary>
+    public event Action? Arrived;
+
+    private void Listen()
+    {
+        var buffer = new byte[LongestDatagram];
+        EndPoint any = new IPEndPoint(_socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
+        while (!_isClosed)
+        {
+            try
+            {
+                var from = any;
+                var length = _socket.ReceiveFrom(buffer, ref from);
+                // A flood costs itself, not the machine's memory.
+                if (_waiting.Count >= MostWaiting) continue;
+                _waiting.Enqueue((buffer[..length], (IPEndPoint)from));
+                Arrived?.Invoke();
+            }
+            catch (SocketException)
+            {
+                // Someone sent too much, or went away and his machine says so.
+            }
+            catch (ObjectDisposedException)
+            {
+                return;
+            }
+        }
+    }
+
+    public bool TryTake(out byte[] bytes, out IPEndPoint from)
+    {
+        var any = _waiting.TryDequeue(out var datagram);
+        (bytes, from) = datagram;
+        return any;
+    }
+
+    /// <summary>From any thread. What can't be sent is lost, like any datagram.</summary>
+    public void Send(byte[] bytes, IPEndPoint to)
+    {
+        try
+        {
+            if (!_isClosed) _socket.SendTo(bytes, to);
+        }
+        catch (Exception error) when (error is SocketException or ObjectDisposedException)
+        {
+        }
+    }
+
+    public void Dispose()
+    {
+        _isClosed = true;
+        _socket.Dispose();
+        _listener.Join(1000);
+    }
+}

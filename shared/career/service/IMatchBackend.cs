@@ -1,0 +1,74 @@
+using VLTShared;
+
+namespace Career;
+
+/// <summary>Which race a player has paid for. Players with the same wish race each other.</summary>
+/// <param name="Race">Its number in the championship; -1 where nobody chooses one.</param>
+public sealed record MatchWish(GameModes Mode, int Series, int Championship, int Race);
+
+/// <summary>A match as it was drawn when it was opened. Nothing that a player does afterwards changes it.</summary>
+public sealed class MatchPlan
+{
+    public string Id = "";
+    public MatchWish Wish = new(GameModes.NotSet, 0, 0, -1);
+    public int Circuit, Layout, Length, Ruleset;
+
+    /// <summary>-1 for a dry race.</summary>
+    public int WeatherCurve = -1;
+    public ulong Seed;
+
+    /// <summary>The ten teams at their places.</summary>
+    public RSPPlayerData[] Teams = [];
+    public short[] Skills = [];
+
+    /// <summary>How good the two cars of each team are in qualifying, before tyres and luck.</summary>
+    public int[][] Powers = [];
+
+    /// <summary>What they race with, as the simulation reads it.</summary>
+    public string Decks = "";
+    public RaceRules.RuleType[] Rules = [];
+}
+
+/// <summary>A match server as players find it.</summary>
+/// <param name="Instance">New with every start, so that nobody waits for matches that went down with the last one.</param>
+/// <param name="Certificate">PEM, without the key.</param>
+public sealed record MatchServerReport(string Instance, string Address, string Certificate, int Players, int Capacity);
+
+/// <summary>
+/// What only a match server may ask of the backend. It is called from threads of its own and may take its time. There is no
+/// way to it over the network.
+/// </summary>
+public interface IMatchBackend
+{
+    /// <summary>Whether the session with this ticket is that player's.</summary>
+    bool IsPlayer(string id, string ticket);
+
+    /// <returns>None when the player has paid for no such race.</returns>
+    MatchWish? GetWish(string player, GameModes mode);
+
+    /// <summary>Whether anybody but these is about who could join them.</summary>
+    bool IsAnybodyElseAbout(IReadOnlyCollection<string> players);
+
+    /// <summary>Draws circuit, weather and opponents, freezes the teams and moves the fees into the match.</summary>
+    /// <exception cref="InvalidOperationException">There can be no such match.</exception>
+    MatchPlan Open(string server, MatchWish wish, IReadOnlyList<string> players);
+
+    /// <summary>The grid. Tyres that nobody chose are picked.</summary>
+    /// <param name="tyres">Two for each team, in the order of the places.</param>
+    RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres);
+
+    /// <summary>The result counts once, however often it comes.</summary>
+    void Store(MatchPlan match, PlayfabPlayerResults results);
+
+    /// <summary>There will be no result: the fees go back to those who are still in it.</summary>
+    void Cancel(MatchPlan match);
+
+    /// <summary>The player gives the race up, and with it the fee.</summary>
+    void Leave(MatchPlan match, string player);
+
+    /// <summary>Every few seconds, or players go elsewhere.</summary>
+    void Report(MatchServerReport server);
+
+    /// <summary>The server stops; its matches are over.</summary>
+    void Close(string server);
+}

@@ -1,0 +1,177 @@
+using System.Net;
+using Backend;
+using Career;
+using MatchServer;
+using ServiceTool;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+using Server = MatchServer.MatchServer;
+
+namespace Tests;
+
+/// <summary>A match server with its backend and players who speak nothing but the protocol, step by step.</summary>
+public sealed class MatchTests : IDisposable
+{
+    private static int _servers = Environment.ProcessId;
+
+    private readonly string _folder = Directory.CreateTempSubdirectory("match-").FullName;
+    private readonly GameClock _clock = new();
+    private readonly List<string> _notes = [];
+    private readonly GameServer _backend;
+    private readonly List<MatchGuest> _guests = [];
+    private Server _server;
+
+    public MatchTests()
+    {
+        _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
+        _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _notes.Add });
+        _server = Start();
+    }
+
+    private Server Start()
+    {
+        // Runs beside each other must not meet.
+        var number = Interlocked.Increment(ref _servers);
+        return new(new(new IPAddress([127, (byte)(16 + number / 65536 % 200), (byte)(number / 256), (byte)(number % 254 + 1)]), _backend.Matches, _clock)
+        {
+            IsStepped = true, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
+        });
+    }
+
+    /// <summary>Somebody who has paid for an exhibition.</summary>
+    private (string Id, string Ticket) Pay(string name)
+    {
+        string? ticket = null;
+        var (reply, error) = _backend.Handle(new LoginRequest($"device-{name}"), ref ticket);
+        Assert.Null(error);
+        Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Exhibition });
+        Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
+        return (((LoginReply)reply!).PlayerId, ticket!);
+
+        void Call(string function, object argument)
+        {
+            var (done, failure) = _backend.Handle(new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument)), ref ticket);
+            Assert.Null(failure);
+            Assert.DoesNotContain("errorDetails", ((FunctionReply)done!).FunctionResult);
+        }
+    }
+
+    private MatchGuest Invite((string Id, string Ticket) who, BadLine? line = null)
+    {
+        var guest = new MatchGuest(_server.Address, _server.Certificate, who.Id, who.Ticket, line: line, seed: _guests.Count);
+        _guests.Add(guest);
+        return guest;
+    }
+
+    private void Until(Func<bool> holds, double seconds = 900)
+    {
+        using var pause = new ManualResetEventSlim();
+        for (var end = _server.Now + seconds; !holds(); )
+        {
+            Assert.True(_server.Now < end, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
+            _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
+            _server.Step(1 / 30.0);
+            // The wire has a thread of its own.
+            if (_server.Hub.Matches.Count == 0 || _guests.Exists(guest => guest.At < MatchGuest.Stage.Racing)) pause.Wait(1);
+            foreach (var guest in _guests) guest.Update(_server.Now);
+        }
+    }
+
+    private T Record<T>(string player, string key) where T : class, new() => _backend.Change(player, call => call.Player.Get<T>(key));
+    private bool Has(string player, string key) => _backend.Change(player, call => call.Player.Has(key));
+
+    [Fact]
+    public void Two_people_race_each_other_over_a_bad_line()
+    {
+        var (first, second) = (Pay("first"), Pay("second"));
+        var (one, two) = (Invite(first), Invite(second, new(0.1, 0.1, 0.1)));
+        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Racing));
+        Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.Timetable!.playerData.Length,
+            two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
+        Assert.False(Has(first.Id, RaceEntry.FeeKey));
+        Assert.True(Record<PlayerInRace>(first.Id, "PlayerInRace").raceFlag);
+
+        Until(() => one.News != null);
+        one.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
+        one.Say(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
+        one.Say(_server.Now, MessageType.DEBUG_command_EndSession);
+        Until(() => one.News!.carStates[2 * one.Team + 1]!.drivingStyle == (int)DrivingStyle.Conserve, 10);
+        Assert.Equal(1, one.Heard[MessageType.MATCH_order_Acknowledgement]);
+
+        Until(() => _guests.TrueForAll(guest => guest.At == MatchGuest.Stage.Home));
+        Assert.All(_guests, guest => Assert.InRange(guest.LongestDatagram, 300, 508));
+        Until(() => !Has(first.Id, "PlayerInRace") && !Has(second.Id, "PlayerInRace"));
+        var (a, b) = (Record<RaceOutcome>(first.Id, RaceSettlement.OutcomeKey), Record<RaceOutcome>(second.Id, RaceSettlement.OutcomeKey));
+        Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
+        Assert.Equal(GameModes.Exhibition, a.Mode);
+        Assert.Empty(_notes);
+    }
+
+    [Fact]
+    public void Whoever_comes_back_finds_his_race()
+    {
+        var who = Pay("alone");
+        var before = Invite(who);
+        Until(() => before.News != null);
+        _guests.Remove(before);
+        before.Dispose();
+        Until(() => Elapsed(16));
+
+        var after = Invite(who);
+        Until(() => after.News != null);
+        Assert.Equal(before.Match!.matchUuid, after.Match!.matchUuid);
+        Assert.True(after.News!.carStates[0]!.currentLapTime > 0);
+    }
+
+    private double _since = double.NaN;
+
+    private bool Elapsed(double seconds)
+    {
+        if (double.IsNaN(_since)) _since = _server.Now;
+        return _server.Now - _since > seconds;
+    }
+
+    [Fact]
+    public void A_server_that_goes_down_costs_nobody_his_fee()
+    {
+        var who = Pay("unlucky");
+        var guest = Invite(who);
+        Until(() => guest.At == MatchGuest.Stage.Racing);
+        // Killed: nobody reports any more, and another server takes over.
+        _clock.Move(TimeSpan.FromSeconds(20));
+        using var other = Start();
+        Assert.True((bool)_backend.Change(who.Id, RaceEntry.HasFee));
+        Assert.False(Has(who.Id, "PlayerInRace"));
+    }
+
+    [Fact]
+    public void Strangers_and_thieves_get_nothing()
+    {
+        var (honest, other) = (Pay("honest"), Pay("other"));
+        // Another player's name with one's own ticket.
+        var thief = Invite((honest.Id, other.Ticket));
+        Until(() => thief.At == MatchGuest.Stage.Lost, 10);
+        _guests.Clear();
+
+        var guest = Invite(honest);
+        Until(() => guest.At == MatchGuest.Stage.Racing);
+        var random = new Random(1);
+        for (var i = 0; i < 500; i++)
+        {
+            var junk = new byte[random.Next(0, 600)];
+            random.NextBytes(junk);
+            if (junk.Length > 1) (junk[0], junk[1]) = ((byte)random.Next(6), 0);
+            guest.Send(_server.Now, junk);
+        }
+        Until(() => guest.At == MatchGuest.Stage.Home);
+        Assert.Empty(_notes);
+    }
+
+    public void Dispose()
+    {
+        _guests.ForEach(guest => guest.Dispose());
+        _server.Dispose();
+        _backend.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+}

@@ -1,0 +1,211 @@
+using System.Net;
+using System.Net.Sockets;
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace ServiceTool;
+
+/// <summary>What a line does to datagrams.</summary>
+public sealed record BadLine(double Loss = 0, double Delay = 0, double Twice = 0);
+
+/// <summary>
+/// A player at a match server who is made of nothing but the protocol: he logs in, queues, loads, chooses tyres, orders a
+/// stop, and asks for the history of the race.
+/// </summary>
+public sealed class MatchGuest : IDisposable
+{
+    public enum Stage { Greeting, LoggingIn, Joining, Queueing, Loading, Setup, Racing, Home, Lost }
+
+    private readonly Socket _socket;
+    private readonly IPEndPoint _server;
+    private readonly RSA _certificate;
+    private readonly Aes _cipher = Aes.Create();
+    private readonly byte[] _key;
+    private readonly string _player, _ticket;
+    private readonly GameModes _mode;
+    private readonly BadLine _line;
+    private readonly Random _chance;
+    private readonly List<(double At, byte[] Bytes, bool IsOut)> _underway = [];
+    private readonly byte[] _buffer = new byte[2048];
+    private long _session = -1;
+    private short _number, _ping;
+    private double _next;
+    private PingSetupStage _lacks;
+
+    public MatchGuest(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, BadLine? line = null, int seed = 1)
+    {
+        (_server, _player, _ticket, _mode, _line, _chance) = (new(server, 8000), player, ticket, mode, line ?? new(), new(seed));
+        _certificate = X509Certificate2.CreateFromPem(certificate).GetRSAPublicKey()!;
+        _key = _cipher.Key = RandomNumberGenerator.GetBytes(16);
+        _socket = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false };
+        _socket.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+    }
+
+    public Stage At { get; private set; }
+    public RSPMatchDetails? Match { get; private set; }
+    public MSG_Response_ResourceData? Timetable { get; private set; }
+    public RSPPlayerQualifyingData[]? Grid { get; private set; }
+    public MSG_Update_RaceHistory? History { get; private set; }
+    public int Team => Array.Find(Timetable!.playerData, team => team.playerPlayfabID == _player)!.playerTeamIndex;
+
+    /// <summary>All that arrived, by type.</summary>
+    public Dictionary<MessageType, int> Heard { get; } = [];
+    public long BytesIn { get; private set; }
+    public int PacketsIn { get; private set; }
+    public int LongestDatagram { get; private set; }
+    public MSG_Update_RegularState? News { get; private set; }
+
+    /// <summary>Told of every message, before the guest acts on it.</summary>
+    public Action<MessageType, NetworkPacket>? OnHeard;
+
+    public void Update(double now)
+    {
+        Receive(now);
+        if (At is Stage.Home or Stage.Lost || now < _next) return;
+        _next = now + 1;
+        switch (At)
+        {
+            case Stage.Greeting: Send(now, new ClientPacket(ClientPacketType.ServiceHealth, []).toBytes()); break;
+            case Stage.LoggingIn:
+                var request = Serializer.Serialize(new ORDAuthRequest { authCode = _key, playfabSessionID = _ticket, playfabID = _player });
+                Send(now, new ClientPacket(ClientPacketType.Handshake, _certificate.Encrypt(request, RSAEncryptionPadding.OaepSHA256)).toBytes());
+                break;
+            case Stage.Joining: Say(now, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)_mode }); break;
+            case Stage.Queueing: Ping(now, MessageType.PING_Queue); break;
+            case Stage.Loading: Ping(now, MessageType.PING_Resources, new MSG_PING_Resources { completionPercentage = 100 }); break;
+            case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _lacks }); break;
+            case Stage.Racing:
+                Ping(now, MessageType.PING_Race);
+                if (News?.carStates[2 * Team] is { hasSeenChequeredFlag: true }) Say(now, MessageType.MATCH_command_SyncRaceData);
+                break;
+        }
+    }
+
+    private void Ping(double now, MessageType type) => Say(now, type, new PingMessage { id = NextPing() }, inEnvelope: false);
+
+    private void Ping(double now, MessageType type, object wish) =>
+        Say(now, MessageType.PING_Extended, new PingExtendedMessage { id = NextPing(), messageType = type, message = Serializer.Serialize(wish) }, inEnvelope: false);
+
+    private short NextPing() => _ping = (short)((_ping + 1) % short.MaxValue);
+
+    public void Say(double now, MessageType type, object? body = null, bool inEnvelope = true)
+    {
+        NetworkPacketMessage message = !inEnvelope ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.Of(body);
+        _number = (short)(_number % short.MaxValue + 1);
+        var packet = new NetworkPacket().Setup(_session, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _number);
+        Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());
+    }
+
+    // ---- The line ----
+
+    public void Send(double now, byte[] bytes) => Carry(now, bytes, true);
+
+    private void Carry(double now, byte[] bytes, bool isOut)
+    {
+        for (var copies = _chance.NextDouble() < _line.Twice ? 2 : 1; copies > 0; copies--)
+            if (_chance.NextDouble() >= _line.Loss) _underway.Add((now + _line.Delay * (0.8 + 0.4 * _chance.NextDouble()), bytes, isOut));
+    }
+
+    private void Receive(double now)
+    {
+        while (_socket.Available > 0)
+        {
+            int length;
+            try
+            {
+                length = _socket.Receive(_buffer);
+            }
+            catch (SocketException)
+            {
+                break;    // the server is away
+            }
+            (BytesIn, PacketsIn, LongestDatagram) = (BytesIn + length, PacketsIn + 1, Math.Max(LongestDatagram, length));
+            Carry(now, _buffer[..length], false);
+        }
+        foreach (var (at, bytes, isOut) in _underway.ToArray())
+        {
+            if (at > now) continue;
+            _underway.Remove((at, bytes, isOut));
+            if (!isOut) Hear(ServerPacket.Read(bytes));
+            else
+                try
+                {
+                    _socket.SendTo(bytes, _server);
+                }
+                catch (SocketException)
+                {
+                }
+        }
+    }
+
+    private void Hear(ServerPacket datagram)
+    {
+        var body = datagram.message;
+        if (datagram.encryptionMode == ServerPacketEncryptionMode.AES)
+            try
+            {
+                body = _cipher.DecryptEcb(body, PaddingMode.PKCS7);
+            }
+            catch (CryptographicException)
+            {
+                return;    // meant for the game that this one replaced
+            }
+        var packet = new NetworkPacket().ReadMessageByteArray(body, NetworkPacket.Mode.Client);
+        var type = packet.GetNetworkMessageType();
+        Heard[type] = Heard.GetValueOrDefault(type) + 1;
+        OnHeard?.Invoke(type, packet);
+        switch (type)
+        {
+            case MessageType.SERVICE_response_status when At == Stage.Greeting: Go(Stage.LoggingIn); break;
+            case MessageType.AUTH_response_Success when At == Stage.LoggingIn:
+                var welcome = packet.ReadBody<RSPAuthRequestSuccess>();
+                if (!_certificate.VerifyData(_key, welcome.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("That is not the server.");
+                _session = welcome.playerSessionID;
+                Go(Stage.Joining);
+                break;
+            case MessageType.AUTH_response_Error or MessageType.MATCH_response_NoMatchFound: Go(Stage.Lost); break;
+            case MessageType.HUB_response_RequestAuth: Go(Stage.LoggingIn); break;
+            case MessageType.HUB_response_JoinQueue when At == Stage.Joining:
+                Go(packet.ReadBody<RSPQueueJoin>().response <= RSPQueueJoinStatus.MatchInProgress ? Stage.Queueing : Stage.Lost);
+                break;
+            case MessageType.HUB_response_CancelQueue when At == Stage.Queueing: Go(Stage.Lost); break;
+            case MessageType.HUB_response_MatchDetails when At == Stage.Queueing:
+                Match = packet.ReadBody<RSPMatchDetails>();
+                Go(Stage.Loading);
+                break;
+            case MessageType.MATCH_response_ResourceData when At == Stage.Loading:
+                Timetable = packet.ReadBody<MSG_Response_ResourceData>();
+                _lacks = PingSetupStage.QualifyingResults;
+                Go(Stage.Setup);
+                break;
+            case MessageType.MATCH_response_Setup_QualifyingResults when At == Stage.Setup:
+                Grid = Serializer.Deserialize(new MSG_Response_Setup_QualifyingResults(), packet.Read<TimestampMessage>().message)!.qualifyingResults;
+                _lacks = PingSetupStage.FrequentData;
+                _next = 0;
+                break;
+            case MessageType.MATCH_response_Setup_FrequentData when At == Stage.Setup:
+                _lacks = PingSetupStage.RegularData;
+                _next = 0;
+                break;
+            case MessageType.MATCH_response_Setup_RegularData when At == Stage.Setup: Go(Stage.Racing); break;
+            case MessageType.MATCH_update_RegularUpdate:
+                News = BitSerializer.Deserialize(new MSG_Update_RegularState(), packet.Read<TimestampMessage>().message);
+                break;
+            case MessageType.MATCH_response_SyncRaceData:
+                History = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), packet.Read<NetworkMessage>().message);
+                Go(Stage.Home);
+                break;
+        }
+    }
+
+    private void Go(Stage stage) => (At, _next) = (stage, 0);
+
+    public void Dispose()
+    {
+        _socket.Dispose();
+        _certificate.Dispose();
+        _cipher.Dispose();
+    }
+}
