@@ -13,8 +13,9 @@ public static class CustomEngineFunctions
 
     private static (CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Nodes) Tree(ServerCall call)
     {
-        var trees = call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree");
-        return (trees[0], call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses")
+        var tree = CustomEngineRules.TreeOf(call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree"),
+            call.Server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster"), TournamentClock.At(call.Now).RosterID)!;
+        return (tree, call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses")
             .ToDictionary(node => node.ID));
     }
 
@@ -53,11 +54,11 @@ public static class CustomEngineFunctions
         if (engine.Building is { } building)
             return building.Col == request.column && building.Idx == request.index
                 ? Reply(call, paid: true) : throw new Refusal("One upgrade at a time.");
-        var open = Math.Min(tree.Cols.Length, TournamentClock.At(call.Now).GlobalIndex + 2);
+        var open = CustomEngineRules.OpenColumns(tree, TournamentClock.At(call.Now).GlobalIndex);
         if (request.column < 0 || request.column >= open || request.index < 0
             || request.index >= tree.Cols[request.column].Length) throw new Refusal("That isn't open yet.");
-        if (engine.Completed.Exists(done => done.Col == request.column && done.Idx == request.index)) return Reply(call);
-        if (request.column > 0 && !engine.Completed.Exists(done => done.Col == request.column - 1))
+        if (CustomEngineRules.IsDone(engine, request.column, request.index)) return Reply(call);
+        if (!CustomEngineRules.IsReached(engine, request.column))
             throw new Refusal("Something in the column before has to come first.");
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new Refusal("Nothing can be built without a race engineer.");
@@ -119,10 +120,15 @@ public static class CustomEngineFunctions
     {
         var engine = Current(call).Data;
         if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes
-            || !engine.Modes.Contains(request.mode)) throw new Refusal("That mode can't go there.");
-        var chosen = (request.CarId == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];
+            || !engine.Modes.Contains(request.mode) || !CustomEngineRules.FitsSlot(request.mode, request.index))
+            throw new Refusal("That mode can't go there.");
+        var chosen = CustomEngineRules.ModesOf(engine, request.CarId);
         // A mode that is already in another place changes places.
-        if (chosen.IndexOf(request.mode) is >= 0 and var other) chosen[other] = chosen[request.index];
+        if (chosen.IndexOf(request.mode) is >= 0 and var other)
+        {
+            if (!CustomEngineRules.FitsSlot(chosen[request.index], other)) throw new Refusal("The first place is for saving.");
+            chosen[other] = chosen[request.index];
+        }
         chosen[request.index] = request.mode;
         if (request.CarId == 0) engine.Modes1 = chosen;
         else engine.Modes2 = chosen;

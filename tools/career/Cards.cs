@@ -130,18 +130,18 @@ public static class Cards
     {
         return
         [
-            Engine(0, "Tindrel", "UK", 0, 0, 190, 1, false, ["ES1", "ER2"]),
-            Engine(1, "Okarro S", "Japan", 3, 0, 196, 2, false, ["ES1", "ER1"]),
-            Engine(2, "Okarro L", "Japan", 3, 0, 193, 2, true, ["ES2", "ER2"]),
-            Engine(3, "Velmar R", "Italy", 4, 1, 206, 2, false, ["ES11", "ER11", "ER13"]),
-            Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, ["ES12", "ER12", "ER14"]),
-            Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, ["ES21", "ER21", "ER23"]),
-            Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, ["ES22", "ER22", "ER24"]),
+            Engine(0, "Tindrel", "UK", 0, 0, 190, 1, false, [6, 9, 1], ["ES1", "ER2"]),
+            Engine(1, "Okarro S", "Japan", 3, 0, 196, 2, false, [6, 4, 1], ["ES1", "ER1"]),
+            Engine(2, "Okarro L", "Japan", 3, 0, 193, 2, true, [7, 9, 12], ["ES2", "ER2"]),
+            Engine(3, "Velmar R", "Italy", 4, 1, 206, 2, false, [8, 4, 1], ["ES11", "ER11", "ER13"]),
+            Engine(4, "Velmar E", "Italy", 4, 1, 203, 2, true, [10, 9, 12], ["ES12", "ER12", "ER14"]),
+            Engine(5, "Strathe X", "Germany", 5, 2, 217, 4, false, [8, 4, 0], ["ES21", "ER21", "ER23"]),
+            Engine(6, "Strathe M", "Germany", 5, 2, 213, 4, true, [7, 11, 1], ["ES22", "ER22", "ER24"]),
             // Its figures are those of the engine that the player develops.
             new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];
 
-        EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int gain, bool lasting, string[] traits)
+        EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int gain, bool lasting, int[] modes, string[] traits)
         {
             var full = Costs(level => EngineCost(level, family));
             var half = Costs(level => [.. EngineCost(level, family).Select(amount => (amount + 1) / 2)]);
@@ -153,8 +153,8 @@ public static class Cards
                 ReliabilityBase = 66 + 2 * series + (lasting ? 8 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = half,
                 FuelEfficiencyBase = 50 + 3 * series + (lasting ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = half,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
-                // Medium or Durable, Low or Eco, High or Overtake; the first of each is always open.
-                EngineModes = [new() { Ids = [2, 6] }, new() { Ids = [3, 9] }, new() { Ids = [5, 1] }],
+                // Medium, Low and High are always open. What else there is for racing, saving and attacking makes an engine's character.
+                EngineModes = [new() { Ids = [2, modes[0]] }, new() { Ids = [3, modes[1]] }, new() { Ids = [5, modes[2]] }],
                 EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = EngineCost(2, family) }, 3)],
             };
         }

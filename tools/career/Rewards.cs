@@ -164,35 +164,54 @@ public static class Rewards
         int[][] weeks = [[4, 0, 6, 3, 13], [10, 18, 12, 5, 7], [14, 8, 2, 17, 16], [19, 9, 1, 21, 11]];
         return [.. weeks.Select((venues, id) => new TournamentRosterData
         {
-            id = id, races = [.. venues.Select(venue => new ChampionshipData.CircuitAndLayout { circuit = venue })],
+            id = id, customEngineID = id, races = [.. venues.Select(venue => new ChampionshipData.CircuitAndLayout { circuit = venue })],
             ruleset = Ladder.TournamentRules, pointsDistribution = (int)GameEnums.PointsDistribution.All,
         })];
     }
 
-    /// <summary>Nine columns of two nodes: one for speed, one for everything else.</summary>
+    /// <summary>
+    /// Nine columns of two steps, one for speed and one for everything else. Each week of four has a tree of its own:
+    /// worth as much as the others in the end, but with other strong days, modes and traits.
+    /// </summary>
     public static (CustomEngineTechTree[] Trees, CustomEngineBonus[] Nodes) CustomEngine()
     {
-        var tree = new CustomEngineTechTree { ID = 0, Perf = 244, Rel = 72, FE = 60, MaxModes = 3, Modes = [2, 3, 5] };
-        int[] modes = [1, 9, 6], traits = [.. new[] { "ER25", "ER21" }.Select(TraitIds.GetTraitIDFromDesignString)];
+        const int Trait = -1, Mode = -2, Reliability = -3, Fuel = -4;
         var nodes = new List<CustomEngineBonus>();
-        var columns = new List<CustomEngineTechTree.UpgradeSlot[]>();
-        for (var k = 0; k < 9; k++)
+        return (
+        [
+            // A bit of everything.
+            Tree(0, [3, 2, 5], [4, 4, 4, 4, 4, 4, 4, 4, 4], [Reliability, Fuel, Mode, Trait, Reliability, Fuel, Mode, Trait, Reliability], [1, 9], ["ER25", "ER21"]),
+            // Fast from the first day; what makes it last comes late.
+            Tree(1, [4, 2, 5], [6, 6, 5, 5, 4, 3, 3, 2, 2], [Mode, Trait, Reliability, Mode, Fuel, Trait, Reliability, Fuel, Reliability], [1, 0], ["ER21", "ES21"]),
+            // Sturdy and thrifty first: its speed waits for the last races.
+            Tree(2, [9, 2, 5], [2, 2, 3, 3, 4, 5, 5, 6, 6], [Fuel, Reliability, Mode, Reliability, Fuel, Trait, Reliability, Mode, Trait], [6, 12], ["ER22", "ES22"]),
+            // Lives on stored energy.
+            Tree(3, [3, 2, 5], [5, 3, 5, 3, 4, 5, 3, 5, 3], [Trait, Mode, Reliability, Fuel, Mode, Reliability, Trait, Fuel, Reliability], [10, 8], ["ER24", "ER23"]),
+        ], [.. nodes]);
+
+        CustomEngineTechTree Tree(int tree, int[] modes, int[] speed, int[] other, int[] newModes, string[] newTraits)
         {
-            columns.Add([new() { ID = 2 * k, SlotId = 0 }, new() { ID = 2 * k + 1, SlotId = 1 }]);
-            nodes.Add(Node(2 * k, k, node => node.Perf = 4));
-            nodes.Add(Node(2 * k + 1, k, node =>
+            var (mode, trait, first) = (0, 0, nodes.Count);
+            for (var k = 0; k < speed.Length; k++)
             {
-                switch (k % 4)
+                nodes.Add(Node(first + 2 * k, k, node => node.Perf = speed[k]));
+                nodes.Add(Node(first + 2 * k + 1, k, node =>
                 {
-                    case 0: node.Rel = 3; break;
-                    case 1: node.FE = 4; break;
-                    case 2: node.Mode = modes[k / 4]; break;
-                    default: node.Trait = traits[k / 4]; break;
-                }
-            }));
+                    switch (other[k])
+                    {
+                        case Reliability: node.Rel = 3; break;
+                        case Fuel: node.FE = 4; break;
+                        case Mode: node.Mode = newModes[mode++]; break;
+                        default: node.Trait = TraitIds.GetTraitIDFromDesignString(newTraits[trait++]); break;
+                    }
+                }));
+            }
+            return new()
+            {
+                ID = tree, Perf = 244, Rel = 72, FE = 60, MaxModes = modes.Length, Modes = modes,
+                Cols = [.. speed.Select((_, k) => new CustomEngineTechTree.UpgradeSlot[] { new() { ID = first + 2 * k, SlotId = 0 }, new() { ID = first + 2 * k + 1, SlotId = 1 } })],
+            };
         }
-        tree.Cols = [.. columns];
-        return ([tree], [.. nodes]);
 
         static CustomEngineBonus Node(int id, int k, Action<CustomEngineBonus> effect)
         {

@@ -38,6 +38,9 @@ public class Part
     public bool isNew;
     public CarStat engineerImprovedStat = CarStat.Count;
 
+    /// <summary>Without what the engineer would add.</summary>
+    public int Unimproved(CarStat stat) => stat == CarStat.Performance ? _performance : _reliability;
+
     private int Shown(CarStat stat, int stored, int cap) =>
         engineerImprovedStat == stat && EngineerPreview is { } preview ? Math.Min(stored + preview(stat), cap) : stored;
 }

@@ -1,6 +1,4 @@
-using Career;
-
-namespace Backend;
+namespace Career;
 
 /// <summary>The tournament's cycle of whole days: two of countdown, then five of racing.</summary>
 public static class TournamentClock
@@ -16,8 +14,7 @@ public static class TournamentClock
             ID = cycle, Active = at >= CountdownDays, RosterID = cycle % Rosters, TotalDays = TotalDays,
             TournamentDays = RaceDays,
             CountdownDays = Math.Max(0, CountdownDays - at), DayIndex = Math.Max(0, at - CountdownDays),
-            // Own engines open a column more each day of the cycle, three on the first.
-            GlobalIndex = at + 1,
+            GlobalIndex = at,
         };
     }
 }

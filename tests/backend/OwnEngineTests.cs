@@ -1,0 +1,104 @@
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>The engine that a team of the top series builds anew every week.</summary>
+public class OwnEngineTests
+{
+    private static TestCareer OnDay(int day, int week = 0)
+    {
+        var career = new TestCareer();
+        var now = Calendar.DayIndex(TestCareer.Start.UtcDateTime);
+        career.Clock.Hold(Calendar.DayStart(now - now % TournamentClock.TotalDays + TournamentClock.TotalDays * (1 + week) + day).AddHours(1));
+        career.Restart();
+        career.Arrange(call =>
+        {
+            var place = call.Player.Get<PlayerChampionshipData>("ChampionshipData");
+            (place.Series, place.Championship) = (6, 64);
+            call.Player[CurrencyType.Money] = 1_000_000;
+            call.Player[CurrencyType.InstantResearchTokens] = 9;
+            Array.Fill(call.Materials.DevItems, 9_999);
+            (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (10, 20);
+            call.Headquarters.Engineer!.contractRaces = 8;
+        });
+        return career;
+    }
+
+    private static void Build(TestCareer career, int column, int index)
+    {
+        career.Call("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = column, index = index });
+        career.Call("CustomEngine_Rush");
+        career.Call("CustomEngine_TryFinishBuild");
+    }
+
+    [Theory]
+    [InlineData(0, 3)]
+    [InlineData(1, 4)]
+    [InlineData(6, 9)]
+    public void Three_columns_are_open_on_the_first_day_and_one_more_each_day(int day, int open)
+    {
+        using var career = OnDay(day);
+        for (var column = 0; column < Math.Min(open, 5); column++) Build(career, column, 0);
+        var engine = career.Call<CustomEngineResponse>("CustomEngine_TryFinishBuild").Engine!.Data;
+        Assert.Equal(Math.Min(open, 5), engine.Completed.Count);
+        if (open < 5) career.Refused("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest { column = open });
+        Assert.Equal(open, CustomEngineRules.OpenColumns(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] }, TournamentClock.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
+    }
+
+    [Fact]
+    public void Only_modes_that_save_fuel_go_to_the_first_place()
+    {
+        using var career = OnDay(0);
+        var engine = career.Call<CustomEngineResponse>("CustomEngine_MarkAsSeen").Engine!.Data;
+        Assert.True(CustomEngineRules.IsSavingMode(engine.Modes[0]));
+        var other = engine.Modes.First(mode => !CustomEngineRules.IsSavingMode(mode));
+        career.Refused("CustomEngine_SetMode", new CustomEngineModeRequest { index = 0, mode = other });
+
+        // Nor by changing places with it.
+        career.Refused("CustomEngine_SetMode", new CustomEngineModeRequest { index = 1, mode = engine.Modes[0] });
+    }
+
+    [Fact]
+    public void Each_week_brings_a_new_engine_from_another_tree_that_is_worth_as_much()
+    {
+        var trees = new List<(int Id, int Perf, int Rel, int FE)>();
+        for (var week = 0; week < TournamentClock.Rosters; week++)
+        {
+            using var career = OnDay(6, week);
+            var engine = career.Call<CustomEngineResponse>("CustomEngine_Reset").Engine!.Data;
+            var tree = career.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
+            var steps = career.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").Where(step => tree.Cols.SelectMany(column => column).Any(slot => slot.ID == step.ID)).ToArray();
+            trees.Add((tree.ID, tree.Perf + steps.Sum(step => step.Perf ?? 0), tree.Rel + steps.Sum(step => step.Rel ?? 0), tree.FE + steps.Sum(step => step.FE ?? 0)));
+        }
+        Assert.Equal(TournamentClock.Rosters, trees.Select(tree => tree.Id).Distinct().Count());
+        Assert.Single(trees.Select(tree => (tree.Perf, tree.Rel, tree.FE)).Distinct());
+    }
+
+    [Fact]
+    public void A_research_costs_what_it_says_once_and_a_lack_of_anything_refuses_it()
+    {
+        using var career = OnDay(0);
+        var bonus = career.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses")[0];
+        career.Call("CustomEngine_Reset");
+        career.Arrange(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
+        career.Refused("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest());
+        career.Arrange(call => call.Player[CurrencyType.Money] = bonus.MN!.Value + 5);
+        career.Call("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest());
+        career.Call("CustomEngine_ResearchUpgrade", new CustomEngineUpgradeRequest());
+        Assert.Equal(5, career.Money);
+    }
+
+    [Fact]
+    public void The_engineer_puts_one_worn_part_right_after_a_race()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call =>
+        {
+            var part = call.Parts.CarParts.Car2[0];
+            (part.maxPerformance, part.performance, part.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+        });
+        for (var press = 0; press < 2; press++)
+            Assert.Equal(18, career.Call<PlayfabPartsResult>("Parts_EngineerImprovePart", new RequestImprovePart { CarIndex = 1, IsPerformance = true }).carParts!.CarParts.Car2[0].performance);
+    }
+}
