@@ -28,6 +28,25 @@ public sealed partial class CareerRun
         Looks();
     }
 
+    /// <summary>After each race everybody is asked what the engineer shall put right: the part that would gain most.</summary>
+    private void Repair()
+    {
+        Refresh();
+        if (Read<HeadquartersData>("Headquarters").Engineer is not { } engineer) return;
+        var parts = Read<PartsData>("Parts").CarParts;
+        if (!parts.Car1.Concat(parts.Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0)) return;
+
+        // A point of speed is worth more than one of a hundred races that are finished.
+        var best = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
+            .SelectMany(each => new[]
+            {
+                (each.Part, each.Car, Speed: true, Gain: 3 * Math.Min(engineer.performance, each.Part.maxPerformance - each.Part.performance)),
+                (each.Part, each.Car, Speed: false, Gain: Math.Min(engineer.reliability, Part.MAX_RELIABILITY - each.Part.reliability)),
+            }).MaxBy(choice => choice.Gain);
+        if (best.Gain > 0 && Try("Parts_EngineerImprovePart",
+            new RequestImprovePart { PartId = (int)best.Part.partType, CarIndex = best.Car, IsPerformance = best.Speed })) Count("repair");
+    }
+
     private bool IsWise => _luck.Next() < _player.Wisdom;
 
     private void Contracts()
@@ -189,11 +208,39 @@ public sealed partial class CareerRun
         var materials = Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
         if (Improve("TopSpeed", state.TSLevel, data.TSCost, 1) || Improve("Reliability", state.RelLevel, data.RelCost, 4)
             || Improve("FuelEfficiency", state.FELevel, data.FECost, 4)) Count("engine");
+        else Refine(best, data, state, materials);
 
         // What doesn't make the car faster waits until there is plenty for the departments.
         bool Improve(string what, int level, List<EngineBalanceData.DevItemCost> costs, int plenty) => level < costs.Count
             && CanBuyMissing([.. costs[level].DI.Select(amount => plenty * amount)], materials)
             && Try($"Engines_UpgradeEngine{what}", new RequestStartEngineTopSpeedUpgrade { CardID = best.ItemInstanceId });
+    }
+
+    /// <summary>Traits first, then the modes that both cars can use from then on.</summary>
+    private void Refine(ItemInstance engine, EngineBalanceData data, EngineCardState state, int[] materials)
+    {
+        var bonuses = Read<HeadquartersData>("Headquarters").CompletedProjects.Select(id => _content.Projects.Projects.Find(project => project.id == id)?.bonus ?? -1).ToArray();
+        if (bonuses.Contains((int)FrontendBonuses.Type.Engine_Traits))
+            foreach (var trait in data.Traits.Where((_, slot) => !state.UpTraitIdxs.Contains(slot)))
+                if (CanBuyMissing(Plenty(_content.TraitCost(trait)), materials)
+                    && Try("Engines_UpgradeEngineTrait", new RequestUpgradeEngineTrait { CardID = engine.ItemInstanceId, TraitID = trait }))
+                {
+                    Count("trait");
+                    return;
+                }
+        if (!bonuses.Contains((int)FrontendBonuses.Type.Engine_Modes)) return;
+        for (var slot = 0; slot < data.EngineModes.Length; slot++)
+        {
+            if (state.ModesUnlocked.ElementAtOrDefault(slot)?.Contains(1) == true || !CanBuyMissing(Plenty(data.EMCost[slot].DI), materials)
+                || !Try("Engines_UnlockEngineMode", new RequestUnlockEngineMode { ItemId = engine.ItemId, EngineModeSlot = slot, ModeIndexInSlot = 1 })) continue;
+            Count("mode");
+            var chosen = new int?[data.EngineModes.Length];
+            chosen[slot] = 1;
+            Must<AllEnginesModesSelectedResponse>("Engines_ChooseAllEnginesModes", new RequestChooseAllEnginesModes { ItemId = engine.ItemId, Modes1 = chosen, Modes2 = chosen });
+            return;
+        }
+
+        static int[] Plenty(int[] price) => [.. price.Select(static amount => 3 * amount)];
     }
 
     /// <summary>Who is rich likes to show it.</summary>

@@ -66,6 +66,7 @@ public sealed partial class CareerRun : IDisposable
             worse += Math.Max(result.D1P, result.D2P);
             if (race <= 20) Pace.FirstPlaces.Add(Math.Min(result.D1P, result.D2P));
             if (result.Promoted && Pace.FirstPromotion == 0) Pace.FirstPromotion = race;
+            Repair();
             if (_luck.Next() < _player.Care) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             // An evening is over after forty races.
