@@ -96,7 +96,7 @@ public static class MachineArt
     }
 }
 
-public enum Machine { Engine, Gearbox, Brakes, Suspension, Trophy }
+public enum Machine { Engine, Gearbox, Brakes, Suspension, Trophy, None }
 
 /// <summary>A machine or a prize on a two-coloured field, for the head of a card.</summary>
 public sealed class MachinePicture : StillPicture

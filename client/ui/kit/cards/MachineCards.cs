@@ -52,6 +52,7 @@ public abstract class PictureCard : UIElement
 public sealed class EngineCard : PictureCard
 {
     public MachinePicture picture;
+    public MachineStage stage;
     public Flag flag;
     public Label value, maximum;
     public EngineModeBox[] modes;
@@ -61,6 +62,9 @@ public sealed class EngineCard : PictureCard
         Begin(ui, 320);
         ui.Put("Picture", out picture).Along(142);
         (picture.Top, picture.Foot, picture.Glow, picture.At) = (Theme.Hex("2D2142"), Theme.Hex("55303C"), Theme.Hex("E0703A").Alpha(.5f), .66f);
+        picture.Kind = Machine.None;
+        ui.Add(out stage).Along(138, 4, 96, 0);
+        (stage.Still, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
         ui.Flag(out flag, 26).At(16, 46, 26, 18.2f);
         ui.Row(row =>
@@ -72,11 +76,12 @@ public sealed class EngineCard : PictureCard
         ui.Row(row => modes = row.Many<EngineModeBox>(4)).AlongFoot(62, 16, 16, 16);
     }
 
-    public void Setup(string name, string country, int now, int atMost, SKColor covers, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Name, SKColor Colour)> engineModes)
+    public void Setup(string name, string country, int now, int atMost, SKColor covers, SKColor trim, int look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Name, SKColor Colour)> engineModes)
     {
         title.Say(name);
         flag.SetNationality(country);
-        picture.Covers = covers;
+        picture.Glow = covers.Alpha(.5f);
+        stage.Show(Machine.Engine, covers, trim, look);
         value.Text = $"{now}";
         maximum.Say(Texts.OfMaximum, atMost);
         Fill(facts);

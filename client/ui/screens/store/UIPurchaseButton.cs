@@ -137,15 +137,17 @@ public class UIPurchaseButton : UIElement
             var owned = Game.userDataManager.GetAmountOfDevelopmentItem(kind);
             mCanAffordDevelopmentItems &= owned >= needed[kind];
             if (next == developmentItems.Length) continue;
-            // As much of each material of a rarity: their signs share one number.
-            if (!showDevItemsOutOf && kind % 3 == 0 && kind + 2 < needed.Length && needed[kind] == needed[kind + 1] && needed[kind] == needed[kind + 2])
+            // As much of each material of a rarity: one sign and one number stand for all three.
+            if (kind % 3 == 0 && kind + 2 < needed.Length && needed[kind] == needed[kind + 1] && needed[kind] == needed[kind + 2])
             {
                 var all = Enumerable.Range(kind, 3).ToArray();
                 var enough = Array.TrueForAll(all, each => Game.userDataManager.GetAmountOfDevelopmentItem(each) >= needed[kind]);
                 mCanAffordDevelopmentItems &= enough;
                 developmentItems[next].SetActive(true);
                 developmentItems[next].Style = Cut.NameS;
-                Write(developmentItems[next++], $"{string.Concat(all.Select(each => DevelopmentItem.DevIcon[each]))} {needed[kind]}", enough);
+                var sign = (kind / 3) switch { 0 => UIConstants.BRONZE_PACK_ICON, 1 => UIConstants.SILVER_PACK_ICON, _ => UIConstants.GOLD_PACK_ICON };
+                var least = all.Min(each => Game.userDataManager.GetAmountOfDevelopmentItem(each));
+                Write(developmentItems[next++], showDevItemsOutOf ? $"{sign} <color=#{Hex(enough ? canAffordCurrency : cannotAffordCurrency)}>{least}</color>/{needed[kind]}" : $"{sign} {needed[kind]}", enough || showDevItemsOutOf);
                 kind += 2;
                 continue;
             }
@@ -179,6 +181,9 @@ public class UIPurchaseButton : UIElement
         }
     }
 
+    /// <summary>Small change is paid at a press; who parts with more than a quarter of what he has is asked first.</summary>
+    public static bool IsLarge(Transaction cost) => 4 * cost.money > Wallet.money || 4 * cost.tokens > Wallet.tokens || 4 * cost.tournamentTokens > Wallet.tournamentTokens;
+
     private void Write(Label label, string text, bool affordable)
     {
         label.Text = text;
@@ -196,7 +201,7 @@ public class UIPurchaseButton : UIElement
         else if (!mCanAffordMoney) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money, OnButton);
         else if (!mCanAffordTokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens, OnButton);
         else if (!mCanAffordTournamentTokens) Notice(Texts.NotEnoughTournamentTokens);
-        else if (!mCanAffordInstantResearchTokens) Notice(Texts.NotEnoughMaterials);
+        else if (!mCanAffordInstantResearchTokens) dialogs.GetDialog<InstantResearchDialogBox>()?.Show();
         else if (!mCanAffordStaff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
         else if (!mCanAffordEventCurrency) Notice(Texts.NotEnoughEventCurrency);
         else if (!mCanAffordDevelopmentItems)
@@ -208,7 +213,7 @@ public class UIPurchaseButton : UIElement
 
         void Confirm()
         {
-            if (showFinanceDialogBox && cost.HasCost())
+            if (showFinanceDialogBox && IsLarge(cost))
             {
                 dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
                 return;
