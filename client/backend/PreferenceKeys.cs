@@ -11,6 +11,9 @@ public static class PreferenceKeys
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData", HasProject = "HasProj", ShowEndGame = "ShowEndGame",
         HasShownEndGame = "HasShownEndGame", LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
+    /// <summary>The last finished part of which the player has heard, by the end of its making.</summary>
+    public const string ToldOfPart = "ToldOfPart";
+
     /// <summary>A race that ended while the backend could not be told.</summary>
     public const string UnsentRaceResult = "UnsentRaceResult";
 

@@ -166,7 +166,6 @@ public sealed partial class Game
         player.OnAssetBundlesLoaded();
         sponsorManager.OnAssetBundlesLoaded();
         partsManager.OnAssetBundlesLoaded();
-        customEngineManager.LoadColourData();
         eventManager.Start();
     }
 
@@ -197,6 +196,7 @@ public sealed partial class Game
         retentionRewards.OnUpdate();
         raceQueueManager.Update();
         customEngineManager.Update();
+        partsManager.Update();
         tournamentManager.Update();
         gmaManager.Update();
         dailyLoginManager.Update();

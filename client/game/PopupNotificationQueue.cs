@@ -26,6 +26,10 @@ public sealed class PopupNotificationQueue
     {
         mShown[NotificationType.InDriverHireState] = ResumeSigning;
         mShown[NotificationType.ProjectFinished] = () => UI?.dialogBoxManager.GetDialog<HQProjectUnlockedDialogBox>() is { } done && done.Show();
+        mShown[NotificationType.CustomEngineUpgradeFinished] = () => UI?.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>() is { } built && built.Show();
+        mShown[NotificationType.OnEngineUnlocked] = () => UI?.dialogBoxManager.GetDialog<EngineUnlockedDialogBox>() is { } engines && engines.Show();
+        mShown[NotificationType.OnPartUnlocked] = () => UI?.dialogBoxManager.GetDialog<PartUnlockedDialogBox>() is { } department && department.Show();
+        mShown[NotificationType.PartBuilt] = () => Workshop.FinishedPart is { } type && FitPartsScreen.OpenWithBuiltPart(type);
         OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());
         mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));

@@ -1,14 +1,134 @@
 using Career;
+using SkiaSharp;
 
-/// <summary>The engine that an end-game player builds himself: raced as it is, its workshop is still closed.</summary>
-[NotYet("The engine workshop")]
+/// <summary>
+/// The engine that an end-game team builds for itself, anew in every tournament cycle. The backend decides everything: each
+/// of its answers brings the whole engine, which replaces the old one.
+/// </summary>
 public sealed class CustomEngineManager
 {
-    public void LoadColourData() { }
-    public void Update() { }
+    public const string CustomEngine_ResearchUpgrade = "CustomEngine_ResearchUpgrade_2024.1.0", CustomEngine_Rush = "CustomEngine_Rush_2024.1.0",
+        CustomEngine_TryFinishBuild = "CustomEngine_TryFinishBuild_2024.1.0", CustomEngine_SetTrait = "CustomEngine_SetTrait_2024.1.0",
+        CustomEngine_SetMode = "CustomEngine_SetMode_2024.1.0", CustomEngine_SetName = "CustomEngine_SetName_2024.1.0",
+        CustomEngine_SetColour = "CustomEngine_SetColour_2024.1.0", CustomEngine_MarkAsSeen = "CustomEngine_MarkAsSeen_2024.1.0",
+        CustomEngine_Reset = "CustomEngine_Reset_2024.1.0", CustomEngine_ResetWithData = "CustomEngine_ResetWithData_2024.1.0";
 
-    public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
-    public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
-    public List<int>? GetEngineModes(int carID) => (carID == 0 ? customEngine?.Data.Modes1 : customEngine?.Data.Modes2) ?? customEngine?.Data.Modes;
+    private CustomEngineTechTree[]? mCustomEngineTechTrees;
+    private Dictionary<int, CustomEngineBonus>? mCustomEngineBonuses;
+    private TournamentRosterData[]? _rosters;
+    private bool mUpdateBlocked;
+    private int _askedForCycle = -1;
+
+    /// <summary>After every answer that has been taken over.</summary>
+    public event Action? Changed;
+
+    private static Game Run => Game.instance;
+
+    public CustomEngine? customEngine => Run.userDataManager.customEngine;
+
+    public void SetCustomEngine(CustomEngine engine) => Run.userDataManager.customEngine = engine;
+
+    /// <summary>New configuration is read when it is needed.</summary>
+    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, _rosters) = (null, null, null);
+
+    // ---- This week's tree ----
+
+    /// <summary>The cycle and its day, from 0, by the backend's clock.</summary>
+    public static TournamentData Today => TournamentClock.At(ServerTime.GetCurrentServerTime());
+
+    public CustomEngineTechTree? GetCurrentTechTree()
+    {
+        mCustomEngineTechTrees ??= Run.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
+        _rosters ??= Run.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
+        return CustomEngineRules.TreeOf(mCustomEngineTechTrees, _rosters, Today.RosterID);
+    }
+
+    public CustomEngineBonus? GetBonus(int id)
+    {
+        mCustomEngineBonuses ??= Run.titleDataManager.GetDataOrDefault<CustomEngineBonus[]>(TitleDataManager.CUSTOM_ENGINE_BONUSES, []).ToDictionary(bonus => bonus.ID);
+        return mCustomEngineBonuses.GetValueOrDefault(id);
+    }
+
+    public CustomEngineBonus? GetBonus(int column, int index) =>
+        GetCurrentTechTree()?.Cols.ElementAtOrDefault(column)?.ElementAtOrDefault(index) is { } slot ? GetBonus(slot.ID) : null;
+
+    public IEnumerable<CustomEngineBonus> GetAllBonusInTechTree() =>
+        GetCurrentTechTree()?.Cols.SelectMany(column => column).Select(slot => GetBonus(slot.ID)).OfType<CustomEngineBonus>() ?? [];
+
+    public int GetMaxTopSpeed() => (GetCurrentTechTree()?.Perf ?? 0) + GetAllBonusInTechTree().Sum(static bonus => bonus.Perf ?? 0);
+    public int GetMaxReliability() => (GetCurrentTechTree()?.Rel ?? 0) + GetAllBonusInTechTree().Sum(static bonus => bonus.Rel ?? 0);
+    public int GetMaxFuelEfficiency() => (GetCurrentTechTree()?.FE ?? 0) + GetAllBonusInTechTree().Sum(static bonus => bonus.FE ?? 0);
+
+    public Project.State GetUpgradeState(int column, int index) => customEngine is { } engine && GetCurrentTechTree() is { } tree
+        ? CustomEngineRules.StateOf(engine.Data, tree, column, index, Today.GlobalIndex) : Project.State.Locked;
+
+    /// <summary>Something in the columns that are open by now has not been built.</summary>
+    public bool HasAvailableUpgrades() => customEngine == null || GetCurrentTechTree() is not { } tree
+        || customEngine.Data.Completed.Count < tree.Cols.Take(CustomEngineRules.OpenColumns(tree, Today.GlobalIndex)).Sum(static column => column.Length);
+
+    /// <summary>Something can be begun at once.</summary>
+    public bool CanResearch() => customEngine is { Data.Building: null } && HasAvailableUpgrades();
+
+    public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } building
+        ? ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow : null;
+
+    public static SKColor GetColour(int index) => EngineLooks.Colours.ElementAtOrDefault(index) is { Alpha: > 0 } colour ? colour : SKColors.Black;
+
+    // ---- Modes and traits ----
+
+    public List<int>? GetEngineModes(int carID) => customEngine is { } engine ? CustomEngineRules.ModesOf(engine.Data, carID) : null;
     public int GetMaxModes() => customEngine?.Data.MaxModes ?? 0;
+
+    /// <summary>What could take the place of the mode in a slot.</summary>
+    public IEnumerable<int> GetModesToSwap(int car, int slot) => customEngine is not { } engine ? []
+        : engine.Data.Modes.Except(CustomEngineRules.ModesOf(engine.Data, car)).Where(mode => CustomEngineRules.FitsSlot(mode, slot));
+
+    public IEnumerable<int> GetTraitsToInstall() => customEngine?.Data is not { } data ? [] : data.Traits.Where(trait => !data.TraitsActive.Contains(trait));
+
+    // ---- Every frame ----
+
+    /// <summary>Tells once that a research is finished, and notices when a new cycle has begun.</summary>
+    public void Update()
+    {
+        if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
+        var screen = UIManager.instance.currentScreen;
+        if (screen is HomeScreen or PowertrainDevelopmentScreen && engine.Data.TournamentID != Today.ID && _askedForCycle != Today.ID)
+        {
+            _askedForCycle = Today.ID;
+            ResetCustomEngine(Today.ID, Today.RosterID);
+            return;
+        }
+        if (mUpdateBlocked || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero) return;
+        mUpdateBlocked = true;
+        if (screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen)
+            UIManager.instance.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>()?.Show();
+        else Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished, true);
+    }
+
+    // ---- Asking the backend ----
+
+    public void BuildEngineUpgrade(int column, int index, Action? done = null) => Call(CustomEngine_ResearchUpgrade, new CustomEngineUpgradeRequest { column = column, index = index }, done);
+    public void RushEngineUpgrade(Action? done = null) => Call(CustomEngine_Rush, new RequestBase(), done);
+    public void TryAndFinishBuild(Action? done = null) => Call(CustomEngine_TryFinishBuild, new RequestBase(), done);
+    public void SetEngineTrait(int slot, int trait, Action? done = null) => Call(CustomEngine_SetTrait, new CustomEngineTraitRequest { index = slot, traitID = trait }, done);
+    public void RemoveEngineTrait(int slot, Action? done = null) => Call(CustomEngine_SetTrait, new CustomEngineTraitRequest { index = slot }, done);
+    public void SetEngineMode(int car, int slot, int mode, Action? done = null) => Call(CustomEngine_SetMode, new CustomEngineModeRequest { CarId = car, index = slot, mode = mode }, done);
+    public void SetEngineName(string name, Action? done = null) => Call(CustomEngine_SetName, new CustomEngineNameRequest { Name = name }, done);
+    public void SetEngineColour(int colour1, int colour2, Action? done = null) => Call(CustomEngine_SetColour, new CustomEngineColourRequest { Colour1 = colour1, Colour2 = colour2 }, done);
+    public void MarkAsSeen(Action? done = null) => Call(CustomEngine_MarkAsSeen, new RequestBase(), done);
+    public void ResetCustomEngine() => Call(CustomEngine_Reset, new RequestBase());
+    public void ResetCustomEngine(int tournamentID, int rosterID) => Call(CustomEngine_ResetWithData, new CustomEngineResetRequest { TournamentID = tournamentID, RosterID = rosterID });
+
+    private void Call(string function, RequestBase request, Action? done = null) => BackendCalls.Send<CustomEngineResponse>(function, request, result =>
+    {
+        if (result.Engine != null) SetCustomEngine(result.Engine);
+        if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.EngineUpgrade);
+        if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.EngineUpgrade);
+        if (result.IR is { } research) Run.financeManager.SetInstantResearchTokens(research);
+        if (result.DC != null) Run.userDataManager.SetDevCurrency(result.DC);
+        Run.player.team.RefreshTraits();
+        mUpdateBlocked = false;
+        done?.Invoke();
+        Changed?.Invoke();
+    }, () => mUpdateBlocked = false, waits: true);
 }

@@ -97,7 +97,15 @@ public static class SampleCareer
                 game.headquarters.data!.LastProject = game.titleDataManager.career.Projects.Projects[0].id;
                 done.Show();
                 return true;
-            case EngineTraitsDialogBox traits: traits.Show(game.inventoryManager.Engines[0]); return true;
+            case EngineUpgradeDialogBox upgraded: upgraded.Show(game.inventoryManager.Engines[0], UpgradeEngine.UpgradeType.Performance, Workshop.PassedText(0, 999)); return true;
+            case EngineUnlockedDialogBox engines: return engines.Show(3);
+            case PartUnlockedDialogBox part: return part.Show();
+            case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
+            case CustomEngineColourDialogBox colours: SampleFactory.GiveOwnEngine(); colours.Show(); return true;
+            case CustomEngineNameDialogBox name: SampleFactory.GiveOwnEngine(); name.Show(); return true;
+            case CustomEngineSwapDialogBox swap: SampleFactory.GiveOwnEngine(); swap.Show(1, 0, CustomEngineSwapDialogBox.Mode.Modes); return true;
+            case CustomEngineUpgradeFinishedDialogBox finished: SampleFactory.GiveOwnEngine(); return finished.Show();
+            case InstantResearchDialogBox research: research.Show(); return true;
             case SponsorSelectDialogBox sponsors:
                 var offers = game.titleDataManager.career.Sponsors.Objectives;
                 sponsors.Show(new() { A = offers[0], B = offers[1] });

@@ -9,9 +9,6 @@ public static class SampleFactory
 
     public static void Arrange(ServerCall call)
     {
-        Trees = call.Server.TitleData.Authored<CustomEngineTechTree[]>("CustomEngineTechTree");
-        Bonuses = call.Server.TitleData.Authored<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(bonus => bonus.ID);
-        UICarOverview.FieldOf = part => part switch { PartType.Brakes => 17, PartType.Gearbox => 19, _ => 11 };
         var headquarters = call.Headquarters;
         (headquarters.HQLevel, headquarters.StaffLevel, headquarters.IsUpgrading, headquarters.UpgradeTime) = (4, 7, true, call.NowMs + 1_122_000);
         headquarters.CompletedProjects = [10, 11, 12, 13, 20, 21, 23, 30];
@@ -47,14 +44,18 @@ public static class SampleFactory
         game.financeManager.SetMoney(84_200, true);
         UIGame.Current.Wallet[CurrencyType.Money] = 84_200;
         if (game.userDataManager.GetDevelopmentItems() is { } items) Array.Fill(items, 150);
-        var engine = new CustomEngine
-        {
-            Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3],
-            Data = new() { Perf = 252, Rel = 75, FE = 64, Completed = [new() { Col = 0, Idx = 0 }, new() { Col = 1, Idx = 1 }, new() { Col = 2, Idx = 0 }, new() { Col = 0, Idx = 1 }] },
-        };
-        PowertrainDevelopmentScreen.Current = () => (engine, Trees[0], Bonuses, 3, Services.Current.Clock.UtcNow.AddHours(5.7));
+        GiveOwnEngine();
     }
 
-    private static CustomEngineTechTree[] Trees = [];
-    private static Dictionary<int, CustomEngineBonus> Bonuses = [];
+    /// <summary>An engine of one's own in the middle of its week.</summary>
+    public static void GiveOwnEngine() => Game.instance.customEngineManager.SetCustomEngine(new()
+    {
+        Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3, 5, 8],
+        Data = new()
+        {
+            TournamentID = CustomEngineManager.Today.ID, Seen = true, Perf = 252, Rel = 75, FE = 64, MaxModes = 3, Modes = [3, 2, 5, 9, 1], Traits = [210025, 210021], TraitsActive = [210025, null],
+            Completed = [new() { Col = 0, Idx = 0 }, new() { Col = 1, Idx = 1 }, new() { Col = 0, Idx = 1 }],
+            Building = new() { Col = 2, Idx = 0, Staff = 26, EndTime = ServerTime.GetCurrentServerTimeUTCMS() + 1_122_000 },
+        },
+    });
 }

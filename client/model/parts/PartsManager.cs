@@ -99,6 +99,23 @@ public sealed class PartsManager
     /// <summary>Negative once it is finished.</summary>
     public static TimeSpan GetBuildTimeRemaining(BuildingPart building) => ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow;
 
+    /// <summary>Tells once of each part that is finished, also when that was during a race or with the game closed.</summary>
+    public void Update()
+    {
+        if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists) return;
+        for (var i = 0; i < partsData.Building.Count; i++)
+        {
+            if (partsData.Building[i] is not { } building || GetBuildTimeRemaining(building) > TimeSpan.Zero) continue;
+            var (key, end) = ($"{PreferenceKeys.ToldOfPart}{i}", $"{building.EndTime}");
+            if (Preferences.GetText(key) == end) continue;
+            Preferences.SetText(key, end);
+
+            // Who looks at the department sees it there.
+            if (UIManager.instance.currentScreen is not (PartDesignSelectionScreen or FitPartsScreen))
+                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt, true);
+        }
+    }
+
     public void FinishFittingNewPart(int car_index)
     {
         carParts.FitPart(car_index);
@@ -130,7 +147,8 @@ public sealed class PartsManager
     }
 
     public void BuildPart(PartType part) => Call(Parts_BuildPart, new RequestBuildPart { PartId = (int)part });
-    public void LevelUpPart(PartType part, int number_of_levels) => Call(Parts_LevelUpPart, new RequestLevelUpPart { PartId = (int)part, NumberOfLevels = number_of_levels });
+    public void LevelUpPart(PartType part, int number_of_levels, Action? done = null) =>
+        Call(Parts_LevelUpPart, new RequestLevelUpPart { PartId = (int)part, NumberOfLevels = number_of_levels }, done);
     public void RushPart(PartType part, bool watch_ad) => Call(Parts_RushPart, new RequestRushPart { PartId = (int)part, WatchAd = watch_ad });
 
     public void EngineerImprovePart()

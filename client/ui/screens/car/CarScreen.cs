@@ -9,7 +9,7 @@ public class CarScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
-        screenName = "Cars";
+        screenName = Texts.Cars;
         navBarSettings = new() { showContinueButton = false };
         cars = new UICarOverview[Team.CAR_COUNT];
         page.Ui.Column(rows =>
@@ -17,16 +17,16 @@ public class CarScreen : UIScreen
             foreach (var car in (ReadOnlySpan<int>)[0, 1]) rows.Add(out cars[car]).Grow();
         }, 16, name: "Cars").Fill(24, 88, 24, 96);
         page.Second(out garage, Texts.Garage, "garage");
-        page.Second(out engineButton, "Engines", "engine");
-        page.Second(out compareButton, "Compare", "podium");
-        page.Main(out partsButton, "Parts");
+        page.Second(out engineButton, Texts.Engines, "engine");
+        page.Second(out compareButton, Texts.Compare, "podium");
+        page.Main(out partsButton, Texts.PartsOfCar);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        garage.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.GarageScreen));
-        engineButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen));
+        garage.Clicked.Add(() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend));
+        engineButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen));
         compareButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen));
         partsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen));
     }
@@ -41,22 +41,21 @@ public class CarScreen : UIScreen
 /// <summary>A car from the side over its whole width, its engine and its parts beside it.</summary>
 public sealed class UICarOverview : UIElement
 {
-    /// <summary>What the rest of the championship has on average.</summary>
-    public static Func<PartType, int> FieldOf { get; set; } = _ => 0;
-
     public UICarBay bay;
+    public Button editCar;
     public Label topSpeed;
+    private int _car;
     public UICarComponent engine;
     public UICarComponent[] parts;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Add(out bay).Fill(0, 0, 624);
+        ui.Press(out editCar, press => press.Add(out bay).Fill()).Fill(0, 0, 624);
         ui.Row(speed =>
         {
             speed.Title(out topSpeed);
-            speed.Words("km/h", Ink.Bone);
+            speed.Words(Texts.TopSpeed, Ink.Bone);
         }, 8, Align.End).Right(724, 12, 200, 40);
         ui.Row(row =>
         {
@@ -66,16 +65,19 @@ public sealed class UICarOverview : UIElement
         }, 0, stretch: true).AlongRight(612, 8, 8, 8);
     }
 
+    protected override void OnCreate() => editCar.Clicked.Wire(() => CarDetailsScreen.OpenWithCarIndex(_car));
+
     public void Setup(int car)
     {
+        _car = car;
         var (game, team) = (Game.instance, Game.instance.player.team);
         bay.Setup(car, SideCamera.Angles.RightSide);
         topSpeed.Text = $"{team.GetStat(CarStat.Performance, car)}";
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
-        if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, fitted.name, $"{fitted.performance}", $"{fitted.reliability}%", 0, colours.Primary, colours.Tertiary);
+        if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, colours.Primary, colours.Tertiary);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(Workshop.PictureOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - FieldOf(part.partType), colours.Primary, colours.Secondary);
+                parts[i].Setup(Workshop.PictureOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.FieldPerformance(part.partType), colours.Primary, colours.Secondary);
     }
 }
 
@@ -106,6 +108,7 @@ public sealed class UICarComponent : UIElement
         picture.Show(kind, first, second);
         title.Say(name);
         (performance.Text, reliability.Text) = (speed, sturdy);
-        field.Text = ahead < 0 ? $"{-ahead} below the field" : "";
+        field.SetActive(ahead < 0);
+        field.Say(Texts.BelowField, -ahead);
     }
 }

@@ -12,7 +12,7 @@ public class FitPartsScreen : UIScreen
     public UIFitPartCar[] cars;
     public MachineStage newPart;
     public Label partName, partLevel, performance, reliability;
-    public Button recycleButton, continueButton;
+    public Button recycleButton, fitButton, swapPartsButton;
     public Node assignPartsObjects;
     private SubjectSun _light = null!;
     private Node _stage = null!;
@@ -22,12 +22,13 @@ public class FitPartsScreen : UIScreen
     private int mDriverToReturnTo;
     private bool mSwapped;
     private NewPartState mNewPartState;
+    private (Part New, Part Old, int Car, int Before)? _fitted;
 
     private static PartsManager Parts => Game.instance.partsManager;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
-        screenName = "New part";
+        screenName = Texts.NewPartTitle;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Light", out _light).Fill();
         cars = new UIFitPartCar[Team.CAR_COUNT];
@@ -48,12 +49,17 @@ public class FitPartsScreen : UIScreen
             }, 8, Align.Centre).AlongFoot(30, 62);
         }, "New part").Fill(424, 88, 424, 16).As(out assignPartsObjects);
         (newPart.Yaw, newPart.Swing) = (46, 8);
+        page.Second(out swapPartsButton, Texts.SwapBetweenCars, "swap");
         page.Second(out recycleButton, Texts.Recycle, "refresh");
-        page.Main(out continueButton, "Choose a car", "");
+        page.Main(out fitButton, Texts.ChooseCar, "");
     });
 
     /// <summary>For a part that its department has finished.</summary>
-    public static void OpenWithBuiltPart(PartType type) => UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.AssignBuiltPart(type));
+    public static bool OpenWithBuiltPart(PartType type)
+    {
+        UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.AssignBuiltPart(type));
+        return true;
+    }
 
     public void AssignBuiltPart(PartType type)
     {
@@ -62,7 +68,10 @@ public class FitPartsScreen : UIScreen
         (mPart, mPartType, mState, mDriverToReturnTo) = (part, part.partType, State.AssignPart, 0);
     }
 
-    public void SwapParts(PartType type, int car) => (mPartType, mDriverToReturnTo, mState) = (type, car, State.SwapPart);
+    /// <summary>For parts that are fitted: the two cars exchange theirs.</summary>
+    public static void OpenToSwap(PartType type, int car) => UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
+
+    public void SwapParts(PartType type, int car) => (mPart, mPartType, mDriverToReturnTo, mState) = (null, type, car, State.SwapPart);
 
     public override void OnStart()
     {
@@ -71,17 +80,21 @@ public class FitPartsScreen : UIScreen
             car.toggle.Changed.Add(on => Preview(i, on));
         cars[0].toggle.Group = cars[1].toggle.Group = Node.Add<ToggleGroup>();
         cars[0].toggle.Group!.AllowOff = true;
-        continueButton.Clicked.Add(Fit);
+        fitButton.Clicked.Add(Settle);
+        swapPartsButton.Clicked.Add(Swap);
         recycleButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()
             ?.Show(null, Texts.Cancel, () => Parts.RecycleNewPart(mPart, mSwapped), Texts.Recycle, Texts.RecyclePartInfo, Texts.RecyclePartTitle));
     }
 
     public override void OnEnter()
     {
+        for (var type = PartType.Brakes; mPartType == PartType.Count && type < PartType.Count; type++)
+            if (Workshop.IsFinished(type)) AssignBuiltPart(type);
+        screenName = mState == State.AssignPart ? Texts.NewPartTitle : Texts.SwapPartsTitle;
         base.OnEnter();
         dontAddToBackStack = true;
-        if (mPartType == PartType.Count) AssignBuiltPart(PartType.Brakes);
-        mSwapped = false;
+        (mSwapped, _fitted) = (false, null);
+        Parts.OnPartDataUpdated += OnAnswer;
         foreach (var car in cars) car.toggle.SetQuietly(false);
         if (mPart is { } part)
         {
@@ -94,13 +107,21 @@ public class FitPartsScreen : UIScreen
             partLevel.Color = Theme.Bone;
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
+        var assigns = mState == State.AssignPart;
+        assignPartsObjects.SetActive(assigns);
+        recycleButton.SetActive(assigns);
+        foreach (var car in cars) car.toggle.Interactable = assigns;
         Show();
     }
 
     public override void OnExit()
     {
+        Parts.OnPartDataUpdated -= OnAnswer;
         Parts.carParts.ClearPreviewParts();
-        (mPart, mPartType) = (null, PartType.Count);
+
+        // What was only tried goes back to where it was.
+        if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
+        (mPart, mPartType, mSwapped) = (null, PartType.Count, false);
         base.OnExit();
     }
 
@@ -118,16 +139,56 @@ public class FitPartsScreen : UIScreen
     {
         mNewPartState = cars[0].toggle.On ? NewPartState.FittedToA : cars[1].toggle.On ? NewPartState.FittedToB : NewPartState.NotFitted;
         for (var i = 0; i < cars.Length; i++) cars[i].Setup(i, mPartType, cars[i].toggle.On ? mPart : null);
-        GameUtility.SetInteractable(continueButton, mNewPartState != NewPartState.NotFitted);
+        GameUtility.SetInteractable(fitButton, mState == State.SwapPart || mNewPartState != NewPartState.NotFitted);
         GameUtility.SetInteractable(recycleButton, mNewPartState == NewPartState.NotFitted);
-        continueButton.Node.FirstBelow<Label>()!.Say(mNewPartState switch { NewPartState.FittedToA => "Fit to car 1", NewPartState.FittedToB => "Fit to car 2", _ => "Choose a car" });
+        fitButton.Node.FirstBelow<Label>()!.Say(mState == State.SwapPart ? Texts.Continue
+            : mNewPartState switch { NewPartState.FittedToA => Texts.FitToCar1, NewPartState.FittedToB => Texts.FitToCar2, _ => Texts.ChooseCar });
     }
 
-    private void Fit()
+    private void Swap()
     {
-        mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
-        Parts.FitNewPart(mPart, mDriverToReturnTo, mSwapped);
+        mSwapped = !mSwapped;
+        Parts.carParts.SwapParts((int)mPartType);
+        Show();
     }
+
+    private void Settle()
+    {
+        if (mState == State.SwapPart)
+        {
+            var (type, swapped) = (mPartType, mSwapped);
+            mSwapped = false;
+            if (swapped) Parts.SwapCarParts(type);
+            OpenCarDetailsScreen(swapped);
+            return;
+        }
+        mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
+        if (mPart is not { } part || Parts.carParts.GetPart(mDriverToReturnTo, mPartType) is not { } old) return;
+        Parts.carParts.ClearPreviewParts();
+        _fitted = (part, old, mDriverToReturnTo, Workshop.BestCar());
+        Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
+    }
+
+    /// <summary>What the part that has just been fitted is better at, and whom the team has overtaken by it.</summary>
+    public PartGain? LastGain => _fitted is not { } fitted ? null : new(fitted.New, fitted.Car,
+        fitted.New.performance - fitted.Old.performance, fitted.New.reliability - fitted.Old.reliability, Workshop.PassedText(fitted.Before, Workshop.BestCar()));
+
+    private void OnAnswer()
+    {
+        // The backend has exchanged the parts as well.
+        mSwapped = false;
+        if (UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.IsActive() != true) OnContinuePostRecycle();
+    }
+
+    public void OnContinuePostRecycle()
+    {
+        if (Game.instance.tutorialManager.isInFirstCoreLoop) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        else OpenCarDetailsScreen(_fitted != null);
+    }
+
+    public void OpenCarDetailsScreen() => OpenCarDetailsScreen(false);
+
+    private void OpenCarDetailsScreen(bool changed) => CarDetailsScreen.Open(mDriverToReturnTo, changed ? mPartType : PartType.Count);
 
     public override void OnLateUpdate()
     {
@@ -140,6 +201,9 @@ public class FitPartsScreen : UIScreen
         _light.Middle = new(_stage.Rect.Shift.X * .4f, 282);
     }
 }
+
+/// <summary>What a team has from a new part.</summary>
+public sealed record PartGain(Part Part, int Car, int Performance, int Reliability, string Passed);
 
 /// <summary>One car's side of the choice: the car, what it can do, and the part that would have to go.</summary>
 public sealed class UIFitPartCar : UIElement
@@ -175,7 +239,7 @@ public sealed class UIFitPartCar : UIElement
         bay.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
         if (game.partsManager.carParts.GetPart(car, type) is not { } fitted || game.player.playerChampionshipData.currentChampionship is not { } championship) return;
         _sign.Name = Workshop.SignOf(type);
-        oldPart.Text = next == null ? $"Level {fitted.level + 1} fitted" : $"Level {fitted.level + 1} comes off";
+        oldPart.Say(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fitted.level + 1);
         oldFigures.Text = $"{fitted.performance}   {fitted.reliability}%";
         topSpeed.Setup(game.player.team.GetStat(CarStat.Performance, car), championship.PerformanceMin, championship.PerformanceMax);
         reliability.Setup(game.player.team.GetStat(CarStat.Reliability, car), 0, 100);

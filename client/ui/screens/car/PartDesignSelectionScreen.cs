@@ -85,8 +85,8 @@ public class UIBuildPartWidget : Component
     public UIMainPurchaseButton buildButton;
     public UIRushButton rushButton;
     public UIPurchaseButton upgradeButton;
-    public Button[] fitButtons;
-    public Button recycleButton;
+    public Button fitButton;
+    public UIMainPurchaseButton bestUpgradeButton;
     public UIEngineer leadEngineer;
 
     private PartType mPartType;
@@ -184,19 +184,12 @@ public class UIBuildPartWidget : Component
             people.Fact(out freeStaff, Texts.FreeStaff, "staff").Tall(38).As(out freeStaffObject);
         });
 
-        page.Second(out recycleButton, Texts.Recycle);
-        fitButtons = new Button[Team.CAR_COUNT];
-        page.Second(out fitButtons[0], Texts.FitToCar1);
-        page.Second(out fitButtons[1], Texts.FitToCar2);
+        page.Main(out fitButton, Texts.ChooseCar);
         page.Add(out rushButton).FootRight(24, 16, 300, 56);
         rushButton.TooLateSeconds = 0;
         page.Add(out buildButton).FootRight(24, 16, 340, 56);
-        recycleButton.Clicked.Wire(OnRecycle);
-        for (var i = 0; i < fitButtons.Length; i++)
-        {
-            var car = i;
-            fitButtons[i].Clicked.Wire(() => Parts.FitNewPart(mBuildingPart?.Part, car, false));
-        }
+        page.Add(out bestUpgradeButton).FootRight(24, 16, 400, 56);
+        fitButton.Clicked.Wire(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
     }
 
     public void Setup(PartType type)
@@ -238,8 +231,7 @@ public class UIBuildPartWidget : Component
         newObject.SetActive(mBuildingPart == null);
         buildingObject.SetActive(works);
         completeObject.SetActive(done);
-        recycleButton.SetActive(done);
-        GameUtility.SetActive(fitButtons, done);
+        fitButton.SetActive(done);
         rushButton.SetActive(works);
         buildButton.SetActive(mBuildingPart == null);
         (mUpdate, mLastTimeSeconds) = (works, -1);
@@ -253,13 +245,18 @@ public class UIBuildPartWidget : Component
         if (mBuildingPart != null || Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
 
         var staff = Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff));
-        var best = Parts.balanceData?.GetPartBalanceData(mPartType, level)?.Perf ?? 0;
-        buildHint.SetActive(Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted && fitted.performance >= best));
+        buildHint.SetActive(IsPointless(row));
+        buildButton.SetActive(!IsPointless(row));
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff, transactionType = Transaction.Type.Debit }, BuildPart, true);
         buildButton.SetInteractable(Live.headquarters.engineer is { contractRaces: > 0 });
     }
+
+    /// <summary>Both cars have parts that are no worse.</summary>
+    private bool IsPointless(PartBalanceData built) => Enumerable.Range(0, Team.CAR_COUNT)
+        .All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
+            && (fitted.performance > built.Perf || fitted.performance == built.Perf && fitted.reliability >= built.Rel));
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -281,12 +278,16 @@ public class UIBuildPartWidget : Component
         var open = next != null && Workshop.IsUnlocked(next);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         performanceDelta.Color = Theme.Good;
-        upgradeObject.SetActive(open);
+
+        // The department comes first where another part of today's kind would help nobody.
+        var first = open && mBuildingPart == null && now != null && IsPointless(now);
+        bestUpgradeButton.SetActive(first);
+        upgradeObject.SetActive(open && !first);
         lockedByTierObject.SetActive(next != null && !open);
         departmentNote.SetActive(next == null);
         if (next == null) departmentNote.Say(Texts.HighestLevel);
         else if (open)
-            upgradeButton.Setup(new() { title = Texts.LevelUp, developmentItems = next.DevItemCost, transactionType = Transaction.Type.Debit }, () => Parts.LevelUpPart(mPartType, 1), true);
+            (first ? bestUpgradeButton : upgradeButton).Setup(new() { title = Texts.LevelUp, developmentItems = next.DevItemCost, transactionType = Transaction.Type.Debit }, LevelUp, true);
         else
         {
             var (series, place) = UIDriver.FirstPlaceOpen(next.UnlockSeries, (int)next.UnlockClass);
@@ -304,8 +305,12 @@ public class UIBuildPartWidget : Component
 
     public void BuildPart() => Parts.BuildPart(mPartType);
 
-    private void OnRecycle() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()
-        ?.Show(null, Texts.Cancel, () => Parts.RecycleNewPart(mBuildingPart?.Part, false), Texts.Recycle, Texts.RecyclePartInfo, Texts.RecyclePartTitle);
+    /// <summary>A better department is a moment of its own.</summary>
+    private void LevelUp()
+    {
+        var (type, before) = (mPartType, Parts.GetBuilderData(mPartType)?.Level ?? 0);
+        Parts.LevelUpPart(type, 1, () => PartLevelUpScreen.Open(type, before));
+    }
 
     private void Again()
     {
@@ -364,18 +369,11 @@ public class UIPartOnCar : UIElement
         level.Say(Texts.FittedLevel, fitted.level + 1);
         performance.Text = $"{fitted.performance}";
         reliability.Text = $"{fitted.reliability}%";
-        performance.Color = Wear(fitted.performance, asNew?.Perf);
-        reliability.Color = Wear(fitted.reliability, asNew?.Rel);
+        performance.Color = Workshop.WearColour(fitted.performance, asNew?.Perf);
+        reliability.Color = Workshop.WearColour(fitted.reliability, asNew?.Rel);
         var gain = next.performance - fitted.performance;
         change.Text = gain == 0 ? "" : $"{gain:+0;-0}";
         change.Color = gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2;
-    }
-
-    private static SkiaSharp.SKColor Wear(int now, int? asNew)
-    {
-        var table = Game.instance.titleDataManager.balanceDataTable;
-        var left = asNew is > 0 ? now / (float)asNew : 1;
-        return left <= table.highWearPercentage ? Theme.Bad : left <= table.midWearPercentage ? Theme.Caution : Theme.Bone;
     }
 }
 

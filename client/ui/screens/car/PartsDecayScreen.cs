@@ -16,8 +16,8 @@ public class PartsDecayScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
-        screenName = "Worn parts";
-        navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false };
+        screenName = Texts.WornParts;
+        navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showImprovedPartEffect = true };
         page.Foot = 128;
         drivers = new UIWornPartsDriver[Team.CAR_COUNT];
         page.First(half => half.Add(out drivers[0]).Fill());
@@ -26,7 +26,7 @@ public class PartsDecayScreen : UIScreen
         {
             engineer.Box(frame => frame.Add(out engineerPortrait).Fill()).Foot(8, 0, 112, 112).Clipped();
             engineer.Name(out engineerName).At(132, 16, 240, 22);
-            engineer.Words("repairs one thing").At(132, 44, 240, 23);
+            engineer.Words(Texts.RepairsOnePart).At(132, 44, 240, 23);
             engineer.Row(adds =>
             {
                 adds.Icon("speed", 24, Ink.Soft);
@@ -36,8 +36,8 @@ public class PartsDecayScreen : UIScreen
                 adds.Title(out addsReliability);
             }, 10).At(380, 24, 300, 40);
         }, "Engineer").Foot(24, 16, 692, 88).On(Surface.Panel);
-        page.Second(out resetButton, "Reset", "refresh");
-        page.Main(out continueButton, "Repair", "");
+        page.Second(out resetButton, Texts.ResetChoice, "refresh");
+        page.Main(out continueButton, Texts.Repair, "");
     });
 
     public override void OnStart()
@@ -85,7 +85,10 @@ public class PartsDecayScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
+        if (_shown > (int)PartType.Count) return;
+        var before = (int)_shown;
         _shown += Clock.Delta / BetweenParts;
+        if ((int)_shown > before && _shown <= (int)PartType.Count) UIGame.Current.PlaySound("screenTransition");
         foreach (var driver in drivers)
             for (var i = 0; i < driver.parts.Length; i++) driver.parts[i].Node.Rect.Fade = Math.Clamp(_shown - i, 0, 1);
     }
@@ -147,8 +150,8 @@ public sealed class UIWornPart : UIElement
         partName.Say(Workshop.NameOf(part.partType));
         partName.Color = worn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);
-        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, worn, changed);
-        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, worn, changed);
+        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, changed);
+        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, changed);
     }
 }
 
@@ -178,16 +181,19 @@ public sealed class UIWornStat : UIElement
         _changed();
     });
 
-    public void Setup(string sign, Part part, CarStat stat, int damage, bool worn, Action changed)
+    public void Setup(string sign, Part part, CarStat stat, int damage, Action changed)
     {
         (_part, _stat, _changed) = (part, stat, changed);
         var chosen = part.engineerImprovedStat == stat;
         toggle.SetQuietly(chosen);
-        toggle.Interactable = worn;
         icon.Name = sign;
         value.Text = stat == CarStat.Performance ? $"{part.performance}" : $"{part.reliability}%";
         var engineer = Game.instance.headquarters.engineer;
-        var gain = stat == CarStat.Performance ? Math.Min(engineer?.performance ?? 0, part.maxPerformance - part.performance) : Math.Min(engineer?.reliability ?? 0, Part.MAX_RELIABILITY - part.reliability);
+        var gain = Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
+            (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.Unimproved(stat));
+
+        // Whatever is not as good as it could be may be chosen, worn or not.
+        toggle.Interactable = gain > 0 && !part.isSpecPart;
         change.Text = chosen ? $"+{gain}" : damage != 0 ? $"−{Math.Abs(damage)}" : "";
         change.Color = chosen ? Theme.GoodOnBone : Theme.Bad;
     }

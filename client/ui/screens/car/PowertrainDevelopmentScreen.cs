@@ -1,27 +1,27 @@
 using Career;
 using SkiaSharp;
+using VLTShared;
 
 /// <summary>The team's own engine of this week, in its two colours, beside the tree from which it grows a column a day.</summary>
 public class PowertrainDevelopmentScreen : UIScreen
 {
-    private const int FirstColumns = 3;
+    private const int NodesPerColumn = 10;
 
     public ResearchTree tree;
-    public UICustomEngineStage customEngine;
+    public UICustomEngine customEngine;
     public UICustomEngineUpgrade upgradeDialog;
-    private int mLastSecond = -1;
+    private int mCurrentDay, mLastSecond = -1, _selected = -1;
 
-    /// <summary>The player's engine, its tree, and the day of the week from 0.</summary>
-    public static Func<(CustomEngine Engine, CustomEngineTechTree Tree, Dictionary<int, CustomEngineBonus> Bonuses, int Day, DateTime NextDay)?> Current { get; set; } = () => null;
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
-        screenName = "Own engine";
+        screenName = Texts.OwnEngine;
         navBarSettings = new() { showContinueButton = false, showStaff = true, showInstantResearchToken = true };
         page.Ui.Add(out customEngine).AlongLeft(440, 0, 76);
-        page.Ui.Add(out tree).AlongRight(800, 24, 88, 302);
+        page.Ui.Add(out tree).AlongRight(800, 24, 88, 286);
         (tree.NodeSize, tree.LeastPitch) = (66, 80);
-        page.Ui.Add(out upgradeDialog).FootRight(24, 24, 800, 262);
+        page.Ui.Add(out upgradeDialog).FootRight(24, 24, 800, 246);
     });
 
     public override void OnStart()
@@ -33,53 +33,82 @@ public class PowertrainDevelopmentScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        _selected = -1;
+        Engines.Changed += Refresh;
         Refresh();
     }
 
-    private static int Id(int column, int index) => column * 10 + index;
+    public override void OnExit()
+    {
+        Engines.Changed -= Refresh;
+        base.OnExit();
+    }
+
+    private static int Id(int column, int index) => column * NodesPerColumn + index;
 
     public void Refresh()
     {
-        if (Current() is not { } now) return;
-        var (engine, data, colours) = (now.Engine, now.Engine.Data, EngineLooks.Colours);
+        var today = CustomEngineManager.Today;
+        (mCurrentDay, mLastSecond) = (today.GlobalIndex, -1);
+        if (Engines.customEngine is not { } engine || Engines.GetCurrentTechTree() is not { } data) return;
         customEngine.Setup(engine);
-        tree.Colour = colours[engine.Colour1];
+        tree.Colour = CustomEngineManager.GetColour(engine.Colour1);
         var steps = new List<ResearchStep>();
-        for (var column = 0; column < now.Tree.Cols.Length; column++)
-            for (var index = 0; index < now.Tree.Cols[column].Length; index++)
+        for (var column = 0; column < data.Cols.Length; column++)
+            for (var index = 0; index < data.Cols[column].Length; index++)
             {
-                var before = data.Completed.Find(done => done.Col == column - 1);
-                var (name, icon, _) = CustomEngineBonuses.Of(now.Bonuses[now.Tree.Cols[column][index].ID]);
-                steps.Add(new(Id(column, index), column, index, column == 0 ? -1 : Id(column - 1, before?.Idx ?? index), icon, name, StateOf(data, column, index, now.Day)));
+                var before = engine.Data.Completed.Find(done => done.Col == column - 1);
+                var (name, icon, _) = CustomEngineBonuses.Of(Engines.GetBonus(column, index) ?? new());
+                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, before?.Idx ?? index), icon, name, Look(Engines.GetUpgradeState(column, index))));
             }
-        tree.Setup(steps, [.. now.Tree.Cols.Select((_, column) => (column == 0 ? "Day 1" : column < FirstColumns ? "" : column - FirstColumns + 2 == now.Day + 1 ? "Today" : $"Day {column - FirstColumns + 2}", column < now.Day + FirstColumns))]);
-        mLastSecond = -1;
-        tree.Select(steps.Where(step => step.State is ResearchState.Running or ResearchState.Open).Select(step => step.Id).DefaultIfEmpty(0).Last());
+        var open = CustomEngineRules.OpenColumns(data, mCurrentDay);
+        tree.Setup(steps, [.. data.Cols.Select((_, column) => (DayOf(column), column < open))]);
+
+        // The one in work, the one that was looked at, or the last that can be begun.
+        var shown = engine.Data.Building is { } building ? Id(building.Col, building.Idx)
+            : _selected >= 0 ? _selected : steps.Where(step => step.State == ResearchState.Open).Select(step => step.Id).DefaultIfEmpty(0).Last();
+        tree.Select(shown);
     }
 
-    private static ResearchState StateOf(CustomEngineData data, int column, int index, int day)
+    /// <summary>The first day opens several columns, and its name stands over the first of them.</summary>
+    private string DayOf(int column)
     {
-        if (column >= day + FirstColumns) return ResearchState.Locked;
-        if (data.Completed.Exists(done => done.Col == column && done.Idx == index)) return ResearchState.Done;
-        if (data.Building is { } building) return building.Col == column && building.Idx == index ? ResearchState.Running : ResearchState.Waiting;
-        return column == 0 || data.Completed.Exists(done => done.Col == column - 1) ? ResearchState.Open : ResearchState.Waiting;
+        var day = Math.Max(0, column - CustomEngineRules.FirstColumns + 1);
+        if (day == 0 && column > 0) return "";
+        if (day == mCurrentDay) return Localisation.Localise(Texts.DayToday);
+        StringVariableParser.intValue1 = day + 1;
+        return Localisation.Localise(Texts.DayNumber);
     }
+
+    private static ResearchState Look(Project.State state) => state switch
+    {
+        Project.State.Complete => ResearchState.Done, Project.State.InProgress => ResearchState.Running, Project.State.Idle => ResearchState.Open,
+        Project.State.Locked => ResearchState.Locked, _ => ResearchState.Waiting,
+    };
 
     private void OnNodeSelected(int id)
     {
-        if (Current() is not { } now) return;
-        var (column, index) = (id / 10, id % 10);
-        upgradeDialog.Show(now.Bonuses[now.Tree.Cols[column][index].ID], StateOf(now.Engine.Data, column, index, now.Day), EngineLooks.Colours[now.Engine.Colour1]);
+        _selected = id;
+        upgradeDialog.Show(id / NodesPerColumn, id % NodesPerColumn);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (Current() is not { } now) return;
-        var left = now.NextDay - Services.Current.Clock.UtcNow;
-        if ((int)left.TotalSeconds == mLastSecond) return;
-        mLastSecond = (int)left.TotalSeconds;
-        tree.ShowNote(now.Day + FirstColumns, RaceClock.Text(left));
+        if (Engines.customEngine is not { } engine) return;
+
+        // Another day opens another column while the page is open.
+        if (CustomEngineManager.Today.GlobalIndex != mCurrentDay) Refresh();
+        var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
+        if ((int)next.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)next.TotalSeconds;
+        var open = mCurrentDay + CustomEngineRules.FirstColumns;
+        tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? RaceClock.Text(next) : "");
+        customEngine.ShowWeekLeft(next + TimeSpan.FromDays(TournamentClock.TotalDays - 1 - mCurrentDay));
+        if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } building || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return;
+        if (left < TimeSpan.Zero) left = TimeSpan.Zero;
+        tree.ShowProgress(RaceClock.Text(left), 1 - (float)(left.TotalMinutes / Math.Max(1, bonus.Time)));
+        upgradeDialog.ShowTimeLeft(left);
     }
 }
 
@@ -88,29 +117,44 @@ public static class CustomEngineBonuses
 {
     public static (string Name, string Icon, string Kind) Of(CustomEngineBonus bonus)
     {
-        if (bonus.Perf is { } speed) return ($"+{speed} km/h", "speed", "Core");
-        if (bonus.Rel is { } sturdy) return ($"+{sturdy}% reliable", "spanner", "Core");
-        if (bonus.FE is { } fuel) return ($"−{fuel}% fuel", "fuel", "Core");
-        if (bonus.Mode is { } mode) return (SimLocalisation.GetEningeModeID((VLTShared.EngineMode)mode), "engine", "Mode");
-        return (Game.instance.traitManager.GetTrait(bonus.Trait ?? 0)?.name ?? "Trait", "star", "Trait");
+        if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), "engine", Texts.EngineModeBonus);
+        if (bonus.Trait is { } trait) return (Localisation.Localise(Game.instance.traitManager.GetTrait(trait)?.name ?? Texts.Trait), "star", Texts.Trait);
+        var (text, gain, icon) = bonus.Perf is { } speed ? (Texts.PerformanceBonus, speed, "speed") : bonus.Rel is { } sturdy ? (Texts.ReliabilityBonus, sturdy, "spanner") : (Texts.FuelBonus, bonus.FE ?? 0, "fuel");
+        StringVariableParser.intValue1 = gain;
+        return (Localisation.Localise(text), icon, Texts.EngineStatBonus);
     }
+
+    public static string AboutOf(CustomEngineBonus bonus) => Localisation.Localise(
+        bonus.Mode is { } mode ? SimLocalisation.GetEningeModeDescriptionID((EngineMode)mode)
+        : bonus.Trait is { } trait ? Game.instance.traitManager.GetTrait(trait)?.description ?? ""
+        : bonus.Perf != null ? Texts.PerformanceBonusInfo : bonus.Rel != null ? Texts.ReliabilityBonusInfo : Texts.FuelBonusInfo);
 }
 
-/// <summary>The engine of one's own: large, with its name and generation, and what it can do by now.</summary>
-public sealed class UICustomEngineStage : UIElement
+/// <summary>The engine of one's own: large, with its name and generation, what it can do by now, and how long it still races.</summary>
+public sealed class UICustomEngine : UIElement
 {
     public MachineStage stage;
-    public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency;
-    public Button changeNameButton, changeColourButton;
+    public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency, countdownText, newCycleText;
+    public Button editNameButton, editColourButton, modesButton, newCycleButton;
+    public Node newCycleObject, countdownObject, editObject;
     private SubjectSun _sun = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Sun", out _sun).Fill(-200, -76, -200);
         (_sun.Middle, _sun.Radius) = (new(0, 320), 160);
-        ui.Add(out stage).Along(400, 34, -36, -36);
+        ui.Add(out stage).Along(390, 24, -36, -36);
         (stage.Yaw, stage.Swing) = (46, 9);
-        ui.Words(out engineMark, "", Ink.Bone).Foot(24, 184, 300, 23);
+        ui.Row(row =>
+        {
+            row.Words(out engineMark, "", Ink.Bone).Grow();
+            row.Row(week =>
+            {
+                week.Small(Texts.EngineWeekLeft, Ink.Bone);
+                week.Icon("clock", 14);
+                week.Text(out countdownText, "", Cut.NameS);
+            }, 6, Align.End).As(out countdownObject);
+        }).Foot(24, 184, 400, 23);
         ui.Text(out engineName, "", Cut.Title with { Size = 60, LineHeight = 60 }).Foot(24, 124, 400, 60).Shrinks(36);
         engineName.Plain = true;
         ui.Row(figures =>
@@ -128,32 +172,57 @@ public sealed class UICustomEngineStage : UIElement
         }, 8).Foot(24, 84, 400, 32);
         ui.Row(row =>
         {
-            row.Button(out changeNameButton, "Name", "edit").Tall(44);
-            row.Button(out changeColourButton, "Colours", "paint").Tall(44);
-        }, 8).Foot(24, 24, 400, 44);
+            row.Button(out editNameButton, Texts.Name, "edit").Tall(44);
+            row.Button(out editColourButton, Texts.EngineColours, "paint").Tall(44);
+            row.Button(out modesButton, Texts.EngineModes, "engine").Tall(44);
+        }, 8).Foot(24, 24, 416, 44).As(out editObject);
+        ui.Box(fresh =>
+        {
+            fresh.Body(out newCycleText, Texts.NewEngineWeek, Ink.Bone).Fill(20, 14, 20, 70);
+            fresh.Main(out newCycleButton, Texts.StartNewEngine, "").AlongFoot(48, 14, 20, 20);
+        }).Foot(16, 16, 420, 152).On(Surface.Panel).As(out newCycleObject);
+    }
+
+    protected override void OnCreate()
+    {
+        editNameButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show());
+        editColourButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show());
+        modesButton.Clicked.Wire(() =>
+        {
+            if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card);
+        });
+        newCycleButton.Clicked.Wire(() => Game.instance.customEngineManager.MarkAsSeen());
     }
 
     public void Setup(CustomEngine engine)
     {
-        var (first, second) = (EngineLooks.Colours[engine.Colour1], EngineLooks.Colours[engine.Colour2]);
-        stage.Show(Machine.Engine, first, second, 1);
-        _sun.Colours = new(Theme.Mix(first, SKColors.White, .3f), Theme.Mix(first, Theme.Ink0, .25f), Theme.Mix(first, Theme.Ink0, .7f), first);
-        (engineName.Text, engineMark.Text) = (engine.Name, $"Mark {engine.Mark}");
+        var look = EngineLooks.Of(engine);
+        stage.Show(Machine.Engine, look.First, look.Second, look.Look);
+        _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Ink0, .25f), Theme.Mix(look.First, Theme.Ink0, .7f), look.First);
+        engineName.Text = engine.Name;
+        engineMark.Say(Texts.EngineMark, engine.Mark);
         (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.Data.Perf}", $"{engine.Data.Rel}%", $"{engine.Data.FE}%");
+        var isNew = CustomEngineRules.IsNew(engine.Data);
+        newCycleObject.SetActive(isNew);
+        editObject.SetActive(!isNew);
+        countdownObject.SetActive(!isNew);
     }
+
+    public void ShowWeekLeft(TimeSpan left) => countdownText.Text = GameUtility.FormatTimeSpan(left);
 }
 
 /// <summary>The chosen step: what it grants, what it takes, and the way to have it.</summary>
 public sealed class UICustomEngineUpgrade : UIElement
 {
-    private const int Materials = 9;
-
-    public Label topTitle, type, description, buildTime, staff, lockedReason;
+    public Label topTitle, type, description, buildTime, staff, lockedReason, timeRemaining, staffAllocated;
     public Icon icon;
+    public Node availableObject, inProgressObject;
+    public UIMainPurchaseButton purchaseButton;
+    public UIPurchaseButton rushButton;
     private Graphic _tile = null!;
     private SKColor _colour;
-    public UIEngineMaterial[] materials;
-    public UIMainPurchaseButton purchaseButton;
+
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
     protected override void Layout(Ui ui)
     {
@@ -166,58 +235,60 @@ public sealed class UICustomEngineUpgrade : UIElement
             what.Words(out type);
             what.Title(out topTitle).Shrinks(26);
             what.Body(out description);
-        }, 2).Fill(160, 24, 352, 0);
-        ui.Row(takes =>
+        }, 2).Fill(160, 22, 240, 0);
+        ui.Column(takes =>
         {
-            takes.Fact(out buildTime, "Takes", "clock").Grow();
-            takes.Fact(out staff, "People", "staff").Grow();
-        }, 32).Foot(24, 30, 424, 34);
-        ui.Grid(grid => materials = grid.Many<UIEngineMaterial>(Materials), 96, 42, 3, 8).Right(24, 20, 304, 142);
-        ui.Words(out lockedReason, "", Ink.Bone).FootRight(24, 36, 304, 23);
-        ui.Add(out purchaseButton).FootRight(24, 20, 304, 56);
+            takes.Fact(out buildTime, Texts.ResearchTakes, "clock").Tall(34);
+            takes.Fact(out staff, Texts.Staff, "staff").Tall(34);
+        }, 0).Right(24, 24, 200, 68).As(out availableObject);
+        ui.Column(work =>
+        {
+            work.Clock(out timeRemaining).Tall(44);
+            work.Fact(out staffAllocated, Texts.Staff, "staff").Tall(34);
+        }, 0).Right(24, 24, 200, 78).As(out inProgressObject);
+        ui.Words(out lockedReason, "", Ink.Bone).Foot(24, 36, 740, 24);
+        ui.Add(out purchaseButton).AlongFoot(56, 20, 24, 24);
+        ui.Add(out rushButton).FootRight(24, 20, 340, 56);
     }
 
-    public void Show(CustomEngineBonus bonus, ResearchState state, SKColor colour)
+    public void Show(int column, int index)
     {
+        if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
+        var state = Engines.GetUpgradeState(column, index);
         var (name, sign, kind) = CustomEngineBonuses.Of(bonus);
-        (icon.Name, icon.Color, _colour) = (sign, Theme.TextOn(colour), colour);
+        _colour = CustomEngineManager.GetColour(engine.Colour1);
+        (icon.Name, icon.Color) = (sign, Theme.TextOn(_colour));
         _tile.Repaint();
-        topTitle.Say(name);
-        type.Text = kind;
-        description.Text = bonus.Mode is { } mode ? Localisation.Localise(SimLocalisation.GetEningeModeDescriptionID((VLTShared.EngineMode)mode))
-            : bonus.Trait is { } trait ? Localisation.Localise(Game.instance.traitManager.GetTrait(trait)?.description ?? "") : "For both cars, until the week is over";
+        (topTitle.Text, description.Text) = (name, CustomEngineBonuses.AboutOf(bonus));
+        type.Say(kind);
+        var people = Game.instance.headquarters.bonuses.GetCustomEngineStaffCost(bonus.Staff);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
-        staff.Text = $"{Game.instance.headquarters.bonuses.GetCustomEngineStaffCost(bonus.Staff)}";
-        for (var i = 0; i < materials.Length; i++) materials[i].Setup(i, bonus.DevItems[i]);
-        var open = state == ResearchState.Open;
-        purchaseButton.SetActive(open);
-        lockedReason.SetActive(!open);
-        lockedReason.Text = state switch
+        GameUtility.SetOptionalTextIntValue(staff, people, UIConstants.STAFF_ICON);
+
+        var (runs, open) = (state == Project.State.InProgress, state == Project.State.Idle);
+        var hired = Game.instance.headquarters.engineer is { contractRaces: > 0 };
+        availableObject.SetActive(!runs && state != Project.State.Complete);
+        inProgressObject.SetActive(runs);
+        rushButton.SetActive(runs);
+        purchaseButton.SetActive(open && hired);
+        lockedReason.SetActive(!runs && !(open && hired));
+        lockedReason.Say(state switch
         {
-            ResearchState.Done => "Done", ResearchState.Running => "In work", ResearchState.Locked => "Opens on a later day", _ => "Needs a step of the column before",
-        };
-        if (open) purchaseButton.Setup(new() { title = "Research", money = bonus.MN ?? 0, transactionType = Transaction.Type.Debit }, () => { }, true);
-    }
-}
-
-/// <summary>A material: how much it takes, and whether there is enough.</summary>
-public sealed class UIEngineMaterial : UIElement
-{
-    public Label amount;
-    private Bar _have = null!;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Name(out amount).Along(26, 2, 2, 0);
-        ui.Bar(out _have, 4).AlongFoot(4, 6, 2, 10);
+            Project.State.Complete => Texts.ProjectDone, Project.State.Locked => Texts.OpensOnLaterDay, Project.State.LockedOtherInProgress => Texts.ResearchOtherRunning,
+            Project.State.LockedPreqrequisites => Texts.ResearchNeedsEarlier, _ => Texts.NeedsEngineer,
+        });
+        if (open)
+            purchaseButton.Setup(new() { title = Texts.StartResearch, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = people, developmentItems = bonus.DevItems, transactionType = Transaction.Type.Debit },
+                () => Engines.BuildEngineUpgrade(column, index), true);
+        if (!runs) return;
+        GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
+        ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
+        rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1, transactionType = Transaction.Type.Debit }, () =>
+        {
+            rushButton.SetInteractable(false);
+            Engines.RushEngineUpgrade(() => rushButton.SetInteractable(true));
+        }, true);
     }
 
-    public void Setup(int material, int needed)
-    {
-        var have = Game.instance.userDataManager.GetAmountOfDevelopmentItem(material);
-        amount.Text = $"{DevelopmentItem.DevIcon[material]} {needed}";
-        amount.Color = have >= needed ? Theme.Bone : Theme.Bad;
-        _have.Value = needed == 0 ? 1 : have / (float)needed;
-        _have.Color = have >= needed ? Theme.Bone2 : Theme.Bad;
-    }
+    public void ShowTimeLeft(TimeSpan left) => timeRemaining.Text = RaceClock.Text(left > TimeSpan.Zero ? left : TimeSpan.Zero);
 }

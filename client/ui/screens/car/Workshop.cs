@@ -21,6 +21,9 @@ public static class Workshop
     public static bool PartsWait() => IsFinished(PartType.Brakes) || IsFinished(PartType.Gearbox) || IsFinished(PartType.Suspension)
         || Live.partsManager.CanPlayerAffordAnyPartUpgrade();
 
+    /// <summary>Waits for a car; none when nothing does.</summary>
+    public static PartType? FinishedPart => Enumerable.Range(0, (int)PartType.Count).Select(part => (PartType?)part).FirstOrDefault(part => IsFinished(part!.Value));
+
     public static bool IsFinished(PartType part) => Live.partsManager.GetBuildingPart(part) is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero;
 
     /// <summary>One of the engines in the cars can be made better with what is in store.</summary>
@@ -32,12 +35,54 @@ public static class Workshop
 
     private static bool CanPay(int[]? cost) => cost != null && !cost.Index().Any(item => Live.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
 
+    /// <summary>How a worn figure is written.</summary>
+    /// <param name="asNew">What it was before any race.</param>
+    public static SkiaSharp.SKColor WearColour(int now, int? asNew)
+    {
+        var table = Live.titleDataManager.balanceDataTable;
+        var left = asNew is > 0 ? now / (float)asNew : 1;
+        return left <= table.highWearPercentage ? Theme.Bad : left <= table.midWearPercentage ? Theme.Caution : Theme.Bone;
+    }
+
+    /// <summary>What a part of the field's usual level can do.</summary>
+    public static int FieldPerformance(PartType part)
+    {
+        if (Live.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
+        var level = part switch { PartType.Brakes => championship.AvgBrakesLevel, PartType.Gearbox => championship.AvgGearboxLevel, _ => championship.AvgSuspensionLevel };
+        return Live.partsManager.balanceData?.GetPartBalanceData(part, level)?.Perf ?? 0;
+    }
+
+    /// <summary>The teams whose better car is faster than one figure and no faster than another.</summary>
+    public static string[] RivalsBetween(int slower, int faster)
+    {
+        if (faster <= slower || Live.player.playerChampionshipData is not { currentChampionship: { } championship } place) return [];
+        var (field, week) = (new ComputerTeams(Live.titleDataManager.career), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
+        return [.. Enumerable.Range(1, ComputerTeams.Count)
+            .Select(rival => (Name: Rivals.All[rival].Name, Speed: Speed(field.Build(championship, place.currentSeriesID, rival, week))))
+            .Where(rival => rival.Speed >= slower && rival.Speed < faster).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
+
+        static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));
+    }
+
+    public static int BestCar() => Math.Max(Live.player.team.GetStat(CarStat.Performance, 0), Live.player.team.GetStat(CarStat.Performance, 1));
+
+    /// <summary>Whom the team has overtaken with something better; nothing when it is nobody.</summary>
+    public static string PassedText(int before, int now) => RivalsBetween(before, now) switch
+    {
+        [] => "",
+        [var one] => Say(Texts.NowAheadOf, one, 0),
+        [var first, .. var more] => Say(Texts.NowAheadOfMore, first, more.Length),
+    };
+
+    private static string Say(string text, string name, int number)
+    {
+        (StringVariableParser.stringValue1, StringVariableParser.intValue1) = (name, number);
+        return Localisation.Localise(text);
+    }
+
     /// <summary>What came of a part that nobody needs any more.</summary>
     public static void ShowRecycled(RecycledDevItem material, bool newPart)
     {
-        if (!UIManager.InstanceExists) return;
-        StringVariableParser.stringValue1 = $"{DevelopmentItem.DevIcon[material.DevItem]} {material.Amount}";
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()
-            ?.Show(null, null, null, Texts.Ok, Localisation.Localise(Texts.RecycledInto), newPart ? Texts.NewPartRecycled : Texts.OldPartRecycled);
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.Show(material, !newPart);
     }
 }

@@ -49,7 +49,7 @@ public partial class HomeScreen : UIScreen
         Leads(careerButton, UIScreenType.SeriesSelectScreen);
         Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
         Leads(driversTile.button, UIScreenType.DriverScreen);
-        Leads(carTile.button, UIScreenType.ComparisonScreen);
+        Leads(carTile.button, UIScreenType.CarScreen);
         Leads(factoryTile.button, UIScreenType.HQScreen);
         Leads(scoutingTile.button, UIScreenType.ScoutingScreen);
         Leads(sponsorsTile.button, UIScreenType.SponsorsScreen);

@@ -8,7 +8,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public UIDriver driver;
     public UIStrategy strategy;
     public UIEngineInfoWidget engine;
-    public UICustomEngine customEngine;
+    public UICustomEngineLine customEngine;
     public Label Pos;
     public UIPlayerProfileWidget profileWidget;
     public Label[] carPerformance;
@@ -149,7 +149,7 @@ public class UIEngineInfoWidget : UIElement
 }
 
 /// <summary>An engine that its team has built itself.</summary>
-public class UICustomEngine : UIElement
+public class UICustomEngineLine : UIElement
 {
     public Label engineName;
 

@@ -1,0 +1,169 @@
+using Career;
+
+/// <summary>One car from close by: what it can do, its three parts and its engine, each with a way to something better.</summary>
+public class CarDetailsScreen : UIScreenLHSToggleableCarStats
+{
+    public UICarBay carImage;
+    public UICarPartHolder[] parts;
+    public UIEditDeckCarSetup editCarSetup;
+    private PartType swappedPart = PartType.Count;
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.Car;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Box(car =>
+        {
+            car.Add(out carImage).Fill();
+            car.Tabs(tabs =>
+            {
+                tabs.Tab(out car1Toggle, Texts.Car1);
+                tabs.Tab(out car2Toggle, Texts.Car2);
+            }).Right(92, 10, 220, 40);
+        }).Fill(24, 88, 452, 364).On(Surface.Panel);
+        page.Ui.Box(stats =>
+        {
+            stats.Add(out UICarStatsWidget figures).Fill(24, 10, 24, 10);
+            carStatsWidget = figures;
+        }).AlongRight(412, 24, 88, 364).On(Surface.Panel);
+        page.Ui.Row(row =>
+        {
+            parts = row.Many<UICarPartHolder>((int)PartType.Count);
+            foreach (var part in parts) new Placed(part.Node).Grow();
+            row.Add(out editCarSetup).Wide(412);
+        }, 16, stretch: true, name: "Parts").AlongFoot(324, 24, 24, 24);
+    });
+
+    public static void OpenWithCarIndex(int car) => Open(car, PartType.Count);
+
+    /// <param name="changed">The part that has just come to this car.</param>
+    public static void Open(int car, PartType changed) => UIManager.instance.ChangeScreen(UIScreenType.CarDetailsScreen, () =>
+    {
+        if (UIManager.instance.GetScreen<CarDetailsScreen>() is not { } screen) return;
+        screen.SetCarIndex(car);
+        screen.swappedPart = changed;
+    });
+
+    public override void OnEnter()
+    {
+        Game.instance.partsManager.OnPartDataUpdated += Setup;
+        base.OnEnter();
+        foreach (var (holder, type) in parts.Select((holder, i) => (holder, (PartType)i)))
+            if (type == swappedPart || Game.instance.partsManager.carParts.GetPart(GetCarIndex(), type) is { isNew: true }) holder.Reveal();
+    }
+
+    public override void OnExit()
+    {
+        Game.instance.partsManager.OnPartDataUpdated -= Setup;
+        swappedPart = PartType.Count;
+        base.OnExit();
+    }
+
+    protected override void Setup()
+    {
+        base.Setup();
+        var car = GetCarIndex();
+        carImage.Setup(car, SideCamera.Angles.RightSide);
+        for (var i = 0; i < parts.Length; i++)
+            if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car);
+        editCarSetup.Setup(car);
+    }
+}
+
+/// <summary>A part on its car: how good, how worn, how it compares with the field's, and the way to exchange it.</summary>
+public sealed class UICarPartHolder : UIElement
+{
+    public PartCard part;
+    private Animator _moves = null!;
+    private PartType _type;
+    private int _car;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out part).Fill();
+        _moves = ui.Node.Add<Animator>();
+        _moves.Add("SeriesItemReveal", Motions.EnterGrowing);
+    }
+
+    protected override void OnCreate() => part.swapButton.Clicked.Wire(() => FitPartsScreen.OpenToSwap(_type, _car));
+
+    public void Setup(Part car_part, int car)
+    {
+        (_type, _car) = (car_part.partType, car);
+        part.Setup(Workshop.PictureOf(_type), Workshop.NameOf(_type), car_part.level + 1, FitPartsScreen.QualityOf(car_part.level),
+            [new("speed", Texts.Performance, $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
+        part.swapButton.SetActive(!car_part.isSpecPart && Workshop.IsOpen(_type));
+        var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
+        part.factValues[0].Color = Workshop.WearColour(now, best);
+    }
+
+    public void Reveal() => _moves.Play("SeriesItemReveal");
+}
+
+/// <summary>The engine in a car, and what can be done about it.</summary>
+public sealed class UIEditDeckCarSetup : UIElement
+{
+    public MachineStage picture;
+    public Label engineName, engineTitle, topSpeed, reliability, fuelEfficiency, lockedText;
+    public Button engineButton, gotoEngineScreenButton, editModesButton;
+    public Node lockedObject;
+    private int mCarIndex;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Add(out picture).Fill(8, 8, 8, 170);
+        (picture.Still, picture.Yaw) = (true, 38);
+        ui.Small(out engineTitle, Texts.OrdersEngine).At(20, 14, 200, 18);
+        ui.Heading(out engineName).Foot(20, 138, 280, 26).Shrinks(16);
+        engineName.Plain = true;
+        ui.Row(figures =>
+        {
+            Figure("speed", out topSpeed);
+            Figure("spanner", out reliability);
+            Figure("fuel", out fuelEfficiency);
+
+            void Figure(string sign, out Label value)
+            {
+                figures.Icon(sign, 18, Ink.Faint);
+                figures.Name(out value);
+                figures.Space(10);
+            }
+        }, 6).Foot(20, 110, 372, 24);
+        ui.Row(row =>
+        {
+            row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Tall(44);
+            row.Button(out editModesButton, Texts.EngineModes).Grow().Tall(44);
+        }, 8).AlongFoot(44, 60, 12, 12);
+        ui.Button(out engineButton, Texts.Swap, "swap").AlongFoot(44, 10, 12, 12);
+        ui.Row(locked =>
+        {
+            locked.Icon("lock", 18, Ink.Soft);
+            locked.Words(out lockedText, "", Ink.Bone);
+        }, 10).AlongFoot(44, 34, 20, 20).As(out lockedObject);
+    }
+
+    protected override void OnCreate()
+    {
+        engineButton.Clicked.Wire(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
+        gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndex(mCarIndex));
+        editModesButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndex(mCarIndex, true));
+    }
+
+    public void Setup(int car)
+    {
+        mCarIndex = car;
+        if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
+        var look = EngineLooks.Of(engine);
+        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
+        engineName.Text = EngineLooks.NameOf(engine);
+        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.performance}", $"{engine.reliability}%", $"{engine.fuelEfficiency}%");
+        var tier = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
+        var open = Game.instance.player.playerChampionshipData.currentSeriesID >= tier;
+        lockedObject.SetActive(!open);
+        lockedText.Say(Texts.EngineOpensInTier, tier + 1);
+        gotoEngineScreenButton.SetActive(open);
+        editModesButton.SetActive(open);
+        engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
+    }
+}

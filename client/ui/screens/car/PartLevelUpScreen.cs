@@ -1,0 +1,76 @@
+using Career;
+
+/// <summary>A department has got better: what its parts can do from now on.</summary>
+public class PartLevelUpScreen : UIScreen
+{
+    public MachineStage newPart;
+    public Label partName, performanceBoost, oldLevel, newLevel, reliability;
+    public Button button;
+    private SubjectSun _light = null!;
+    private PartType mPartType;
+    private int mStartingLevel;
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.DepartmentGrew;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Put("Light", out _light).Fill();
+        (_light.Middle, _light.Radius) = (new(0, 290), 170);
+        page.Ui.Add(out newPart).Along(380, 84, 320, 320);
+        (newPart.Yaw, newPart.Swing) = (46, 10);
+        page.Ui.Text(out partName, "", Cut.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongFoot(56, 170);
+        page.Ui.Row(levels =>
+        {
+            levels.Plate(out oldLevel, "", Theme.Ink4).Fit(true, false);
+            levels.Icon("forward", 18, Ink.Soft);
+            levels.Plate(out newLevel).Fit(true, false);
+        }, 12, Align.Centre).AlongFoot(26, 132);
+        page.Ui.Row(gain =>
+        {
+            gain.Icon("speed", 26, Ink.Soft);
+            gain.Title(out performanceBoost);
+            gain.Space(20);
+            gain.Icon("spanner", 26, Ink.Soft);
+            gain.Title(out reliability);
+        }, 8, Align.Centre).AlongFoot(44, 80);
+        page.Main(out button, Texts.Continue);
+    });
+
+    public static void Open(PartType type, int before) => UIManager.instance.ChangeScreen(UIScreenType.PartLevelUpScreen, () => UIManager.instance.GetScreen<PartLevelUpScreen>()?.SetPartType(type, before));
+
+    /// <param name="startingLevel">Before the department got better.</param>
+    public void SetPartType(PartType type, int startingLevel) => (mPartType, mStartingLevel) = (type, startingLevel);
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        button.Clicked.Add(Continue);
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        AudioManager.instance.rewardingJingle.Play();
+        var parts = Game.instance.partsManager;
+        var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
+        if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } before || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
+        var quality = FitPartsScreen.QualityOf(level);
+        _light.Colours = Theme.Quality(quality);
+        newPart.Show(Workshop.PictureOf(mPartType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+        partName.Say(Workshop.NameOf(mPartType));
+        oldLevel.Say(Texts.Level, mStartingLevel + 1);
+        newLevel.Say(Texts.Level, level + 1);
+        Write(performanceBoost, now.Perf - before.Perf, "");
+        Write(reliability, now.Rel - before.Rel, "%");
+
+        static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;−0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
+    }
+
+    /// <summary>Back to the department, which can build the new part now.</summary>
+    private void Continue()
+    {
+        PartDesignSelectionScreen.PartToOpenOn = mPartType;
+        UIManager.instance.OnBackButton();
+    }
+}

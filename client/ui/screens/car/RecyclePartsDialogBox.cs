@@ -1,0 +1,139 @@
+using Career;
+
+/// <summary>A part has found its car, or gave back its materials: what the team has from it.</summary>
+public class RecyclePartsDialogBox : UIDialogBox
+{
+    public MachineStage picture;
+    public Label titleText, performance, reliability, passed, headerText, descriptionText;
+    public UIDevItem devItemWidget;
+    public UICurrencyPopWidget currencyPop;
+    public Node gainObject;
+    private bool _leaving;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        dialog.Panel.Add(out picture).Along(210, 12, 24, 24);
+        (picture.Still, picture.Yaw) = (true, 34);
+        dialog.Content.Space(196);
+        dialog.Title(out titleText, "", centred: true);
+        dialog.Content.Column(gain =>
+        {
+            gain.Row(figures =>
+            {
+                figures.Icon("speed", 26, Ink.Soft);
+                figures.Title(out performance);
+                figures.Space(16);
+                figures.Icon("spanner", 26, Ink.Soft);
+                figures.Title(out reliability);
+            }, 8, Align.Centre).Tall(44);
+            gain.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Tall(24).Shrinks(14);
+        }, 4).Fit().As(out gainObject);
+        dialog.Content.Line();
+        dialog.Content.Row(back =>
+        {
+            back.Column(words =>
+            {
+                words.Name(out headerText);
+                words.Body(out descriptionText);
+                descriptionText.Style = Cut.Small;
+            }, 2).Grow();
+            back.Add(out devItemWidget).Size(96, 56);
+        }, 12).Tall(84);
+        dialog.Panel.Add(out currencyPop).Foot(240, 110, 96, 32);
+        (currencyPop.appendCurrencyIcon, currencyPop.currencyAmount.Style) = (false, Cut.NameL);
+        dialog.Action(out continueButton, Texts.Continue);
+    });
+
+    /// <param name="fitted_part">The old part made room for a new one; else the new one itself was given up.</param>
+    public void Show(RecycledDevItem recycled_item, bool fitted_part)
+    {
+        _leaving = false;
+        var gain = fitted_part ? (UIManager.instance.currentScreen as FitPartsScreen)?.LastGain : null;
+        picture.SetActive(gain != null);
+        gainObject.SetActive(gain != null);
+        if (gain is { } better)
+        {
+            var colours = UICharacterPortraitBody.PlayersColours();
+            picture.Show(Workshop.PictureOf(better.Part.partType), colours?.Primary ?? Theme.Amber, Theme.Bone);
+            titleText.Say(Texts.PartFittedNews, better.Car + 1);
+            Write(performance, better.Performance, "");
+            Write(reliability, better.Reliability, "%");
+            passed.Text = better.Passed;
+            AudioManager.instance.rewardingJingle.Play();
+        }
+        else titleText.Say(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);
+        headerText.Say(fitted_part ? Texts.RecycledOldPart : Texts.RecycledNewPart);
+        descriptionText.Say(fitted_part ? Texts.RecycledOldPartInfo : Texts.RecycledNewPartInfo);
+        devItemWidget.SetupUsingValue(recycled_item.DevItem, recycled_item.Amount);
+        currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
+        currencyPop.currencyAmountCanvasGroup.Alpha = 0;
+        Open();
+
+        static void Write(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;−0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
+    }
+
+    public override void OnContinueButton()
+    {
+        if (_leaving) return;
+        _leaving = true;
+        base.OnContinueButton();
+        currencyPop.PopParticles(() =>
+        {
+            Hide();
+            if (UIManager.instance.currentScreen is FitPartsScreen screen) screen.OnContinuePostRecycle();
+        });
+    }
+}
+
+/// <summary>A series has brought a new department: its parts can be built from now on.</summary>
+public class PartUnlockedDialogBox : UIDialogBox
+{
+    public MachineStage partSprite;
+    public Label partName;
+    public Button departmentButton;
+    private PartType _type;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        dialog.Panel.Add(out partSprite).Along(280, 24, 16, 16);
+        (partSprite.Yaw, partSprite.Swing) = (40, 12);
+        dialog.Content.Space(290);
+        dialog.Title(out partName, "", centred: true);
+        dialog.Content.Text(out _, Texts.NewDepartment, Cut.Text, Ink.Soft, Align.Centre);
+        dialog.Buttons(buttons =>
+        {
+            departmentButton = buttons.Second(Texts.Department).Button();
+            continueButton = buttons.Main(Texts.Continue).Button();
+        });
+    });
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        departmentButton.Clicked.Wire(() =>
+        {
+            PartDesignSelectionScreen.PartToOpenOn = _type;
+            UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
+            Hide();
+        });
+    }
+
+    /// <returns>Whether this series has one.</returns>
+    public bool Show()
+    {
+        var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
+        _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
+        partName.Say(Workshop.NameOf(_type));
+        partSprite.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone);
+        AudioManager.instance.rewardingJingle.Play();
+        Open();
+        return true;
+    }
+
+    public override void OnContinueButton()
+    {
+        base.OnContinueButton();
+        Hide();
+        Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}

@@ -1,0 +1,117 @@
+using Career;
+using VLTShared;
+
+/// <summary>The places in the team's own engine: traits for both cars, and modes for each.</summary>
+public sealed class UICustomEngineSlots : UIElement
+{
+    private const int Traits = 2, Modes = 3;
+
+    public UICustomEngineSlot[] traits, modes;
+    public Label[] carNames;
+    private Node _traits = null!, _modes = null!;
+
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Column(list => traits = list.Many<UICustomEngineSlot>(Traits), 16).Fill().As(out _traits);
+        foreach (var slot in traits) new Placed(slot.Node).Tall(120);
+        (modes, carNames) = (new UICustomEngineSlot[Team.CAR_COUNT * Modes], new Label[Team.CAR_COUNT]);
+        ui.Row(cars =>
+        {
+            for (var car = 0; car < Team.CAR_COUNT; car++)
+            {
+                var first = car * Modes;
+                cars.Column(list =>
+                {
+                    list.Heading(out carNames[first / Modes]);
+                    for (var slot = 0; slot < Modes; slot++) list.Add(out modes[first + slot]).Grow();
+                }, 12).Grow();
+            }
+        }, 16, stretch: true).Pad(20, 16, 20, 16).Fill().On(Surface.Panel).As(out _modes);
+    }
+
+    public void ShowTraits()
+    {
+        _traits.SetActive(true);
+        _modes.SetActive(false);
+        if (Engines.customEngine?.Data is not { } engine) return;
+        var more = Engines.GetTraitsToInstall().Any();
+        for (var i = 0; i < traits.Length; i++)
+        {
+            var (slot, id) = (i, engine.TraitsActive.ElementAtOrDefault(i));
+            var trait = id is { } known ? Game.instance.traitManager.GetTrait(known) : null;
+            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? Texts.FreeTraitSlot, trait?.description ?? (more ? "" : Texts.NothingToSwap), Theme.Bone2,
+                trait == null ? Texts.Choose : Texts.Swap, more ? () => Swap(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
+        }
+    }
+
+    public void ShowModes()
+    {
+        _traits.SetActive(false);
+        _modes.SetActive(true);
+        for (var car = 0; car < Team.CAR_COUNT; car++)
+        {
+            carNames[car].Say(Texts.ModeOfCar, car + 1);
+            var running = Engines.GetEngineModes(car) ?? [];
+            for (var slot = 0; slot < Modes; slot++)
+            {
+                var (at, of) = (slot, car);
+                var mode = (EngineMode)running.ElementAtOrDefault(slot);
+                modes[car * Modes + slot].Setup("engine", SimLocalisation.GetEningeModeID(mode), SimLocalisation.GetEningeModeDescriptionID(mode), UIColors.instance.GetEngineModeColor(mode),
+                    Texts.Swap, Engines.GetModesToSwap(car, slot).Any() ? () => Swap(at, of, at == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes) : null, null);
+            }
+        }
+    }
+
+    private static void Swap(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
+}
+
+/// <summary>One place, what is in it, and what can be done about it.</summary>
+public sealed class UICustomEngineSlot : UIElement
+{
+    public Icon icon;
+    public Label title, description;
+    public Button swapButton, removeButton;
+    private Action? _swap, _remove;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Column(column =>
+        {
+            column.Row(row =>
+            {
+                row.Icon(out icon, "", 26);
+                row.Column(words =>
+                {
+                    words.Name(out title).Shrinks(14);
+                    words.Small(out description);
+                    (description.Wrap, description.MaxLines) = (true, 2);
+                }, 0).Fit().Grow();
+            }, 12).Tall(56);
+            column.Row(buttons =>
+            {
+                buttons.Button(out swapButton, Texts.Swap).Grow().Tall(40);
+                buttons.Button(out removeButton, Texts.TakeOutTrait).Grow().Tall(40);
+            }, 8).Tall(40);
+        }, 4, Align.Centre).Fill(16, 6, 12, 6);
+    }
+
+    protected override void OnCreate()
+    {
+        swapButton.Clicked.Wire(() => _swap?.Invoke());
+        removeButton.Clicked.Wire(() => _remove?.Invoke());
+    }
+
+    public void Setup(string sign, string name, string about, SkiaSharp.SKColor colour, string does, Action? swap, Action? remove)
+    {
+        (icon.Name, icon.Color, _swap, _remove) = (sign, colour, swap, remove);
+        title.Say(name);
+        if (about.Length > 0) description.Say(about);
+        else description.Text = "";
+        swapButton.Interactable = swap != null;
+        swapButton.Node.FirstBelow<Label>()!.Say(does);
+        removeButton.SetActive(remove != null);
+    }
+}
