@@ -10,7 +10,7 @@ public static class FunctionTable
     public sealed record Entry(string Name, Type? Request, Func<ServerCall, object?, object?> Run, NotYetAttribute? NotYet)
     {
         public object? Execute(ServerCall call, string argumentJson) =>
-            Run(call, Request == null ? null : Json.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request));
+            Run(call, Request == null ? null : Wish.Read(argumentJson is "" or "null" ? "{}" : argumentJson, Request));
     }
 
     public static readonly IReadOnlyDictionary<string, Entry> All = Find().ToDictionary(entry => entry.Name);

@@ -50,6 +50,7 @@ public sealed partial class GameServer : IDisposable
     public Shop Shop { get; }
     public MatchDesk Matches { get; }
     public GameClock Clock => _options.Clock;
+    public string ClientVersion => _options.ClientVersion;
     public bool Development => _options.Development;
     public bool HasDilemmas => _options.Dilemmas;
 

@@ -9,6 +9,7 @@ public static class Housekeeping
     {
         HealClock(call);
         call.Server.Matches.Forget(call);
+        SessionFunctions.NoteVersion(call);
         FinishWork(call);
         call.RefreshTags();
         Rescue(call);

@@ -24,8 +24,9 @@ public static class ChampionshipFunctions
         // The end game is entered at the rank group that the points give.
         if (call.Series.EndGame) championship = call.Content.Championship(EndGame.ChampionshipFor(call))!;
         if (championship.ID == place.Championship && place is { HasJoinedSeries: true, Promoted: false }) return Reply(call);
-        if (!championship.IsTutorialChampionship() && !place.CanJoin(call.Content, championship))
-            throw new Refusal("That championship isn't open to you yet.");
+        // Trial races cost nothing, so they end with the first steps.
+        if (championship.IsTutorialChampionship() ? call.Player.GetFlag("TutorialsFinished") : !place.CanJoin(call.Content, championship))
+            throw new Refusal("That championship isn't open to you.");
 
         var reply = new PlayfabPlayerChampionshipResult();
         if (!championship.IsTutorialChampionship() && !place.HasJoinedSeries) Arrive(call, reply);

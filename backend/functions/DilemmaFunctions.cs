@@ -7,6 +7,7 @@ public sealed class DilemmaState
 {
     public int Races = Dilemmas.RacesBetween;
     public DilemmaToRun? Open, Interview;
+    public bool HadFirst;
 }
 
 /// <summary>Questions from staff, press and fans. Each has an answer that costs nothing.</summary>
@@ -16,12 +17,25 @@ public static class Dilemmas
 
     private static DilemmaState State(ServerCall call) => call.Player.Get<DilemmaState>("$dilemma");
 
+    /// <summary>Somebody has a question after so many races, not whenever he is asked.</summary>
     [ServerFunction("Dilemmas_GetDilemma")]
-    public static DilemmaToRun Get(ServerCall call) =>
-        State(call).Open ??= Draw(call, call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds));
+    public static DilemmaToRun Get(ServerCall call)
+    {
+        var state = State(call);
+        if (state.Open == null && state.Races > 0) throw new Refusal("Nobody has a question now.");
+        return state.Open ??= Draw(call, call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds));
+    }
 
+    /// <summary>The first question belongs to the first steps, once.</summary>
     [ServerFunction("Dilemmas_GetTutorialDilemma")]
-    public static DilemmaToRun GetFirst(ServerCall call) => State(call).Open ??= Draw(call, call.Content.Dilemmas.Take(1));
+    public static DilemmaToRun GetFirst(ServerCall call)
+    {
+        var state = State(call);
+        if (state.Open != null) return state.Open;
+        if (state.HadFirst || call.Player.GetFlag("TutorialsFinished")) throw new Refusal("Nobody has a question now.");
+        state.HadFirst = true;
+        return state.Open = Draw(call, call.Content.Dilemmas.Take(1));
+    }
 
     /// <summary>Dilemmas from this number on are interviews.</summary>
     private const int InterviewIds = 1000;

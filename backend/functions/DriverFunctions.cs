@@ -112,6 +112,8 @@ public static class DriverFunctions
             if (driver.State is { Contract: not null, ContractRaceCount: > 0, InHire: false }) return Reply(call, driver);
             throw new Refusal("He hasn't said yes.");
         }
+        if (leaving != driver && Array.Exists(call.Deck.Drivers, entry => entry.ItemId == driver.Item.ItemId))
+            throw new Refusal("He drives your other car.");
 
         var row = Row(call, driver);
         var crew = row.Staff[staff];

@@ -25,7 +25,7 @@ public static class HeadquartersFunctions
     {
         if (!call.Player.Has("Headquarters"))
             call.Player.Set("Headquarters", NewAccount.FirstHeadquarters(call,
-                Profile(Json.Read<EngineerCreationData>(request.EngineerCreationData))));
+                Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData))));
         return Reply(call, money: false);
     }
 
@@ -81,7 +81,7 @@ public static class HeadquartersFunctions
         var headquarters = call.Headquarters;
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
-            var profiles = Json.Read<EngineerCreationData[]>(request.EngineerCreationData);
+            var profiles = Wish.Read<EngineerCreationData[]>(request.EngineerCreationData);
             var slots = call.Content.Engineers.applicantCount + call.Bonuses.GetEngineerSlotsBonus();
             headquarters.Applicants = [.. profiles.Take(slots).Select(profile => Applicant(call, Profile(profile)))];
             headquarters.ApplicantRefreshTime = call.InMinutes(ApplicantMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
@@ -162,7 +162,7 @@ public static class HeadquartersFunctions
         if (Slot(call, request.ApplicantSlot) != null) return Reply(call);
         call.Player.Pay(CurrencyType.Money, call.Content.Engineers.applicantFillCost);
         call.Headquarters.Applicants[request.ApplicantSlot] = Applicant(call,
-            Profile(Json.Read<EngineerCreationData>(request.EngineerCreationData)));
+            Profile(Wish.Read<EngineerCreationData>(request.EngineerCreationData)));
         return Reply(call);
     }
 

@@ -16,7 +16,7 @@ public static class PostRaceFunctions
         if (ticket.Mode is not (GameModes.Championship or GameModes.Exhibition) || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new Refusal("That race isn't run here.");
 
-        var results = Json.Read<PlayfabPlayerResults>(request.message).Results;
+        var results = Wish.Read<PlayfabPlayerResults>(request.message).Results;
         var places = results.SelectMany(team => new[] { team.D1Pos, team.D2Pos }).Order();
         var grid = results.SelectMany(team => new int[] { team.Q1, team.Q2 }).Order();
         var full = Enumerable.Range(1, 2 * results.Length);
@@ -25,6 +25,7 @@ public static class PostRaceFunctions
 
         var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new Refusal("You didn't race there.");
         Accept(call, ticket, OutcomeOf(own, results));
+        RaceEntry.NoteDriven(call, ticket);
         UseUp(call);
     }
 
@@ -54,12 +55,15 @@ public static class PostRaceFunctions
             throw new Refusal("That isn't the result of a race.");
         if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) return;
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
+        // It pays once for each race that was started.
+        if (ticket.Seed == 0) return;
         (ticket.Championship, ticket.Mode) = (call.Place.Championship, GameModes.Championship);
         Accept(call, ticket, new()
         {
             D1Pos = request.D1Pos, D2Pos = request.D2Pos, FastestLap = request.FL > 0, Pole = request.P > 0,
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
+        RaceEntry.NoteDriven(call, ticket);
         UseUp(call);
     }
 

@@ -12,12 +12,16 @@ public sealed class RaceTicket
     public int Championship, Series, RaceIndex, Objective;
     public GameModes Mode;
     public ulong Seed;
+    public long Started;
 }
 
 /// <summary>Paying for a race and getting ready for it.</summary>
 public static class RaceEntry
 {
-    public const string FeeKey = "$fee", TicketKey = "$ticket";
+    public const string FeeKey = "$fee", TicketKey = "$ticket", DrivenKey = "$driven";
+
+    /// <summary>In seconds, by length: no race is over sooner, however fast it runs.</summary>
+    private static readonly int[] ShortestRaces = [40, 55, 75];
 
     private const int TournamentRacesPerDay = 2;
 
@@ -31,6 +35,12 @@ public static class RaceEntry
         if (call.Deck.Strategies.Any(card => banned.Contains(card.ItemId)))
         {
             result.UsingBannedStrats = true;
+            return result;
+        }
+
+        if (SecondsLeft(call) is > 0 and var left)
+        {
+            result.RaceStillOn = left;
             return result;
         }
 
@@ -61,6 +71,22 @@ public static class RaceEntry
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
         call.Player.Set(FeeKey, fee);
         return WithBalances(call, result);
+    }
+
+    /// <summary>
+    /// A game that is closed finishes its race at once, and its result counts. But nobody drives two races in the time of one.
+    /// </summary>
+    public static void NoteDriven(ServerCall call, RaceTicket ticket)
+    {
+        var length = call.Content.Championship(ticket.Championship)?.RaceLength ?? 0;
+        call.Player.Set(DrivenKey, ticket.Started + 1000L * ShortestRaces[Math.Clamp(length, 0, ShortestRaces.Length - 1)]);
+    }
+
+    private static int SecondsLeft(ServerCall call)
+    {
+        var left = (call.Player.GetTime(DrivenKey) - call.NowMs + 999) / 1000;
+        // More than a race's time is left only when the clock has been set back.
+        return left > ShortestRaces[^1] ? 0 : (int)Math.Max(0, left);
     }
 
     [ServerFunction("Championship_RefundRaceFees")]
@@ -102,7 +128,7 @@ public static class RaceEntry
     {
         var place = call.Place;
         var mode = (GameModes)request.GameMode;
-        var trial = place.Championship == ChampionshipData.TutorialChampionship;
+        var trial = place.Championship == ChampionshipData.TutorialChampionship && mode == GameModes.Championship;
         if (!trial && mode != GameModes.PlayWithFriends
             && !(call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode))
             throw new Refusal("The entry fee hasn't been paid.");
@@ -122,7 +148,7 @@ public static class RaceEntry
         call.Player.Set(TicketKey, new RaceTicket
         {
             Championship = place.Championship, Series = place.Series, RaceIndex = race, Mode = mode,
-            Seed = call.Random.NextBits() | 1,
+            Seed = call.Random.NextBits() | 1, Started = call.NowMs,
         });
     }
 

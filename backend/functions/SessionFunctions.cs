@@ -29,10 +29,14 @@ public static class SessionFunctions
             call.Player.Set("RankPoints", call.Number("MaxRankPoints"));
     }
 
+    private const string CardsVersion = "$cardsVersion";
+
+    /// <summary>After the cards themselves have changed, the game takes off its cars what may no longer be used.</summary>
     [ServerFunction("Validate_PlayerCards")]
     public static ValidateCardsResult ValidateCards(ServerCall call)
     {
-        var result = new ValidateCardsResult();
+        var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersion) != call.Content.CardsVersion };
+        call.Player.Set(CardsVersion, call.Content.CardsVersion);
         var needed = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(needed.Select(call.GiveCard).OfType<ItemInstance>());
         result.Items.AddRange(call.GiveOpenCards());
@@ -53,14 +57,31 @@ public static class SessionFunctions
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
 
     private const int UpdateReward = 10;
+    private const string NewestVersion = "$newestVersion";
 
     [ServerFunction("Version_UpdateUserVersionDataAndCheckForReward")]
     public static void UpdateVersionAndReward(ServerCall call, RequestUserVersionDataUpdate request)
     {
         UpdateVersion(call, request);
-        if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs) call.Player.Earn(CurrencyType.Tokens, UpdateReward);
+        // Once for each version, and only for one that is newer than any before; what the game says of itself is no proof.
+        if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, Newest(call)))
+        {
+            call.Player.Earn(CurrencyType.Tokens, UpdateReward);
+            call.Player.Set(NewestVersion, call.Server.ClientVersion);
+        }
         call.Player.Remove("SoftUpdateRewardDate");
     }
+
+    /// <summary>Whoever comes for the first time has the newest there is.</summary>
+    public static void NoteVersion(ServerCall call)
+    {
+        if (!call.Player.Has(NewestVersion)) call.Player.Set(NewestVersion, call.Server.ClientVersion);
+    }
+
+    private static string Newest(ServerCall call) => call.Player.Get(NewestVersion, () => call.Server.ClientVersion);
+
+    private static bool IsNewer(string version, string than) =>
+        Version.TryParse(version, out var one) && Version.TryParse(than, out var other) && one > other;
 
     [ServerFunction("Version_SetSoftUpdateRewardData")]
     public static void PromiseUpdateReward(ServerCall call) =>

@@ -266,10 +266,10 @@ public sealed class SqliteStorage : IStorage, ISession
 
     public void Dispose()
     {
+        if (_connection.State != System.Data.ConnectionState.Open) return;
         _copies.Dispose();
         lock (_turn)
         {
-            if (_connection.State != System.Data.ConnectionState.Open) return;
             foreach (var command in _commands.Values) command.Dispose();
             _connection.Dispose();
             _lock.Dispose();

@@ -33,6 +33,7 @@ public static class StoredRecords
         ["Tooltips"] = typeof(List<int>), ["TournamentData"] = typeof(TournamentPlayerData), ["TutorialsFinished"] = typeof(bool),
         ["UserVersionData"] = typeof(UserVersionData), ["VIP"] = typeof(int),
         [RaceEntry.FeeKey] = typeof(PaidFee), [RaceEntry.TicketKey] = typeof(RaceTicket),
+        [RaceEntry.DrivenKey] = typeof(long),
         [RaceSettlement.OutcomeKey] = typeof(RaceOutcome), [RaceSettlement.SettledKey] = typeof(PostRaceProcessingResult),
         [RaceSettlement.StateKey] = typeof(int), [RaceSettlement.ClassRacesKey] = typeof(int),
         ["$dilemma"] = typeof(DilemmaState), ["$league"] = typeof(League),

@@ -44,7 +44,9 @@ public static class DriverContracts
     /// <summary>He gets into the car when the backend has agreed, not before.</summary>
     public static void HireDriver(DriverInventoryItem driver, int car_index, Action? finished, Action? failed = null)
     {
-        var car = Game.instance.player.team.GetCar(car_index);
+        // Who drives for the team already signs for the car that he has.
+        var team = Game.instance.player.team;
+        var car = team.GetCar(team.GetCarIndex(driver) ?? car_index);
         if (car.driver is not { } replaced)
         {
             car.SetDriver(driver);

@@ -192,6 +192,8 @@ public sealed class PlayerChampionship
         }
         mChampionshipData.Series++;
         mChampionshipData.HasJoinedSeries = false;
+        // The new series has bans of its own.
+        Game.instance.gmaManager.CalculateCombinedBannedStrats();
         Queue(NotificationType.SeriesPromotion);
         Queue(NotificationType.RankUpBundle);
     }

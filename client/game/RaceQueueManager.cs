@@ -217,6 +217,12 @@ public sealed class RaceQueueManager
             GmaManager.ShowBannedStratEquippedPopup();
             return;
         }
+        if (result.RaceStillOn > 0)
+        {
+            StringVariableParser.intValue1 = result.RaceStillOn;
+            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Ok, Localisation.Localise(Texts.RaceStillOn), Texts.RaceStillOnTitle);
+            return;
+        }
         var paid = mOnRaceFeePaidAction;
         mOnRaceFeePaidAction = null;
         paid?.Invoke();

@@ -19,13 +19,22 @@ public sealed class Headquarters
 
     public void Setup(HeadquartersData inHeadquarters)
     {
-        var running = projectInProgress?.ProjectID;
         data = inHeadquarters;
         bonuses.Setup(inHeadquarters);
         isReady = true;
         ProcessStaffChanges();
-        if (running is { } project && inHeadquarters.CompletedProjects.Contains(project) && !(UIManager.InstanceExists && UIManager.instance.currentScreen is HQScreen))
+        TellFinishedProject();
+    }
+
+    /// <summary>A project may end while the game is closed, so the device remembers that one was running.</summary>
+    private void TellFinishedProject()
+    {
+        var running = projectInProgress != null;
+        if (running == (Preferences.GetInt(PreferenceKeys.HasProject) == 1)) return;
+        if (!running && !(UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen))
             Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ProjectFinished, true);
+        Preferences.SetInt(PreferenceKeys.HasProject, running ? 1 : 0);
+        Preferences.Save();
     }
 
     public void ProcessStaffChanges() => OnStaffUpdated?.Invoke();

@@ -111,12 +111,13 @@ public sealed class OpponentTeam : Team
         string Pick(string[]? choices) => choices is { Length: > 0 } ? choices[random.Next(choices.Length)] : "0";
     }
 
-    /// <summary>One that fits the championship's cars. Electric ones race among themselves.</summary>
+    /// <summary>One that fits the championship's cars. Electric ones race among themselves, and in events.</summary>
     private void DrawLivery(Random random)
     {
         var place = Game.instance.player.playerChampionshipData;
         if (place.currentSeries is not { } series || place.currentChampionship is not { } championship) return;
-        var liveries = series.GetChampionshipLiveriesForBotsExcludingFormulaE(championship);
+        var liveries = MultiplayerClient.instance.data.mGameMode == Sim.GameModes.Event
+            ? series.GetChampionshipLiveries(championship) : series.GetChampionshipLiveriesForBotsExcludingFormulaE(championship);
         if (liveries.Count > 0) SetupLiveryFromItemId(liveries[random.Next(liveries.Count)]);
     }
 

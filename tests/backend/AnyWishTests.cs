@@ -54,6 +54,7 @@ public class AnyWishTests
         object? Invent(Type type, int depth)
         {
             if (Nullable.GetUnderlyingType(type) is { } inner) return luck.Chance(30) ? null : Invent(inner, depth);
+            if (!type.IsValueType && depth > 0 && luck.Chance(4)) return null;
             if (type == typeof(string)) return luck.Pick(words);
             if (type == typeof(bool)) return luck.Chance(50);
             if (type.IsEnum) return Enum.ToObject(type, luck.Next(8));

@@ -2,6 +2,7 @@ using System.Globalization;
 using System.Runtime.CompilerServices;
 using Backend;
 using Career;
+using ServiceTool;
 using VLTShared;
 
 namespace Tests;
@@ -24,12 +25,41 @@ public sealed class TestCareer : IDisposable
     public TestCareer()
     {
         Clock.Hold(Start);
+        if (IsOnPostgres)
+        {
+            using var storage = new PostgresStorage(Postgres!.Address);
+            storage.Transaction(session =>
+            {
+                session.Execute($"CREATE SCHEMA {_tables}");
+                return true;
+            });
+        }
         (Server, Backend, Login) = Open();
     }
 
+    private static readonly Lazy<PrivatePostgres?> Database = new(() =>
+    {
+        if (Environment.GetEnvironmentVariable("UNDERCUT_STORAGE") != "postgres") return null;
+        var postgres = PrivatePostgres.TryStart(Console.WriteLine) ?? throw new InvalidOperationException("There is no PostgreSQL to test with.");
+        AppDomain.CurrentDomain.ProcessExit += (_, _) => postgres.Dispose();
+        return postgres;
+    });
+
+    /// <summary>All tests run on a file, and once more on a database.</summary>
+    public static PrivatePostgres? Postgres => Database.Value;
+    public static bool IsOnPostgres => Postgres != null;
+
+    /// <summary>Each test has tables of its own.</summary>
+    private readonly string _tables = $"test_{Guid.NewGuid():N}";
+
+    private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}");
+
+    /// <summary>One more server for the same careers; a file has room for one only.</summary>
+    public GameServer OpenServer() => new(new(Folder) { Clock = Clock, Seed = 1, Dilemmas = true, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
+
     private (GameServer, IGameBackend, LoginReply) Open()
     {
-        var server = new GameServer(new(Folder) { Clock = Clock, Seed = 1, Dilemmas = true, Log = Log.Add });
+        var server = OpenServer();
         var backend = new EmbeddedBackend(server, ownsServer: true);
         return (server, backend, Ask(backend, new LoginRequest("test-device")));
     }
@@ -89,26 +119,24 @@ public sealed class TestCareer : IDisposable
     public long Query(string sql, params object[] values) =>
         Server.Storage.Transaction(session => session.Query(sql, row => row.GetInt64(0), values)[0]);
 
+    /// <summary>Changes the player's rows behind everybody's back.</summary>
+    public void Damage(string sql) => Server.Storage.Transaction(session =>
+    {
+        session.Execute(sql, Login.PlayerId);
+        return true;
+    });
+
     /// <summary>Pays, races and settles, with both cars in the places given.</summary>
     public PostRaceProcessingResult Race(int first, int second, int race = 0)
     {
+        Clock.Move(TimeSpan.FromMinutes(2));    // the race before has to be over
         Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
         Call("Championship_GoRacing", new RequestGoRacing { GameMode = 1, RaceIndex = race });
         Call("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(Result(first, second)) });
         return Call<PostRaceProcessingResult>("PostRace_ProcessResults");
     }
 
-    public PlayfabPlayerResults Result(int first, int second)
-    {
-        var free = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
-        var teams = Enumerable.Range(0, 10).Select(team => new PlayfabPlayerResults.TeamResults
-        {
-            ID = team == 0 ? Login.PlayerId : ComputerTeams.Id(0, team), D1Pos = team == 0 ? first : free.Dequeue(),
-            D2Pos = team == 0 ? second : free.Dequeue(),
-            Q1 = (short)(2 * team + 1), Q2 = (short)(2 * team + 2), R = ComputerTeams.Id(0, 1),
-        });
-        return new() { GM = 1, Results = [.. teams] };
-    }
+    public PlayfabPlayerResults Result(int first, int second) => Caller.Result(Login.PlayerId, first, second);
 
     public void Dispose()
     {

@@ -17,7 +17,7 @@ public static class Bench
         using (var host = new Host(folder, hurry: true)) await Measure("SQLite", [host], seconds);
         Directory.Delete(folder, recursive: true);
 
-        using var postgres = PrivatePostgres.TryStart(Console.WriteLine);
+        using var postgres = PrivatePostgres.TryStart(Console.WriteLine, lasting: true);
         if (postgres == null) return;
         using var first = new Host("", postgres.Address, hurry: true);
         await Measure("PostgreSQL", [first], seconds);

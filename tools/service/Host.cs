@@ -10,6 +10,7 @@ public sealed class Host : IDisposable
 {
     private readonly string[] _arguments;
     private Process _process;
+    private bool _ended;
 
     public string Address { get; private set; }
 
@@ -43,7 +44,17 @@ public sealed class Host : IDisposable
         (_process, Address) = Start();
     }
 
-    public void Dispose() => Kill();
+    public void Dispose()
+    {
+        if (!_ended) Kill();
+        _ended = true;
+    }
+
+    /// <summary>Whoever kills the database knows that it doesn't answer.</summary>
+    private static void Note(string text)
+    {
+        if (text.Contains(" broke ")) Console.Error.WriteLine(text);
+    }
 
     /// <summary>The other side of it: serves until it is stopped.</summary>
     public static int Run(string folder, string database, bool hurry, int port)
@@ -55,7 +66,7 @@ public sealed class Host : IDisposable
         {
             using var server = new GameServer(new(folder)
             {
-                Clock = clock, Log = Console.Error.WriteLine, Storage = database == "" ? null : () => new PostgresStorage(database),
+                Clock = clock, Log = Note, Storage = database == "" ? null : () => new PostgresStorage(database),
             });
             using var service = new BackendService(server, new ServiceOptions { Port = port, NewAccountsPerMinute = int.MaxValue, CallsPerSecond = int.MaxValue });
             Console.WriteLine(service.Address);

@@ -39,8 +39,10 @@ public static class Kills
         var luck = new Dice("kills", seed);
         for (var kill = 0; kill < kills; kill++)
         {
-            await Task.Delay(luck.Between(5, 400));
-            if (work.Find(task => task.IsFaulted) is { } broken) await broken;
+            // At any moment of some deed, once they do any again.
+            for (var done = Volatile.Read(ref deeds) + luck.Next(8); Volatile.Read(ref deeds) <= done; await Task.Delay(1))
+                if (work.Find(task => task.IsFaulted) is { } broken) await broken;
+            await Task.Delay(luck.Next(40));
             if (postgres != null && kill % 2 == 1)
             {
                 postgres.Kill();

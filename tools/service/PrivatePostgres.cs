@@ -8,15 +8,16 @@ public sealed class PrivatePostgres : IDisposable
     private const string User = "postgres";
 
     private readonly string _programs, _folder;
+    private readonly bool _lasting;
 
     private string Data => Path.Combine(_folder, "data");
 
     /// <summary>Without a password: only this machine's users can reach the socket.</summary>
     public string Address => $"Host={_folder};Username={User};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
 
-    private PrivatePostgres(string programs)
+    private PrivatePostgres(string programs, bool lasting)
     {
-        _programs = programs;
+        (_programs, _lasting) = (programs, lasting);
         _folder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
         // The server refuses to run as root.
         if (IsRoot) Run("chown", User, _folder);
@@ -25,7 +26,8 @@ public sealed class PrivatePostgres : IDisposable
     }
 
     /// <summary>None where the machine has no PostgreSQL; the reason is told.</summary>
-    public static PrivatePostgres? TryStart(Action<string> tell)
+    /// <param name="lasting">Waits for the disk with every change, as one that is used in earnest must.</param>
+    public static PrivatePostgres? TryStart(Action<string> tell, bool lasting = false)
     {
         // Debian keeps the programs of each version apart and off the path.
         var programs = Directory.Exists("/usr/lib/postgresql")
@@ -39,7 +41,7 @@ public sealed class PrivatePostgres : IDisposable
         }
         try
         {
-            return new(programs);
+            return new(programs, lasting);
         }
         catch (Exception error) when (error is InvalidOperationException or System.ComponentModel.Win32Exception)
         {
@@ -49,7 +51,7 @@ public sealed class PrivatePostgres : IDisposable
     }
 
     public void Start() => RunAsUser("pg_ctl", "-D", Data, "-w", "-t", "60", "-l", Path.Combine(_folder, "log"),
-        "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=100", "start");
+        "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=200 -c fsync={(_lasting ? "on" : "off")}", "start");
 
     /// <summary>Stops at once, as if the machine had lost its power.</summary>
     public void Kill() => RunAsUser("pg_ctl", "-D", Data, "-m", "immediate", "-w", "stop");

@@ -12,7 +12,7 @@ switch (args)
         await Bench.Run(rest is [var seconds] ? double.Parse(seconds) : 5);
         return 0;
     case ["kills", var count, .. var rest]:
-        using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine) : null)
+        using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, lasting: true) : null)
         {
             var report = await Kills.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
             Console.WriteLine($"{count} kills, {report.Deeds} deeds, {report.Repeats} calls sent again, {report.Faults.Count} faults");

@@ -78,9 +78,9 @@ public static class Siege
 
         async Task Flood(Dice luck)
         {
-            var enemy = new Caller(enemies, "flood-" + luck.Next(5));
+            var enemy = new Caller(enemies, "the-flood-" + luck.Next(5));
             await enemy.LogIn();
-            var ticket = (await enemies.Ask(new LoginRequest("flood-" + luck.Next(5)), null)).Ticket;
+            var ticket = (await enemies.Ask(new LoginRequest("the-flood-" + luck.Next(5)), null)).Ticket;
             await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => enemies.Ask(new GetInventoryRequest(), ticket)));
         }
 

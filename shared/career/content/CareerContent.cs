@@ -32,6 +32,9 @@ public sealed class CareerContent
     public readonly Dictionary<string, int[]> Lists;
     public readonly Dictionary<string, float[]> Fractions;
 
+    /// <summary>Another one whenever a card has been withdrawn, added or moved on the ladder.</summary>
+    public readonly int CardsVersion;
+
     private readonly Dictionary<string, BalanceData> _cards = [];
     private readonly Dictionary<int, int[]> _traitCosts = [];
 
@@ -66,6 +69,7 @@ public sealed class CareerContent
 
         foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
             _cards.Add(card.ID, card);
+        CardsVersion = (int)Dice.Hash(string.Join(' ', _cards.Values.Select(card => $"{card.ID}:{card.UnlockSeries}:{card.UnlockClass}:{card.Removed}"))) & int.MaxValue;
 
         T Read<T>(string name) where T : class => tables.Read<T>(name);
     }

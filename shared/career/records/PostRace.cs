@@ -68,4 +68,6 @@ public class PayForRaceResult : PlayerRewardResult
 {
     public ExhbitionData? ExhibitionIndex;
     public bool HadRefund, UsingBannedStrats;
+    /// <summary>Nothing was paid: the race before can't be over for so many seconds.</summary>
+    public int RaceStillOn;
 }

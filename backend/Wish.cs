@@ -1,0 +1,74 @@
+using System.Collections;
+using System.Collections.Concurrent;
+using System.Reflection;
+using System.Text.Json;
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>Reads what a caller asks for. Nothing may be missing in it that a function counts on, however deep it lies.</summary>
+public static class Wish
+{
+    private static readonly ConcurrentDictionary<Type, Field[]> Shapes = [];
+
+    private sealed record Field(string Name, Func<object, object?> Get, NullabilityInfo Allowed);
+
+    /// <exception cref="Refusal">The text is no such wish, or something is missing in it.</exception>
+    public static T Read<T>(string text) => (T)Read(text, typeof(T));
+
+    public static object Read(string text, Type type)
+    {
+        object wish;
+        try
+        {
+            wish = Json.Read(text, type);
+        }
+        catch (Exception error) when (error is JsonException or NotSupportedException)
+        {
+            throw new Refusal("That can't be read.");
+        }
+        Check(wish, null, type.Name);
+        return wish;
+    }
+
+    private static void Check(object? value, NullabilityInfo? allowed, string name)
+    {
+        if (value == null)
+        {
+            if (allowed?.ReadState == NullabilityState.NotNull) throw new Refusal($"{name} is missing.");
+            return;
+        }
+        var type = value.GetType();
+        if (type.IsPrimitive || type.IsEnum || value is string) return;
+        if (value is IDictionary map)
+        {
+            foreach (var entry in map.Values) Check(entry, allowed?.GenericTypeArguments.LastOrDefault(), name);
+            return;
+        }
+        if (value is IEnumerable list)
+        {
+            if (type.GetElementType()?.IsPrimitive == true) return;
+            var element = allowed?.ElementType ?? allowed?.GenericTypeArguments.FirstOrDefault();
+            // A list that is the whole wish says nothing of its entries; they have to be there.
+            foreach (var entry in list)
+                if (entry == null && element == null) throw new Refusal($"{name} is missing.");
+                else Check(entry, element, name);
+            return;
+        }
+        foreach (var field in Shapes.GetOrAdd(type, Shape)) Check(field.Get(value), field.Allowed, field.Name);
+    }
+
+    private static Field[] Shape(Type type)
+    {
+        var context = new NullabilityInfoContext();
+        return
+        [
+            .. type.GetFields(BindingFlags.Public | BindingFlags.Instance).Where(field => !field.FieldType.IsPrimitive)
+                .Select(field => new Field(field.Name, field.GetValue, context.Create(field))),
+            .. type.GetProperties(BindingFlags.Public | BindingFlags.Instance)
+                .Where(property => property is { CanRead: true, CanWrite: true } && !property.PropertyType.IsPrimitive && property.GetIndexParameters().Length == 0)
+                .Select(property => new Field(property.Name, property.GetValue, context.Create(property))),
+        ];
+    }
+}

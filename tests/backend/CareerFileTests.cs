@@ -1,0 +1,141 @@
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>What happens to the file with the careers, and what brings them back.</summary>
+public class CareerFileTests
+{
+    public CareerFileTests() => Assert.SkipWhen(TestCareer.IsOnPostgres, "The database looks after its files itself.");
+
+    [Fact]
+    public void A_second_game_on_the_same_profile_is_told_so()
+    {
+        using var career = new TestCareer();
+        var refused = Assert.Throws<StorageException>(() => new GameServer(new(career.Folder)));
+        Assert.Contains("already open", refused.Message);
+        Assert.Equal(300, career.Money);
+    }
+
+    [Theory]
+    [InlineData(8192)]
+    [InlineData(0)]
+    [InlineData(-1)]
+    public void A_damaged_emptied_or_missing_file_gives_way_to_its_copy(int damage)
+    {
+        using var career = new TestCareer();
+        career.Race(1, 2);
+        career.Backend.Dispose();
+        var file = Path.Combine(career.Folder, SqliteStorage.FileName);
+        if (damage < 0) File.Delete(file);
+        else
+            using (var stream = File.OpenWrite(file))
+            {
+                stream.Write(new byte[damage]);
+                if (damage == 0) stream.SetLength(0);
+            }
+
+        career.Restart();
+        Assert.Contains("goes on from the copy", career.Server.Notice!.Message);
+        Assert.Equal(damage >= 0, File.Exists(career.Server.Notice.KeptCopy));
+        Assert.False(career.Login.NewlyCreated);
+        Assert.Equal(1, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
+    }
+
+    [Fact]
+    public void A_game_that_dies_in_mid_call_finds_everything_as_it_was_before()
+    {
+        using var career = new TestCareer();
+        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        var left = Directory.CreateTempSubdirectory("career-").FullName;
+        career.Arrange(call =>
+        {
+            call.Player.Earn(CurrencyType.Money, 5000);
+            call.Player.Save();
+            // What a killed process leaves behind.
+            foreach (var file in Directory.GetFiles(career.Folder, SqliteStorage.FileName + "*"))
+                File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
+        });
+
+        using (var backend = new EmbeddedBackend(new BackendOptions(left) { Clock = career.Clock }))
+        {
+            var login = TestCareer.Ask(backend, new LoginRequest("test-device"));
+            Assert.Null(backend.Server.Notice);
+            Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
+            // The race that never started is paid back.
+            TestCareer.Ask(backend, new ExecuteFunctionRequest("Championship_RefundRaceFees" + ServerFunctionAttribute.Suffix, "{}"));
+            Assert.Equal(300, TestCareer.Ask(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
+        }
+        Directory.Delete(left, recursive: true);
+    }
+
+    [Fact]
+    public void A_full_disk_refuses_with_its_reason_and_loses_nothing()
+    {
+        using var career = new TestCareer();
+        var pages = career.Query("PRAGMA page_count");
+        career.Query($"PRAGMA max_page_count = {pages}");
+        var full = Assert.Throws<AskFailed>(() =>
+        {
+            for (var i = 0; i < 200; i++)
+                career.Call("Tutorials_OnTooltipSeen",
+                    new RequestOnTooltipSeen { tooltips = [.. Enumerable.Range(1000 * i, 400)] });
+            for (var i = 0; i < 200; i++) career.Race(1, 2);
+        });
+        Assert.Equal(BackendErrorCode.StorageFull, full.Error.Code);
+        Assert.Contains("disk is full", full.Error.Message);
+
+        career.Query("PRAGMA max_page_count = 1000000");
+        career.Log.Clear();
+        career.Call("Championship_RefundRaceFees");
+        career.Race(1, 2);
+    }
+
+    /// <summary>The database finds nothing wrong with any of these.</summary>
+    [Theory]
+    [InlineData("UPDATE data SET value = substr(value, 1, 40) WHERE key = 'Headquarters' AND player = $1")]
+    [InlineData("UPDATE data SET value = '{\"Series\":\"x\"}' WHERE key = 'ChampionshipData' AND player = $1")]
+    [InlineData("UPDATE items SET custom = '{' WHERE item = 'DC18' AND player = $1")]
+    [InlineData("UPDATE players SET tags = '' WHERE id = $1")]
+    public void Records_that_do_not_read_come_back_from_the_newest_copy_and_other_players_keep_theirs(string damage)
+    {
+        using var career = new TestCareer();
+        using (var friend = new EmbeddedBackend(career.Server)) TestCareer.Ask(friend, new LoginRequest("other-device"));
+        career.Race(1, 2);
+        career.Restart();
+        var (money, data) = (career.Money, career.Ask(new GetReadOnlyDataRequest()).Data);
+        using (var friend = new EmbeddedBackend(career.Server))
+        {
+            TestCareer.Ask(friend, new LoginRequest("other-device"));
+            TestCareer.Ask(friend, new PurchaseItemRequest("starter1", "MN", 120));
+        }
+        career.Damage(damage);
+
+        // The file is closed and opened more often than there are copies.
+        for (var i = 0; i < 4; i++)
+        {
+            career.Restart();
+            Assert.Equal(i == 0 ? 1 : null, career.Login.RestoredHours);
+            Assert.False(career.Login.NewlyCreated);
+            Assert.Equal((money, 1), (career.Money, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value));
+            Assert.Equal(data, career.Login.Payload.ReadOnlyData);
+        }
+        using var later = new EmbeddedBackend(career.Server);
+        Assert.Equal(180, TestCareer.Ask(later, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
+        Assert.Equal(3, Directory.GetFiles(career.Folder, "career.backup*.db").Length);
+        career.Log.Clear();
+    }
+
+    [Fact]
+    public void Without_a_copy_a_new_career_begins_and_the_old_records_are_kept()
+    {
+        using var career = new TestCareer();
+        career.Damage("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
+        Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<AskFailed>(() => career.Call("Team_SetRaceTeam")).Error.Code);
+        career.Restart();
+        Assert.Equal(-1, career.Login.RestoredHours);
+        career.Race(1, 2);
+        Assert.InRange(career.Query("SELECT count(*) FROM data WHERE player LIKE 'damaged-%'"), 10, 100);
+        career.Log.Clear();
+    }
+}
