@@ -66,6 +66,7 @@ public sealed class TitleData
     {
         var data = new Dictionary<string, string>(Today(now));
         if (!_later.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.Schedule(_server, session, now));
+        data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnline(session, now))}";
         return data;
     }
 
@@ -83,7 +84,7 @@ public sealed class TitleData
     public Dictionary<string, string> Get(ISession session, IReadOnlyList<string>? keys, DateTime now)
     {
         if (keys == null) return All(session, now);
-        var all = keys.Contains("GMAData") ? All(session, now) : Today(now);
+        var all = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now) : Today(now);
         return keys.Where(all.ContainsKey).Distinct().ToDictionary(key => key, key => all[key]);
     }
 
@@ -110,7 +111,6 @@ public sealed class TitleData
         return new()
         {
             ["DailyRewardIndex"] = $"{day}",
-            ["OnlinePlayerCount"] = 1,
             ["VersionData"] = new Dictionary<string, VersionData>
             {
                 [_clientVersion] = new()

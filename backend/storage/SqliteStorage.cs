@@ -157,6 +157,7 @@ public sealed class SqliteStorage : IStorage, ISession
         "CREATE INDEX IF NOT EXISTS items_by_player ON items (player)",
         "CREATE INDEX IF NOT EXISTS boards ON statistics (name, version, value DESC)",
         "CREATE INDEX IF NOT EXISTS sessions_by_player ON sessions (player)",
+        "CREATE INDEX IF NOT EXISTS sessions_by_use ON sessions (used)",
         "CREATE INDEX IF NOT EXISTS devices_by_player ON devices (player)",
         "CREATE INDEX IF NOT EXISTS own_engines ON data (player) WHERE key = 'CustomEngine'",
     ];

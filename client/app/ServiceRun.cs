@@ -73,6 +73,7 @@ public sealed class ServiceRun : IDisposable
         var server = Keep(new GameServer(new(Path.Combine(_options.Profile, "career"))
         {
             Clock = clock, ClientVersion = VersionUtility.GetVersion(), PublishedFolder = _options.Published, Log = Log,
+            Storage = _options.Database is { } database ? () => new PostgresStorage(database) : null,
         }));
         if (server.Notice is { } notice) Log(notice.Message);
         var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate(clock) }));
