@@ -15,8 +15,6 @@ public sealed record BackendOptions(string Folder)
     public ulong? Seed { get; init; }
     /// <summary>Opens the functions that move schedules for tests.</summary>
     public bool Development { get; init; }
-    /// <summary>For games that can show dilemmas and interviews. Others are never asked anything.</summary>
-    public bool Dilemmas { get; init; }
     public TimeSpan SessionLifetime { get; init; } = TimeSpan.FromDays(30);
     public string? ContentFolder { get; init; }
     /// <summary>
@@ -52,7 +50,6 @@ public sealed partial class GameServer : IDisposable
     public GameClock Clock => _options.Clock;
     public string ClientVersion => _options.ClientVersion;
     public bool Development => _options.Development;
-    public bool HasDilemmas => _options.Dilemmas;
 
     /// <summary>What was found wrong with the storage at the start; the game shows it once.</summary>
     public StorageNotice? Notice => Storage.Notice;

@@ -294,7 +294,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         ticks.DriverContractCooldown = call.Cooldowns;
 
         var dilemma = call.Player.Get<DilemmaState>("$dilemma");
-        if (call.Server.HasDilemmas) dilemma.Races = Math.Max(0, dilemma.Races - 1);
+        dilemma.Races = Math.Max(0, dilemma.Races - 1);
         ticks.DilemmaRaces = dilemma.Races;
         return ticks;
     }

@@ -50,7 +50,7 @@ public static class ChampionshipFunctions
     {
         if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.Place.Series) is { } awards)
             reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
-        if (call.Place.Series > 0 && call.Server.HasDilemmas) reply.Interview = Dilemmas.Interview(call);
+        if (call.Place.Series > 0) reply.Interview = Dilemmas.Interview(call);
         if (!call.Series.EndGame) return;
 
         if (!call.Player.Owns("viptoken_infinite")) reply.Items.Add(call.Player.Grant("viptoken_infinite", "ZC", call.Now));

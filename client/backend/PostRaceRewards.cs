@@ -191,7 +191,7 @@ public static class PostRaceRewards
         if (ticks.carParts != null) game.partsManager.SetPartsData(ticks.carParts);
         foreach (var entry in ticks.driverContracts) game.inventoryManager.GetDriverCard(entry.ID)?.SetContractRaceCount(entry.contract);
         game.userDataManager.UpdateDriverCooldownList(ticks.DriverContractCooldown);
-        if (ticks.DilemmaRaces is { } races) game.userDataManager.dilemmaManager.SetRacesUntilDilemma(races);
+        if (ticks.DilemmaRaces is { } races) game.userDataManager.dilemmaManager.SetDilemmaRaces(races);
         if (ticks.headquarters != null) game.headquarters.Setup(ticks.headquarters);
     }
 

@@ -1,16 +1,73 @@
 using Career;
 
-/// <summary>Questions that come up between races. The backend raises none until they can be asked.</summary>
-[NotYet("Dilemmas")]
+/// <summary>
+/// Questions that come up between races. The backend says when one is due, draws it and knows what each answer does; here it
+/// is asked, and what came of the answer replaces what was known.
+/// </summary>
 public sealed class DilemmaManager
 {
-    public int racesUntilDilemma { get; private set; }
+    public const string Dilemmas_GetDilemma = "Dilemmas_GetDilemma_2024.1.0", Dilemmas_GetTutorialDilemma = "Dilemmas_GetTutorialDilemma_2024.1.0",
+        Dilemmas_SelectOutcome = "Dilemmas_SelectOutcome_2024.1.0", Dilemmas_InterviewOutcome = "Dilemmas_InterviewOutcome_2024.1.0";
 
-    public void OnTitleDataLoaded() { }
-    public bool ShouldShowDilemma() => false;
-    public void ShowDilemma(Action? onComplete = null) => onComplete?.Invoke();
-    public bool ShowInterview(DilemmaToRun interview, Action onDone) => false;
-    public void SetRacesUntilDilemma(int races) => racesUntilDilemma = races;
+    /// <summary>Races until the next question, and whether one waits for its answer.</summary>
+    public sealed class HasDilemmaData
+    {
+        public int Races;
+        public bool HasDilemma;
+    }
+
+    private HasDilemmaData mData = new() { Races = 1 };
+
+    private static Game Run => Game.instance;
+
+    public void OnTitleDataLoaded()
+    {
+        if (Run.player.loginData.data is not { } login) return;
+        mData = new() { Races = login.Races, HasDilemma = login.HasDilemma };
+        if (mData.HasDilemma) Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.Dilemma, true);
+    }
+
+    public bool ShouldShowDilemma() => mData.Races < 1;
+    public void SetDilemmaRaces(int races) => mData.Races = races;
+
+    /// <param name="onComplete">Runs when the question has been answered.</param>
+    public void ShowDilemma(Action? onComplete = null) => Fetch(Dilemmas_GetDilemma, onComplete);
+    public void ShowTutorialDilemma() => Fetch(Dilemmas_GetTutorialDilemma, null);
+
+    private static void Fetch(string function, Action? onComplete) => BackendCalls.Send<DilemmaToRun>(function, new RequestBase(),
+        question => UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false), waits: true);
+
+    /// <returns>Whether it is asked.</returns>
+    public bool ShowInterview(DilemmaToRun interview, Action onDone)
+    {
+        if (UIManager.instance.dialogBoxManager.GetDialog<DilemmaInterviewDialogBox>() is not { } dialog) return false;
+        dialog.Show(interview, onDone, true);
+        return true;
+    }
+
+    public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? applied, bool isInterview) =>
+        BackendCalls.Send<SelectOutcomeData>(isInterview ? Dilemmas_InterviewOutcome : Dilemmas_SelectOutcome,
+            new RequestDilemmaOutcome { outcome = option, driverID = driver?.itemInstanceId }, result =>
+            {
+                Apply(result);
+                applied?.Invoke();
+            }, waits: true);
+
+    private void Apply(SelectOutcomeData result)
+    {
+        mData.Races = result.Races ?? mData.Races;
+        mData.HasDilemma = result.HasDilemma ?? mData.HasDilemma;
+        if (result.HQ != null) Run.headquarters.Setup(result.HQ);
+        if (result.DC != null) Run.userDataManager.SetDevCurrency(result.DC);
+        if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
+        if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
+        if (result is { Traits: null, DriverXP: null }) return;
+
+        DriverInventoryItem?[] drivers = [Run.player.team.driver1, Run.player.team.driver2];
+        foreach (var (id, traits) in result.Traits ?? []) Array.Find(drivers, driver => driver?.itemInstanceId == id)?.UpdateTemporaryTraits(traits);
+        if (result.Traits != null) Run.player.team.RefreshTraits();
+        foreach (var (id, xp) in result.DriverXP ?? []) Array.Find(drivers, driver => driver?.itemId == id)?.SetXP(xp);
+    }
 }
 
 [NotYet("What people write about the team")]
@@ -28,6 +85,7 @@ public static class SourceEnum
 {
     public enum Source
     {
+        StaffHire = 15, HQUpgradeStarted = 19,
         TraitHappy = 60, TraitWorseCar, TraitFocused, TraitIntensiveDevelopment, TraitMarketingTour, TraitEngineerFeedback, TraitMotivated, TraitInForm, TraitOpentoOffers,
         Count = 217,
     }

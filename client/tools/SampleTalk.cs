@@ -46,7 +46,7 @@ public static class SampleTalk
 
     public static void Show(DilemmaDialogBox question)
     {
-        question.Show(new() { Dilemma = new CareerContent().Dilemmas.First(dilemma => dilemma.ID == 2) }, Game.instance.player.team.driver1!);
+        question.Show(new() { Dilemma = new CareerContent().Dilemmas.First(dilemma => dilemma.ID == 2), Subject = Game.instance.player.team.driver1!.itemInstanceId }, null, false);
         question.toggles[1].On = true;
     }
 

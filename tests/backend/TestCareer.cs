@@ -55,7 +55,7 @@ public sealed class TestCareer : IDisposable
     private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}");
 
     /// <summary>One more server for the same careers; a file has room for one only.</summary>
-    public GameServer OpenServer() => new(new(Folder) { Clock = Clock, Seed = 1, Dilemmas = true, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer() => new(new(Folder) { Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {

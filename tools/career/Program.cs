@@ -47,7 +47,7 @@ Write("bundles/vehicledata/VehicleAndLiveryData", vehicles);
 foreach (var (name, database) in Vehicles.Databases()) Write($"bundles/{name}", database);
 foreach (var (name, catalogue) in Cosmetics.Catalogues(texts, vehicles.liveryData.Select(l => l.ID))) Write($"bundles/cardimages/{name}", catalogue);
 foreach (var (key, value) in TitleData.Build(traits, texts, cards)) Write($"titledata/{key}", value);
-Write("dilemmas/Dilemmas", Dilemmas.Build(texts));
+Write("dilemmas/Dilemmas", Dilemmas.Build(authored, texts));
 Write("store/Default", Shop.Default(texts));
 Write("store/DailyDeals", Shop.DailyDeals(texts));
 foreach (var (taste, words) in new[]

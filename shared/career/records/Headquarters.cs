@@ -22,6 +22,8 @@ public class ProjectInProgress { public int ProjectID; public long EndTime; publ
 /// <summary>A race engineer's figures and contract. Stats run from 0 to 20.</summary>
 public class Engineer
 {
+    public enum Stat { PartPerformance, PartReliability, PitstopTime }
+
     public const float MAX_STAT = 20;
 
     public EngineerCreationData profileData = new();

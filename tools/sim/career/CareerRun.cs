@@ -49,7 +49,7 @@ public sealed partial class CareerRun : IDisposable
         (_player, _output) = (player, output);
         _luck = new(seed);
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Dilemmas = true, Log = output.WriteLine });
+        _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = output.WriteLine });
         _content = _backend.Server.Content;
         _id = Ask(new LoginRequest(Login)).PlayerId;
     }

@@ -1,18 +1,29 @@
 using Career;
-using SkiaSharp;
 
-/// <summary>Somebody of the team asks, and each answer says at once what it brings and what it costs.</summary>
+/// <summary>Somebody of the team, of the press or among the fans asks, and each answer says at once what it brings and costs.</summary>
 public class DilemmaDialogBox : UIDialogBox
 {
+    private const int MostAnswers = 3;
+
     public Label dilemmaText, senderName, senderType;
     public UIDilemmaOption[] options;
     public Toggle[] toggles;
     public UICharacterPortrait driverPortrait, engineerPortrait;
+    public Node mediaObject;
+    public LogoSign mediaLogo;
+
+    private Speaker _speaker = null!;
+    private IPerson? mSender;
+    private DriverInventoryItem? mDriverSubject;
+    private Action? mDilemmaCompleteCallback;
+    private bool mUpdate;
+
+    private static Game Live => Game.instance;
 
     protected override void Layout(Ui ui)
     {
         showFinanceTopBar = true;
-        ui.Speech(1160, 432, out var speaker, dialog =>
+        ui.Speech(1160, 432, out _speaker, dialog =>
         {
             dialog.Content.Row(who =>
             {
@@ -23,107 +34,138 @@ public class DilemmaDialogBox : UIDialogBox
             dialog.Content.Space(4);
             dialog.Content.Row(row =>
             {
-                options = row.Many<UIDilemmaOption>(2);
+                options = row.Many<UIDilemmaOption>(MostAnswers);
                 foreach (var option in options) new Placed(option.Node).Grow();
                 row.Node.Add<ToggleGroup>().AllowOff = true;
             }, 16, stretch: true).Grow();
             dialog.Content.Space(4);
-            dialog.Content.Row(foot => foot.Main(out continueButton, "Answer", "").Wide(260), along: Align.End).Tall(56);
+            dialog.Content.Row(foot => foot.Main(out continueButton, Texts.GiveAnswer, "").Wide(260), along: Align.End).Tall(56);
         });
-        (driverPortrait, engineerPortrait) = (speaker.driverPortrait, speaker.engineerPortrait);
-        speaker.Show(driverPortrait);
+        (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (_speaker.driverPortrait, _speaker.engineerPortrait, _speaker.mediaObject, _speaker.mediaLogo);
+        senderName.Plain = true;
         toggles = [.. options.Select(option => option.toggle)];
         foreach (var toggle in toggles)
         {
             toggle.Group = toggle.Node.Parent!.Parent!.Get<ToggleGroup>();
-            toggle.Changed.Add(_ => continueButtonInteractable = toggles.Any(each => each.On));
+            toggle.Changed.Add(_ => mUpdate = true);
         }
     }
 
-    public void Show(DilemmaToRun run, DriverInventoryItem asks)
+    /// <param name="complete_callback">Runs when the question has been answered.</param>
+    public void Show(DilemmaToRun dilemma_to_run, Action? complete_callback, bool is_interview)
     {
-        dilemmaText.Say(run.Dilemma.text);
-        (senderName.Text, senderName.Plain) = ($"{asks.data.FirstName} {asks.data.LastName}", true);
-        senderType.Say(Texts.Driver);
-        driverPortrait.body.SetDriverPortrait(PortraitData.Generate(asks.data.Portrait), isPlayers: true);
+        var dilemma = dilemma_to_run.Dilemma;
+        mDilemmaCompleteCallback = complete_callback;
+        mDriverSubject = Live.inventoryManager.Drivers.Find(card => card.itemInstanceId == dilemma_to_run.Subject);
+        ResetToggles();
+        StringVariableParser.subject = mDriverSubject;
+        dilemmaText.Say(dilemma.text);
         for (var i = 0; i < options.Length; i++)
         {
-            options[i].SetActive(i < run.Dilemma.options.Count);
-            if (i < run.Dilemma.options.Count) options[i].Setup(run.Dilemma.options[i], asks);
-            toggles[i].SetQuietly(false);
+            options[i].SetActive(i < dilemma.options.Count);
+            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, OnAnswered);
         }
-        continueButtonInteractable = false;
+        StringVariableParser.subject = null;
+        SetupSender(dilemma.sender);
         Open();
     }
-}
 
-/// <summary>An answer, and below it in rows what follows from it.</summary>
-public class UIDilemmaOption : UIElement
-{
-    private const int Most = 3;
-
-    public Toggle toggle;
-    public Label optionText;
-    public Node noOutcome;
-    private DilemmaOutcomeRow[] _rows = null!;
-
-    protected override void Layout(Ui ui)
+    private void ResetToggles()
     {
-        ui.Choice(out toggle, ChoiceFace.Form.Option, card => card.Column(column =>
-        {
-            column.Text(out optionText, "", Cut.NameL).Grow();
-            (optionText.Wrap, optionText.MaxLines, optionText.Vertical) = (true, 2, Align.Start);
-            _rows = column.Many<DilemmaOutcomeRow>(Most);
-            column.Words("Nothing changes").Tall(40).As(out noOutcome);
-        }, 0).Pad(20, 16, 20, 8).Fill()).Fill();
+        foreach (var toggle in toggles) toggle.SetQuietly(false);
+        (mUpdate, continueButtonInteractable) = (false, false);
     }
 
-    public void Setup(DilemmaOption option, DriverInventoryItem? about)
+    protected override void OnLateFrame()
     {
-        optionText.Say(option.ID);
-        var outcome = option.outcome;
-        var shown = 0;
-        if (outcome.XPBoth is { } xp) Next().Show("upgrade", Localisation.WordsOf(Texts.BothDrivers), $"+{xp} xp", true);
-        if (outcome.PT is { } tokens) Next().Show("token", "", $"{tokens:+0;-0}", tokens >= 0);
-        if (outcome.MN is { } money) Next().Show("cash", Localisation.WordsOf(Texts.Money), $"{money * (long)UIConstants.MONEY_MULTIPLIER:+#,0;-#,0}", money >= 0);
-        if ((outcome.TempTrait ?? outcome.BothTempTrait) is { } id && Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id % 1000}")) is { } trait)
-            Next().Show(trait.iconName, outcome.TempTrait == null ? Localisation.WordsOf(Texts.BothDrivers) : about?.data.LastName ?? "", Localisation.WordsOf(trait.name), trait.isPositiveTrait);
-        for (var i = shown; i < Most; i++) _rows[i].SetActive(false);
-        noOutcome.SetActive(shown == 0);
+        if (!mUpdate) return;
+        (mUpdate, continueButtonInteractable) = (false, Array.Exists(toggles, toggle => toggle.On));
+    }
 
-        DilemmaOutcomeRow Next()
+    private void SetupSender(Dilemma.Sender sender)
+    {
+        switch (sender)
         {
-            _rows[shown].SetActive(true);
-            return _rows[shown++];
+            case Dilemma.Sender.Media:
+                var outlet = Services.Current.Database.pressDatabase.GetRandomPressOutlet();
+                Say(outlet.GetName(), Texts.Press);
+                mediaLogo.Look = PressLooks.Of(outlet.GetLogoIndex());
+                _speaker.Show(null);
+                mSender = null;
+                break;
+            case Dilemma.Sender.Fan:
+                var fan = Services.Current.Narrative.NewFan();
+                Say(fan?.name ?? "", Texts.Fan);
+                engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
+                _speaker.Show(engineerPortrait);
+                mSender = fan;
+                break;
+            case Dilemma.Sender.BestDriver or Dilemma.Sender.WorstDriver when Speaks(sender) is { } driver:
+                Say($"{driver.data.FirstName} {driver.data.LastName}", Texts.Driver);
+                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayers: true);
+                _speaker.Show(driverPortrait);
+                mSender = driver;
+                break;
+            default:
+                var person = Live.headquarters.engineer?.profileData;
+                Say($"{person?.FirstName} {person?.LastName}", Texts.LeadEngineer);
+                engineerPortrait.SetEngineerPortrait(person?.PortraitData ?? []);
+                _speaker.Show(engineerPortrait);
+                mSender = null;
+                break;
+        }
+
+        void Say(string name, string kind)
+        {
+            senderName.Text = name;
+            senderType.Say(kind);
         }
     }
-}
 
-/// <summary>One thing that follows from an answer: its sign, what it is, and how much.</summary>
-public sealed class DilemmaOutcomeRow : UIElement
-{
-    public Icon icon;
-    public Label what, value;
-
-    protected override void Layout(Ui ui)
+    /// <summary>The better or the worse of the two; equally good ones leave it to whom the question is about.</summary>
+    private DriverInventoryItem? Speaks(Dilemma.Sender sender)
     {
-        ui.Node.Rect.Height = 50;
-        ui.Line().Along(1);
-        ui.Row(row =>
-        {
-            row.Icon(out icon, "", 26);
-            row.Words(out what, "", Ink.Soft).Grow();
-            row.Text(out value, "", Cut.NameL, align: Align.End);
-        }, 12).Fill(0, 1);
+        if (Live.player.team is not { driver1: { } first, driver2: { } second }) return mDriverSubject;
+        var (one, other) = (first.GetOverallStat(false), second.GetOverallStat(false));
+        if (one == other) return mDriverSubject ?? first;
+        return one > other == (sender == Dilemma.Sender.BestDriver) ? first : second;
     }
 
-    public void Show(string sign, string name, string amount, bool good)
+    public override void OnContinueButton()
     {
-        icon.Name = sign;
-        (what.Text, value.Text) = (name, amount);
-        var colour = good ? Theme.Good : Theme.Bad;
-        var face = Node.GetAbove<ChoiceFace>()!;
-        face.Writes(icon, colour, Ui.OnBone(colour));
-        face.Writes(value, colour, Ui.OnBone(colour));
+        base.OnContinueButton();
+        if (Array.FindIndex(toggles, toggle => toggle.On) is >= 0 and var chosen && options[chosen].Node.ActiveSelf) options[chosen].SelectOption();
+    }
+
+    /// <summary>The answer has had its effect; people may write about it before the player goes on.</summary>
+    private void OnAnswered(int tweet)
+    {
+        var (sender, done) = (mSender, mDilemmaCompleteCallback);
+        Hide();
+        StringVariableParser.subject = mDriverSubject;
+        (mSender, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null);
+        Live.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, done);
+        StringVariableParser.subject = null;
+    }
+}
+
+/// <summary>The press asks a team that has come to a new championship.</summary>
+public sealed class DilemmaInterviewDialogBox : DilemmaDialogBox;
+
+/// <summary>The signs of papers and channels, in colours that no team wears together.</summary>
+public static class PressLooks
+{
+    private static readonly (string Field, string Charge, string Division, string Colours)[] Signs =
+    [
+        ("round", "bolt", "plain", "F6EFE3 D7263D 16181F"), ("square", "wave", "plain", "2C56B4 F6EFE3 F6EFE3"), ("shield", "peak", "half", "16181F F2C14E F6EFE3"),
+        ("round", "sun", "half", "F2B32A 16181F D7263D"), ("square", "drop", "band", "138A84 F6EFE3 16181F"), ("lozenge", "chev", "plain", "D7263D F6EFE3 16181F"),
+        ("hex", "chev", "lean", "5A39B8 F6EFE3 F2C14E"), ("round", "peak", "band", "6CB6FF 16181F F6EFE3"), ("hex", "wave", "half", "83D457 16181F F6EFE3"),
+    ];
+
+    public static LogoLook Of(int index)
+    {
+        var (field, charge, division, colours) = Signs[Math.Clamp(index - 1, 0, Signs.Length - 1)];
+        var hex = colours.Split(' ');
+        return new(field, charge, division, Theme.Hex(hex[0]), Theme.Hex(hex[1]), Theme.Hex(hex[2]));
     }
 }

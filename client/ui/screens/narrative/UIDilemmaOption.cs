@@ -1,0 +1,181 @@
+using Career;
+
+/// <summary>An answer, and below it in rows what follows from it.</summary>
+public class UIDilemmaOption : UIElement
+{
+    public Toggle toggle;
+    public Label optionText;
+    public Node noOutcome;
+    public UIPurchaseButton button;
+    public UIDilemmaOptionCurrency money, tokens;
+    public UIDilemmaOptionEngineerStat engineerPerf, engineerRel, engineerPit;
+    public UIDilemmaOptionEngineerTrait engineerTrait;
+    public UIDilemmaOptionMaterials materials;
+    public UIDilemmaOutcomeTempTrait driverTempTrait;
+    public UIDilemmaOptionXP driverXP;
+
+    private int mIndex;
+    private bool mIsInterview;
+    private DilemmaOption? mOption;
+    private DriverInventoryItem? mDriver;
+    private Action<int> _answered = static _ => { };
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Choice(out toggle, ChoiceFace.Form.Option, card => card.Column(column =>
+        {
+            column.Text(out optionText, "", Cut.NameL).Grow();
+            (optionText.Wrap, optionText.MaxLines, optionText.Vertical) = (true, 2, Align.Start);
+            column.Add(out driverXP);
+            column.Add(out driverTempTrait);
+            column.Add(out engineerPerf);
+            column.Add(out engineerRel);
+            column.Add(out engineerPit);
+            column.Add(out engineerTrait);
+            column.Add(out materials);
+            column.Add(out tokens);
+            column.Add(out money);
+            column.Words(Texts.NothingChanges).Tall(40).As(out noOutcome);
+        }, 0).Pad(20, 16, 20, 8).Fill()).Fill();
+        tokens.currencyType = UIDilemmaOptionCurrency.CurrencyType.Tokens;
+        (engineerRel.engineerStat, engineerPit.engineerStat) = (Engineer.Stat.PartReliability, Engineer.Stat.PitstopTime);
+
+        // The dialog's own button presses this one, which knows what to do about an empty wallet.
+        ui.Add(out button).Hidden();
+    }
+
+    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> answered)
+    {
+        (mIndex, mOption, mDriver, mIsInterview, _answered) = (index, option, driver, is_interview, answered);
+        optionText.Say(option.ID);
+        var outcome = option.outcome;
+        UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
+        var shows = driverTempTrait.Setup(outcome, driver);
+        foreach (var row in rows) shows |= row.Setup(outcome);
+        noOutcome.SetActive(!shows);
+
+        var (cash, passes) = (Math.Max(0, -(outcome.MN ?? 0)), Math.Max(0, -(outcome.PT ?? 0)));
+        button.showFinanceDialogBox = cash + passes > 0;
+        button.Setup(new() { title = Texts.Dilemma, money = cash, tokens = passes, transactionType = Transaction.Type.Debit }, OnButton, true);
+    }
+
+    public void SelectOption() => button.OnButton();
+
+    private void OnButton() => Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => _answered(mOption?.tweet ?? -1), mIsInterview);
+}
+
+/// <summary>One thing that follows from an answer: its sign, what it is, and how much. It shows itself only when it happens.</summary>
+public abstract class UIDilemmaOutcomeBase : UIElement
+{
+    public Icon icon;
+    public Label what, value;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 46;
+        ui.Line().Along(1);
+        ui.Row(row =>
+        {
+            row.Icon(out icon, "", 26);
+            row.Words(out what, "", Ink.Soft).Grow();
+            row.Text(out value, "", Cut.NameL, align: Align.End);
+        }, 12).Fill(0, 1);
+    }
+
+    /// <returns>Whether there is something to tell.</returns>
+    public virtual bool Setup(DilemmaOutcome outcome) => false;
+    public virtual bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver) => false;
+
+    protected bool Show(string sign, string name, string amount, bool good)
+    {
+        Node.SetActive(true);
+        icon.Name = sign;
+        what.Say(name);
+        value.Text = amount;
+        var colour = good ? Theme.Good : Theme.Bad;
+        var face = Node.GetAbove<ChoiceFace>()!;
+        face.Writes(icon, colour, Ui.OnBone(colour));
+        face.Writes(value, colour, Ui.OnBone(colour));
+        return true;
+    }
+
+    protected bool Hide()
+    {
+        Node.SetActive(false);
+        return false;
+    }
+}
+
+public sealed class UIDilemmaOptionCurrency : UIDilemmaOutcomeBase
+{
+    public enum CurrencyType { Money, Tokens }
+
+    public CurrencyType currencyType;
+
+    public override bool Setup(DilemmaOutcome outcome) => (currencyType == CurrencyType.Money ? outcome.MN : outcome.PT) is not { } amount ? Hide()
+        : currencyType == CurrencyType.Tokens ? Show("token", Texts.Tokens, $"{amount:+0;−0;+0}", amount >= 0)
+        : Show("cash", Texts.Money, $"{amount * (long)UIConstants.MONEY_MULTIPLIER:+#,0;−#,0;+0}", amount >= 0);
+}
+
+/// <summary>What the lead engineer can do afterwards.</summary>
+public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
+{
+    public Engineer.Stat engineerStat;
+
+    public override bool Setup(DilemmaOutcome outcome)
+    {
+        var (change, now, sign, name) = engineerStat switch
+        {
+            Engineer.Stat.PartPerformance => (outcome.EngineerPerf, Lead?.performance, "speed", Texts.EngineerPerformance),
+            Engineer.Stat.PartReliability => (outcome.EngineerRel, Lead?.reliability, "spanner", Texts.EngineerReliability),
+            _ => (outcome.EngineerPit, Lead?.pitstop, "pit", Texts.PitStop),
+        };
+        if (change is not { } by) return Hide();
+        var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
+        if (engineerStat != Engineer.Stat.PitstopTime) return Show(sign, name, $"{next} ({by:+0;−0;0})", by >= 1);
+
+        // Of a pit stop people want to know the seconds.
+        var (balance, bonuses) = (Game.instance.titleDataManager.career.Engineers, Game.instance.headquarters.bonuses);
+        var before = balance.GetPitStopTime(Lead, bonuses);
+        var after = balance.GetPitStopTime(new Engineer { pitstop = next }, bonuses);
+        return Show(sign, name, $"{after:0.0} s ({after - before:+0.0;−0.0;0.0})", after < before);
+    }
+
+    private static Engineer? Lead => Game.instance.headquarters.engineer;
+}
+
+public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
+{
+    public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.career.Engineers.GetBonus(id) is { } bonus
+        ? Show(bonus.isNegTrait ? "warning" : "upgrade", Texts.LeadEngineer, Localisation.WordsOf(bonus.nameID), !bonus.isNegTrait) : Hide();
+}
+
+public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
+{
+    private const int Most = 3;
+
+    public override bool Setup(DilemmaOutcome outcome)
+    {
+        if (outcome.Materials is not { } all) return Hide();
+        var kinds = all.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Most);
+        return Show("gift", Texts.Materials, string.Join("  ", kinds.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;−0}")), all.Sum() >= 0);
+    }
+}
+
+/// <summary>The mood of one driver or of both.</summary>
+public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
+{
+    public override bool Setup(DilemmaOutcome outcome, DriverInventoryItem? driver) =>
+        (outcome.TempTrait ?? outcome.BothTempTrait) is { } id && Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is { } trait
+            ? Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.data.LastName : Texts.BothDrivers, Localisation.WordsOf(trait.name), trait.isPositiveTrait) : Hide();
+}
+
+public sealed class UIDilemmaOptionXP : UIDilemmaOutcomeBase
+{
+    public override bool Setup(DilemmaOutcome outcome)
+    {
+        if (outcome.XPBoth is not { } xp) return Hide();
+        StringVariableParser.intValue1 = xp;
+        return Show("upgrade", Texts.BothDrivers, $"+{Localisation.Localise(Texts.XpAmount)}", true);
+    }
+}
