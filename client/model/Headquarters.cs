@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The factory: how large it is, who works there and what its research gives. Its own pages are still to come.</summary>
+/// <summary>The factory: how large it is, who works there and what its research gives.</summary>
 public sealed class Headquarters
 {
     /// <summary>People have been hired, or have something else to do.</summary>
@@ -70,6 +70,9 @@ public sealed class Headquarters
     public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(Balance.levelData[Math.Min(inLevel, Balance.levelData.Length) - 1].MaxStaffLevel);
     public int GetMaxStaffForCurrentHQLevel() => GetMaxStaffForHQLevel(hqLevel);
 
+    /// <summary>The tier in which the next level opens.</summary>
+    public int nextLevelOpensAt => isMaxLevel ? int.MaxValue : Balance.levelData[hqLevel].UnlocksAtTier;
+
     /// <summary>For so many more staff levels; what the player has agreed on with his canteen is taken off.</summary>
     public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(Balance.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
 
@@ -84,6 +87,9 @@ public sealed class Headquarters
     public ProjectInProgress? projectInProgress => data?.ProjectInProgress;
     public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projectInProgress?.EndTime ?? 0) - Now);
     public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projectInProgress?.EndTime ?? 0, Now);
+
+    /// <summary>Whether the factory is large enough for one that has not been done.</summary>
+    public bool hasProjectToBuild => Career.Projects.Projects.Exists(project => project.hqLvl <= hqLevel && data?.CompletedProjects.Contains(project.id) != true);
 
     /// <summary>The one that was finished last.</summary>
     public Project? lastProject => data?.LastProject is { } last ? Career.Projects.Projects.Find(project => project.id == last) : null;

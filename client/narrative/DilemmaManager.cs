@@ -34,8 +34,10 @@ public sealed class DilemmaManager
     public void ShowDilemma(Action? onComplete = null) => Fetch(Dilemmas_GetDilemma, onComplete);
     public void ShowTutorialDilemma() => Fetch(Dilemmas_GetTutorialDilemma, null);
 
-    private static void Fetch(string function, Action? onComplete) => BackendCalls.Send<DilemmaToRun>(function, new RequestBase(),
-        question => UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false), waits: true);
+    /// <summary>Without an answer nobody is kept from racing: the backend says again after the next race when one is due.</summary>
+    private void Fetch(string function, Action? onComplete) => BackendCalls.Send<DilemmaToRun>(function, new RequestBase(),
+        question => UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false),
+        () => mData.Races = 1, waits: true);
 
     /// <returns>Whether it is asked.</returns>
     public bool ShowInterview(DilemmaToRun interview, Action onDone)

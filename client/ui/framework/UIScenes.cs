@@ -18,6 +18,9 @@ public static class UIScenes
 
     public static bool HasClass(UIScreenType type) => ScreenClasses.ContainsKey(type.ToString());
 
+    /// <summary>Whether there is a page, and something to do on it.</summary>
+    public static bool IsOpen(UIScreenType type) => ScreenClasses.TryGetValue(type.ToString(), out var page) && !page.IsDefined(typeof(Career.NotYetAttribute), false);
+
     public static void Register()
     {
         foreach (var type in Enum.GetValues<UIScreenType>())

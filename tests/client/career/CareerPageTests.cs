@@ -18,6 +18,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("workshop")]
     [InlineData("factory")]
     [InlineData("project")]
+    [InlineData("rush")]
     [InlineData("ladder")]
     [InlineData("calendar")]
     [InlineData("sponsors")]

@@ -9,7 +9,8 @@ public class UITopBar : UIBarBase
 
     public Node topLevelObject;
     public Label titleText, continueButtonText;
-    public Button continueButton, backButton, homeButton, calendarButton, raceButton, raceButtonWithCost, lobbyCancelButton, debugButton, newsButton, assistantButton;
+    public Button continueButton, backButton, homeButton, calendarButton, raceButton, raceButtonWithCost, lobbyCancelButton, debugButton, newsButton;
+    public UIAssistant assistant;
     public Node cameraToggle, replayKitButton, cosmeticstoreButtonObject, settingsButton, vipButton, replayKit, backgroundObject, buttonGridBackgroundObject;
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject;
@@ -68,6 +69,7 @@ public class UITopBar : UIBarBase
 
     protected virtual void LayRight(Ui row)
     {
+        row.Add(out assistant);
         row.Row(online =>
         {
             online.Icon("friends", 18, Ink.Good);
@@ -93,7 +95,6 @@ public class UITopBar : UIBarBase
         Shortcut(row, "crown", out vipButton);
         Shortcut(row, "paint", out cosmeticstoreButtonObject);
         row.IconButton(out newsButton, "news", 40);
-        row.IconButton(out assistantButton, "radio", 40);
         Shortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
         row.IconButton(out homeButton, "home", 40);
         row.IconButton(out calendarButton, "calendar", 40);
@@ -186,7 +187,7 @@ public class UITopBar : UIBarBase
         calendarButton.SetActive(settings.showCalendarButton && free);
         cosmeticstoreButtonObject.SetActive(settings.showCosmeticStoreButton && free);
         settingsButton.SetActive(settings.showSettingsButton && free);
-        assistantButton.SetActive(settings.showAssistantButton && free);
+        assistant.SetActive(settings.showAssistantButton && free);
         newsButton.SetActive(settings.showNewsButton && free);
         rankChevrons.SetActive(settings.showRankChevrons);
         raceButton.SetActive(settings.showRaceButton);

@@ -64,11 +64,13 @@ public class EngineerApplicationsScreen : UIScreen
         for (var slot = 0; slot < applicants.Length; slot++)
         {
             applicants[slot].SetActive(slot < Factory.applicantSlots);
-            if (slot < Factory.applicantSlots) applicants[slot].Setup(slot, Setup);
+            if (slot < Factory.applicantSlots) applicants[slot].Setup(slot, Setup, OnEngineerHired);
         }
         engineerTotal.Text = $"{Factory.applicantCount}/{Factory.applicantSlots}";
         SetupTimer(true);
     }
+
+    private static void OnEngineerHired() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen);
 
     private void SetupTimer(bool force)
     {
@@ -118,7 +120,7 @@ public class UIEngineerApplicant : UIElement
         rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, _changed));
     }
 
-    public void Setup(int slot, Action changed)
+    public void Setup(int slot, Action changed, Action hired)
     {
         (mSlotIndex, _changed) = (slot, changed);
         var applicant = Game.instance.headquarters.data?.Applicants.ElementAtOrDefault(slot);
@@ -134,6 +136,6 @@ public class UIEngineerApplicant : UIElement
         }
         engineer.SetupApplicant(slot);
         hireEngineerButton.Setup(new() { title = Texts.HireEngineer, money = applicant.signOnFee, transactionType = Transaction.Type.Debit },
-            () => HeadquartersUpgrade.HireEngineer(mSlotIndex, _changed), true);
+            () => HeadquartersUpgrade.HireEngineer(mSlotIndex, hired), true);
     }
 }

@@ -38,6 +38,16 @@ public class HQProjectsScreen : UIScreen
         UIManager.instance.EnableHQ(true);
         mSelected = -1;
         Refresh();
+        Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
+    }
+
+    /// <summary>The one that is finished stands open: what it brought is read there.</summary>
+    private void RefreshFinishedProject()
+    {
+        if (!Node.Active) return;
+        if (Factory is { projectInProgress: null, lastProject: { } finished }) mTargetProjectId = finished.id;
+        Bars?.RefreshNavBarCurrencyValue(CurrencyType.Staff, true);
+        Refresh();
     }
 
     public override void OnExit()
@@ -97,7 +107,7 @@ public class HQProjectsScreen : UIScreen
         base.OnUpdate();
         if (Factory.projectInProgress is not { } running) return;
         var left = Factory.GetProjectTimeLeft();
-        if (left < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(Refresh);
+        if (left < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired(RefreshFinishedProject);
         if ((int)left.TotalSeconds == mLastTimeSeconds) return;
         mLastTimeSeconds = (int)left.TotalSeconds;
         tree.ShowProgress(RaceClock.Text(left), 1 - (float)(left.TotalMinutes / Math.Max(1, Projects.Find(project => project.id == running.ProjectID)?.buildTimeMins ?? 1)));
@@ -137,13 +147,13 @@ public class UIProject : UIElement
             column.Space();
             column.Column(takes =>
             {
-                takes.Fact(out buildTimeText, "Takes", "clock").Tall(34);
+                takes.Fact(out buildTimeText, Texts.ProjectTakes, "clock").Tall(34);
                 takes.Line();
-                takes.Fact(out costStaffText, "People", "staff").Tall(34);
+                takes.Fact(out costStaffText, Texts.Staff, "staff").Tall(34);
             }, 4).Fit().As(out idleObject);
             column.Row(work =>
             {
-                work.Words("Finished in").Grow();
+                work.Words(Texts.FinishedIn).Grow();
                 work.Clock(out buildTimeRemaining);
             }).Tall(44).As(out inProgressObject);
             column.Row(done =>
@@ -175,9 +185,11 @@ public class UIProject : UIElement
         idleObject.SetActive(inState is not (Project.State.Complete or Project.State.InProgress));
         lockedObject.SetActive(locked);
         buildTimeText.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(inProject.buildTimeMins));
-        costStaffText.Text = $"{Factory.bonuses.GetProjectStaffCost(inProject.staff)} <color=#BFBAC6>of {Math.Max(0, Factory.GetAvalibleStaff())} free</color>";
-        if (inState == Project.State.LockedHQ) lockedLevelRequired.Text = $"Opens with factory level {inProject.hqLvl}";
-        else if (locked) lockedLevelRequired.Text = inState == Project.State.LockedOtherInProgress ? "Another project is running" : "Needs the project before it";
+        var staff = Factory.bonuses.GetProjectStaffCost(inProject.staff);
+        StringVariableParser.intValue2 = Math.Max(0, Factory.GetAvalibleStaff());
+        costStaffText.Say(Texts.StaffOfFree, staff);
+        if (inState == Project.State.LockedHQ) lockedLevelRequired.Say(Texts.OpensWithFactoryLevel, inProject.hqLvl);
+        else if (locked) lockedLevelRequired.Say(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
         buildProjectButton.SetActive(inState == Project.State.Idle);
         rushButton.SetActive(inState == Project.State.InProgress);
         if (inState == Project.State.InProgress)
@@ -186,9 +198,15 @@ public class UIProject : UIElement
             rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject(Changed));
         }
         if (inState != Project.State.Idle) return;
-        buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.StartProject(mProject.id, Changed), true);
+        buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff, transactionType = Transaction.Type.Debit }, StartProject, true);
         buildProjectButton.title.Say(Texts.BeginProject);
     }
+
+    private void StartProject() => HeadquartersUpgrade.StartProject(mProject.id, () =>
+    {
+        Changed();
+        Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet);
+    });
 
     private void ShowTimeLeft()
     {

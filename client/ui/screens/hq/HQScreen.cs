@@ -37,7 +37,7 @@ public class HQScreen : UIScreen
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
         levelWidget.Changed = staffWidget.Changed = RefreshScreen;
-        engineersButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
+        engineersButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         projectsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen));
         activeProject.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HQProjectsScreen));
     }
@@ -84,7 +84,10 @@ public class HQScreen : UIScreen
 public sealed class UIFactorySite : UIElement
 {
     private static readonly string[] Pieces =
-        ["Workshop", "Offices", "Wind tunnel", "Race dock", "Design studio", "Engine house", "Simulator", "Control tower", "Test track", "Winter garden"];
+    [
+        Texts.PieceWorkshop, Texts.PieceOffices, Texts.PieceWindTunnel, Texts.PieceRaceDock, Texts.PieceDesignStudio, Texts.PieceEngineHouse, Texts.PieceSimulator,
+        Texts.PieceControlTower, Texts.PieceTestTrack, Texts.PieceWinterGarden,
+    ];
 
     public Label name;
     private Node _sign = null!;
@@ -173,7 +176,7 @@ public class UIHeadquartersLevelWidget : UIElement
         rushButton.SetActive(mMode == Mode.Rush);
         nextPiece.Say(UIFactorySite.PieceOf(Factory.hqLevel + 1));
 
-        var opens = mMode == Mode.Upgrade ? Game.instance.titleDataManager.career.Headquarters.levelData[Factory.hqLevel].UnlocksAtTier : 0;
+        var opens = mMode == Mode.Upgrade ? Factory.nextLevelOpensAt : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < opens;
         lockedOject.SetActive(locked);
         lockedTier.Say(Texts.HomeOpensInTier, opens + 1);
@@ -186,9 +189,15 @@ public class UIHeadquartersLevelWidget : UIElement
         }
         else if (mMode == Mode.Upgrade)
         {
-            upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost(), transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.UpgradeHQ(Changed), true);
+            upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost(), transactionType = Transaction.Type.Debit }, OnUpgradeHQ, true);
             upgradeHqButton.title.Say(Texts.LevelUp);
         }
+    }
+
+    private void OnUpgradeHQ()
+    {
+        HeadquartersUpgrade.UpgradeHQ(Changed);
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted);
     }
 
     private void ShowTimeLeft()
@@ -227,8 +236,11 @@ public class UIHeadquartersStaffWidget : UIElement
 
     public Label occupiedStaff, avalibleStaff;
     public UIHeadquartersStaffIconWidget[] staffIcons;
-    public Node noStaffToHireObject;
+    public Node noStaffToHireObject, hireStaffObject;
+    public Button minusStaffButton, plusStaffButton;
     public UIPurchaseButton upgradeStaffButton;
+    public UICurrencyPopWidget currencyPop;
+    private int mStaffMultiplier = 1;
 
     public Action Changed { get; set; } = () => { };
 
@@ -244,14 +256,26 @@ public class UIHeadquartersStaffWidget : UIElement
         staff.Grid(people => staffIcons = people.Many<UIHeadquartersStaffIconWidget>(MostIcons), 30, 28, IconsInRow, 0).Fit();
         staff.Space();
         staff.Body(Texts.FactoryFull).As(out noStaffToHireObject);
-        staff.Add(out upgradeStaffButton).Tall(48);
+        staff.Row(hire =>
+        {
+            hire.IconButton(out minusStaffButton, "minus");
+            hire.Add(out upgradeStaffButton).Tall(48).Grow();
+            hire.IconButton(out plusStaffButton, "plus");
+        }).Tall(48).As(out hireStaffObject);
+        staff.Add(out currencyPop).Loose().At(24, 44, 300, 28).Hidden();
     }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
+
+    protected override void OnCreate()
+    {
+        minusStaffButton.Clicked.Wire(() => ModifyStaffMultiplier(-1));
+        plusStaffButton.Clicked.Wire(() => ModifyStaffMultiplier(1));
+    }
 
     public void Setup()
     {
         var (now, room, free) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel(), Math.Max(0, Factory.GetAvalibleStaff()));
-        avalibleStaff.Text = $"{free} free";
-        occupiedStaff.Text = $"{now - free} at work";
+        avalibleStaff.Say(Texts.PeopleFree, free);
+        occupiedStaff.Say(Texts.PeopleAtWork, now - free);
         for (var i = 0; i < staffIcons.Length; i++)
         {
             var people = (i + 1) * UIHeadquartersStaffIconWidget.People;
@@ -260,15 +284,34 @@ public class UIHeadquartersStaffWidget : UIElement
         }
         new Placed(Node).Tall(room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150);
         noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel);
-        upgradeStaffButton.SetActive(now < room);
-        if (now >= room) return;
-        upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(1), transactionType = Transaction.Type.Debit }, () => HeadquartersUpgrade.UpgradeStaff(1, OnStaffUpgraded), true);
-        upgradeStaffButton.title.Say(Texts.StaffCapacityGain, Headquarters.GetStaffForLevel(Factory.staffLevel + 1) - now);
+        hireStaffObject.SetActive(now < room);
+        mStaffMultiplier = 1;
+        if (now < room) ModifyStaffMultiplier(0);
     }
 
+    /// <summary>How many tens are hired at once.</summary>
+    public void ModifyStaffMultiplier(int inValue)
+    {
+        var blocks = (Factory.GetMaxStaffForCurrentHQLevel() - Factory.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.People;
+        mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, blocks));
+        minusStaffButton.Interactable = mStaffMultiplier > 1;
+        plusStaffButton.Interactable = mStaffMultiplier < blocks;
+        minusStaffButton.SetActive(blocks > 1);
+        plusStaffButton.SetActive(blocks > 1);
+        upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier), transactionType = Transaction.Type.Debit },
+            () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
+        upgradeStaffButton.title.Say(Texts.StaffCapacityGain, mStaffMultiplier * UIHeadquartersStaffIconWidget.People);
+    }
+
+    /// <summary>The new ones walk up to the bar; nobody waits for them.</summary>
     private void OnStaffUpgraded()
     {
+        var people = mStaffMultiplier * UIHeadquartersStaffIconWidget.People;
         AudioManager.instance.rewardingJingle.Play();
+        currencyPop.SetActive(true);
+        currencyPop.SetupAsStaff(people);
+        currencyPop.PopParticles(() => currencyPop.SetActive(false));
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.StaffHire);
         Changed();
     }
 }
@@ -308,8 +351,8 @@ public sealed class UIActiveProject : UIElement
         buildTimeRemaining.SetActive(running != null);
         progressBar.SetActive(running != null);
         icon.Name = running == null ? "upgrade" : ProjectLooks.Icon(running);
-        nameText.Say(running?.name ?? "No project is running");
-        descriptionText.Say(running?.desc ?? "Choose the next one");
+        nameText.Say(running?.name ?? Texts.NoProjectRuns);
+        descriptionText.Say(running?.desc ?? Texts.ChooseProject);
         OnFrame();
     }
 

@@ -10,7 +10,7 @@ public partial class HomeScreen
         navBarSettings = new()
         {
             showTitle = false, showBackButton = false, showContinueButton = false, showHomeButton = false, showCalendarButton = false, showSettingsButton = true,
-            showBackground = false, showRaceCountdown = false,
+            showBackground = false, showRaceCountdown = false, showAssistantButton = true,
         };
         page.Ui.Put("Car", out carPicture).Foot(140, 220, 660, 200);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);

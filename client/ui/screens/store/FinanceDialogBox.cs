@@ -80,7 +80,7 @@ public class FinanceDialogBox : UIDialogBox
 {
     public UITransactionEntry[] transactionEntries;
     public Node totalsObject, moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, staffHeader, eventCurrencyHeader;
-    public Label moneyTotal, tokensTotal, tournamentTokensTotal, instantResearchTokensTotal, staffTotal, eventCurrencyTotal;
+    public Label leftAfterwards, moneyTotal, tokensTotal, tournamentTokensTotal, instantResearchTokensTotal, staffTotal, eventCurrencyTotal;
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
@@ -121,6 +121,8 @@ public class FinanceDialogBox : UIDialogBox
                 totals.Value(out eventCurrencyTotal);
                 totals.Value(out staffTotal);
             }, 16).Tall(44).As(out totalsObject);
+            rows.Line();
+            rows.Fact(out leftAfterwards, Texts.LeftAfterwards).Tall(44);
         });
         dialog.Buttons(buttons =>
         {
@@ -189,6 +191,13 @@ public class FinanceDialogBox : UIDialogBox
 
     private void ShowTotals()
     {
+        var wallet = Game.instance.financeManager;
+        leftAfterwards.Text = string.Join("   ", new[]
+        {
+            mMoneyTotal < 0 ? $"{UIConstants.CASH_ICON} {wallet.money * (long)UIConstants.MONEY_MULTIPLIER:N0}  ›  {(wallet.money + mMoneyTotal) * (long)UIConstants.MONEY_MULTIPLIER:N0}" : "",
+            mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens:N0}  ›  {wallet.tokens + mTokensTotal:N0}" : "",
+        }.Where(text => text.Length > 0));
+        leftAfterwards.Node.Parent!.SetActive(leftAfterwards.Text.Length > 0);
         totalsObject.SetActive(mShowTotals);
         if (!mShowTotals) return;
         TransactionColumns.Write(moneyTotal, mMoneyTotal, UIConstants.CASH_ICON, mMoneyTotal > 0, true);

@@ -57,6 +57,7 @@ public class UIHomeScreenInventoryButton : Component
     public CarPicture picture;
     public Label numberUpgradesAvailable;
     public Bar inProgressSlider;
+    private float _next;
 
     public void Lay(Tile on)
     {
@@ -66,11 +67,47 @@ public class UIHomeScreenInventoryButton : Component
         ui.Bar(out inProgressSlider).AlongFoot(6, 4, 14, 14);
     }
 
+    private static readonly PartType[] Kinds = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
+
+    /// <summary>The part that is ready first.</summary>
+    private static BuildingPart? NextPart() => Kinds.Select(Game.instance.partsManager.GetBuildingPart).OfType<BuildingPart>().MinBy(static part => part.EndTime);
+
+    private void ShowBuilding(BuildingPart building)
+    {
+        var (left, row) = (PartsManager.GetBuildTimeRemaining(building), Game.instance.partsManager.balanceData?.GetPartBalanceData(building.Part.partType, building.Level));
+        StringVariableParser.partType = (int)building.Part.partType;
+        StringVariableParser.stringValue1 = RaceClock.Text(left);
+        numberUpgradesAvailable.Text = Localisation.Localise(Texts.PartReadyIn);
+        inProgressSlider.SetActive(true);
+        inProgressSlider.Value = 1 - Math.Clamp((float)(left.TotalMinutes / Math.Max(.1f, row?.BuildTime ?? 1)), 0, 1);
+    }
+
+    /// <summary>Once a second, while something is being built.</summary>
+    protected override void OnFrame()
+    {
+        if ((_next -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete() || NextPart() == null) return;
+        _next = 1;
+        Refresh();
+    }
+
     public void Refresh()
     {
         var team = Game.instance.player.team;
         if (team.GetLiveryData() is { } livery) (picture.Livery, picture.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
-        tile.Setup("", default, Texts.Car, "");
+        var finished = Kinds.Where(Workshop.IsFinished).ToArray();
+        tile.Setup("", default, Texts.Car, "", finished.Length);
+        inProgressSlider.SetActive(false);
+        if (finished.Length > 0)
+        {
+            StringVariableParser.partType = (int)finished[0];
+            numberUpgradesAvailable.Text = Localisation.Localise(Texts.TaskNewPart);
+            return;
+        }
+        if (NextPart() is { } building)
+        {
+            ShowBuilding(building);
+            return;
+        }
         var upgrade = UpgradeEngine.GetEngineUpgradeInProgress();
         inProgressSlider.SetActive(upgrade != null);
         if (upgrade == null)
@@ -117,7 +154,7 @@ public class UIHomeScreenHQWidget : Component
     {
         _seconds = -1;
         tile.button.Interactable = IsOpen;
-        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "");
+        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", IsOpen && Factory is { projectInProgress: null, hasProjectToBuild: true } ? 1 : 0);
         ShowState();
     }
 

@@ -10,7 +10,6 @@ public class StaffDialogBox : UIDialogBox
     public Label titleLabel, availableStaff, busyStaff;
     public UIAssignedStaffEntry[] assignedStaff;
     public Node insufficientStaff;
-    private int _rows;
 
     private static Game Live => Game.instance;
 
@@ -46,26 +45,17 @@ public class StaffDialogBox : UIDialogBox
 
     private void ShowBreakdown()
     {
-        _rows = 0;
-        for (var car = 0; car < Team.CAR_COUNT; car++)
-            if (Live.player.team.GetCar(car).driver is { } driver) Add(driver.lastName, driver.contractDetails?.Staff);
-        if (Live.headquarters.data?.ProjectInProgress is { } project)
-            Add(Live.titleDataManager.career.Projects.Projects.Find(entry => entry.id == project.ProjectID)?.name ?? "", project.StaffAllocated);
-        for (var part = PartType.Brakes; part < PartType.Count; part++) Add(Workshop.NameOf(part), Live.partsManager.GetBuildingPart(part)?.StaffAllocated);
-        Add(Texts.OrdersEngine, Live.userDataManager.customEngine?.Data.Building?.Staff);
-        for (var row = _rows; row < assignedStaff.Length; row++) assignedStaff[row].SetActive(false);
-    }
-
-    private void Add(string what, int? people)
-    {
-        if (people is not > 0 || _rows == assignedStaff.Length) return;
-        assignedStaff[_rows].SetActive(true);
-        assignedStaff[_rows++].Setup(what, people.Value);
+        var busy = AssignedStaff.List().Take(assignedStaff.Length).ToArray();
+        for (var row = 0; row < assignedStaff.Length; row++)
+        {
+            assignedStaff[row].SetActive(row < busy.Length);
+            if (row < busy.Length) assignedStaff[row].Setup(busy[row].What, busy[row].People);
+        }
     }
 
     public override void OnContinueButton()
     {
-        UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
+        UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen);
         Hide();
     }
 
@@ -73,6 +63,23 @@ public class StaffDialogBox : UIDialogBox
     {
         base.OnBackButton();
         Hide();
+    }
+}
+
+/// <summary>Who of the factory's people works on what.</summary>
+public static class AssignedStaff
+{
+    public static IEnumerable<(string What, int People)> List() => All().Where(static entry => entry.People > 0).Select(static entry => (entry.What, entry.People!.Value));
+
+    private static IEnumerable<(string What, int? People)> All()
+    {
+        var live = Game.instance;
+        for (var car = 0; car < Team.CAR_COUNT; car++)
+            if (live.player.team.GetCar(car).driver is { } driver) yield return (driver.lastName, driver.contractDetails?.Staff);
+        if (live.headquarters.projectInProgress is { } project)
+            yield return (live.titleDataManager.career.Projects.Projects.Find(entry => entry.id == project.ProjectID)?.name ?? "", project.StaffAllocated);
+        for (var part = PartType.Brakes; part < PartType.Count; part++) yield return (Workshop.NameOf(part), live.partsManager.GetBuildingPart(part)?.StaffAllocated);
+        yield return (Texts.OrdersEngine, live.userDataManager.customEngine?.Data.Building?.Staff);
     }
 }
 
@@ -85,9 +92,9 @@ public class UIAssignedStaffEntry : UIElement
         ui.Node.Rect.Height = 30;
         ui.Row(row =>
         {
-            row.Small(out assignedTo).Grow();
-            row.Small(out amount);
-        }).Fill(16, 0, 0, 0);
+            row.Words(out assignedTo).Grow();
+            row.Name(out amount);
+        }).Fill();
     }
 
     public void Setup(string what, int people)

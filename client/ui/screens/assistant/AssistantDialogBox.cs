@@ -1,0 +1,208 @@
+using Career;
+using static UIAssistant.Item;
+
+/// <summary>What wants doing in the team, in groups, each line with the way there; what has been done since last time is ticked off.</summary>
+public sealed class AssistantDialogBox : UIDialogBox
+{
+    public Label subtitle;
+    public Button[] qualityButtons;
+    public Node allCompleteObject, carObject, driversObject, gmaObject, staffObject, engineObject, otherObject;
+    public Node[] offWhenHQIsLocked;
+    public UIAssistantItem[] carItems, driverItems, gmaItems, staffItems, engineItems, otherItems;
+    private bool mShowNewInList;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(640, 600, dialog =>
+    {
+        dialog.Title(out subtitle);
+        dialog.Content.Scroll(out _, list =>
+        {
+            (driverItems, driversObject) = Group(list, Texts.Drivers, 0, UIAssistant.Driver_End);
+            (carItems, carObject) = Group(list, Texts.Car, UIAssistant.GMA_End, UIAssistant.Car_End);
+            (staffItems, staffObject) = Group(list, Texts.Staff, UIAssistant.Car_End, UIAssistant.Staff_End);
+            (otherItems, otherObject) = Group(list, Texts.Factory, UIAssistant.CustomEngine_End, Count);
+            (engineItems, engineObject) = Group(list, Texts.OrdersEngine, UIAssistant.Staff_End, UIAssistant.CustomEngine_End);
+            (gmaItems, gmaObject) = Group(list, Texts.Federation, UIAssistant.Driver_End, UIAssistant.GMA_End);
+            list.Row(done =>
+            {
+                done.Icon("check", 26, Ink.Good);
+                done.Heading(Texts.NothingToDo).Grow();
+            }, 12).Tall(56).As(out allCompleteObject);
+        }, 4).Grow();
+        offWhenHQIsLocked = [staffObject, engineObject, otherObject];
+        dialog.Buttons(buttons => qualityButtons = [buttons.Second(Texts.AgainstTheField).Button()]);
+        dialog.Close(out var close);
+        backButtons = [close];
+    });
+
+    private static (UIAssistantItem[], Node) Group(Ui list, string name, UIAssistant.Item first, UIAssistant.Item end)
+    {
+        UIAssistantItem[] rows = [];
+        list.Column(group =>
+        {
+            group.Small(name, Ink.Faint);
+            rows = group.Many<UIAssistantItem>(end - first);
+            group.Space(8);
+        }, 0).Fit().As(out var node);
+        return (rows, node);
+    }
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        foreach (var button in qualityButtons) button.Clicked.Wire(OnQualityButton);
+    }
+
+    public void Show(IReadOnlyList<bool> todo_list, IReadOnlyList<bool> previous_list, int num_items, bool show_new_in_list)
+    {
+        mShowNewInList = show_new_in_list;
+        if (num_items == 1) subtitle.Say(Texts.OneThingToDo);
+        else subtitle.Say(Texts.AssistantOpenTasks, num_items);
+        var empty = true;
+        Fill(driversObject, driverItems, 0, UIAssistant.Driver_End);
+        Fill(gmaObject, gmaItems, UIAssistant.Driver_End, UIAssistant.GMA_End);
+        Fill(carObject, carItems, UIAssistant.GMA_End, UIAssistant.Car_End);
+        var hasFactory = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
+        GameUtility.SetActive(offWhenHQIsLocked, hasFactory);
+        if (hasFactory)
+        {
+            Fill(staffObject, staffItems, UIAssistant.Car_End, UIAssistant.Staff_End);
+            Fill(engineObject, engineItems, UIAssistant.Staff_End, UIAssistant.CustomEngine_End);
+            Fill(otherObject, otherItems, UIAssistant.CustomEngine_End, Count);
+        }
+        allCompleteObject.SetActive(empty);
+        Open();
+
+        void Fill(Node group, UIAssistantItem[] rows, UIAssistant.Item first, UIAssistant.Item end)
+        {
+            var nothing = SetupTodoItems(todo_list, previous_list, first, end, rows);
+            group.SetActive(!nothing);
+            empty &= nothing;
+        }
+    }
+
+    /// <returns>Whether the group has nothing to show.</returns>
+    private bool SetupTodoItems(IReadOnlyList<bool> todo, IReadOnlyList<bool> previous, UIAssistant.Item first, UIAssistant.Item end, UIAssistantItem[] rows)
+    {
+        var used = 0;
+        for (var item = first; item < end && used < rows.Length; item++)
+        {
+            var (open, before) = (todo[(int)item], previous[(int)item]);
+            if (open || before) rows[used++].Setup(item, !open, open && mShowNewInList && !before);
+        }
+        for (var row = 0; row < rows.Length; row++) rows[row].SetActive(row < used);
+        return used == 0;
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+
+    public void OnQualityButton()
+    {
+        Hide();
+        UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen);
+    }
+}
+
+/// <summary>One thing to do, and the way to where it is done.</summary>
+public sealed class UIAssistantItem : UIElement
+{
+    public enum WarningType { None, Good, Bad, Upgrade }
+
+    public Label infoText;
+    public Button button;
+    public Icon icon;
+    public Node showMeObject, newNotification, done;
+    private UIAssistant.Item mItem;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 48;
+        ui.Press(out button, press => press.Row(row =>
+        {
+            row.Icon(out icon, "", 24);
+            row.Name(out infoText).Grow().Shrinks(14);
+            row.Row(isNew => isNew.Plate(out _, Texts.New).Fit(true, false), 0).Fit(true, false).As(out newNotification);
+            row.Icon("check", 18, Ink.Good).As(out done);
+            row.Icon("forward", 14, Ink.Soft).As(out showMeObject);
+        }, 16).Fill()).Fill();
+        button.Node.Get<ButtonFace>()!.Bleed = 12;
+    }
+
+    protected override void OnCreate() => button.Clicked.Wire(OnShowMe);
+
+    public void Setup(UIAssistant.Item item, bool complete, bool is_new)
+    {
+        mItem = item;
+        infoText.Text = TextOf(item);
+        infoText.Color = complete ? Theme.Bone2 : Theme.Bone;
+        var (_, sign, warning, _) = Of(item);
+        icon.Name = sign;
+        icon.Color = complete ? Theme.Bone3 : warning switch { WarningType.Bad => Theme.Bad, WarningType.Good or WarningType.Upgrade => Theme.Good, _ => Theme.Bone2 };
+        newNotification.SetActive(is_new);
+        done.SetActive(complete);
+        showMeObject.SetActive(!complete);
+        button.Interactable = !complete;
+    }
+
+    public void OnShowMe()
+    {
+        UIManager.instance.dialogBoxManager.GetDialog<AssistantDialogBox>()?.Hide();
+        var driver = Game.instance.player.team.GetCar(CarOf(mItem)).driver;
+        switch (mItem)
+        {
+            case >= Driver1_OutOfContract and <= Driver2_CanBeUpgraded when driver != null: DriverDetailsScreen.OpenWithDriver(driver); return;
+            case GMA_CanBanT7Strat: GmaManager.GotoBanSelectionScreen(); return;
+            case >= Brakes_New and <= Gearbox_New or >= Brakes_CanUpgrade and <= Gearbox_BelowAverage: PartDesignSelectionScreen.PartToOpenOn = PartOf(mItem); break;
+        }
+        UIManager.instance.ChangeScreen(Of(mItem).Screen);
+    }
+
+    /// <summary>Whether the page on which it is done stands already.</summary>
+    public static bool CanShow(UIAssistant.Item item) => UIScenes.IsOpen(Of(item).Screen);
+
+    public static string TextOf(UIAssistant.Item item)
+    {
+        StringVariableParser.subject = Game.instance.player.team.GetCar(CarOf(item)).driver;
+        StringVariableParser.partType = (int)PartOf(item);
+        var text = Localisation.Localise(Of(item).Text);
+        StringVariableParser.subject = null;
+        return text;
+    }
+
+    /// <summary>Items of the two cars stand in pairs, of which the first has an even place in its group.</summary>
+    private static int CarOf(UIAssistant.Item item) => item is Driver2_OutOfContract or Driver2_CanBeUpgraded or Driver2_ContractBreach or Car2_ReliabilityLow or Car2_OutOfDatePart ? 1 : 0;
+
+    private static PartType PartOf(UIAssistant.Item item) => item switch
+    {
+        Suspension_New or Suspension_CanUpgrade or Suspension_BelowAverage => PartType.Suspension,
+        Gearbox_New or Gearbox_CanUpgrade or Gearbox_BelowAverage => PartType.Gearbox,
+        _ => PartType.Brakes,
+    };
+
+    private static (string Text, string Icon, WarningType Warning, UIScreenType Screen) Of(UIAssistant.Item item) => item switch
+    {
+        Driver1_OutOfContract or Driver2_OutOfContract => (Texts.TaskNoContract, "helmet", WarningType.Bad, UIScreenType.DriverDetailsScreen),
+        Driver1_CanBeUpgraded or Driver2_CanBeUpgraded => (Texts.TaskLevelUp, "upgrade", WarningType.Upgrade, UIScreenType.DriverDetailsScreen),
+        Driver1_ContractBreach or Driver2_ContractBreach => (Texts.TaskPromiseBroken, "helmet", WarningType.None, UIScreenType.CarDetailsScreen),
+        GMA_BannedStratsEquipped => (Texts.TaskBannedStrategy, "contract", WarningType.Bad, UIScreenType.DriverStrategyOptionsScreen),
+        GMA_CanVotePublicBan => (Texts.TaskVote, "contract", WarningType.Good, UIScreenType.GMAOverviewScreen),
+        GMA_CanBanT7Strat => (Texts.TaskChooseBan, "contract", WarningType.Good, UIScreenType.DriverStrategyOptionsScreen),
+        Brakes_New or Suspension_New or Gearbox_New => (Texts.TaskNewPart, Workshop.SignOf(PartOf(item)), WarningType.Good, UIScreenType.PartDesignSelectionScreen),
+        Car1_ReliabilityLow or Car2_ReliabilityLow => (Texts.TaskReliabilityLow, "spanner", WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Brakes_CanUpgrade or Suspension_CanUpgrade or Gearbox_CanUpgrade => (Texts.TaskUpgradePart, Workshop.SignOf(PartOf(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Brakes_BelowAverage or Suspension_BelowAverage or Gearbox_BelowAverage => (Texts.TaskPartBehind, Workshop.SignOf(PartOf(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Car1_OutOfDatePart or Car2_OutOfDatePart => (Texts.TaskOldPart, "garage", WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Engineer_OutOfContract => (Texts.TaskEngineerContract, "person", WarningType.Bad, UIScreenType.LeadEngineerDetailsScreen),
+        Engineer_BelowAverage => (Texts.TaskEngineerBehind, "person", WarningType.None, UIScreenType.HireStaffScreen),
+        Staff_BelowAverage => (Texts.TaskStaffBehind, "staff", WarningType.None, UIScreenType.HireStaffScreen),
+        CustomEngine_New => (Texts.TaskNewCustomEngine, "engine", WarningType.None, UIScreenType.EngineSelectionScreen),
+        CustomEngine_NoProject => (Texts.TaskEngineResearch, "engine", WarningType.None, UIScreenType.PowertrainDevelopmentScreen),
+        Sponsor_Collect => (Texts.TaskSponsorCollect, "cash", WarningType.Good, UIScreenType.SponsorsScreen),
+        Sponor_Unassigned => (Texts.TaskSponsorFree, "contract", WarningType.Good, UIScreenType.SponsorsScreen),
+        HQ_ProjectUnassigned => (Texts.TaskFactoryProject, "building", WarningType.None, UIScreenType.HQProjectsScreen),
+        _ => (Texts.TaskUpgradeFactory, "building", WarningType.None, UIScreenType.HQScreen),
+    };
+}

@@ -1,0 +1,221 @@
+using Career;
+using static UIAssistant.Item;
+
+/// <summary>
+/// The to-do button of the bar. It looks at the team once a second while it is shown, counts what wants doing, and names the
+/// most pressing thing beside itself.
+/// </summary>
+public sealed class UIAssistant : UIElement
+{
+    public enum Item
+    {
+        Driver1_OutOfContract, Driver2_OutOfContract, Driver1_CanBeUpgraded, Driver2_CanBeUpgraded, Driver1_ContractBreach, Driver2_ContractBreach,
+        GMA_BannedStratsEquipped, GMA_CanVotePublicBan, GMA_CanBanT7Strat,
+        Brakes_New, Suspension_New, Gearbox_New, Car1_ReliabilityLow, Car2_ReliabilityLow, Brakes_CanUpgrade, Suspension_CanUpgrade, Gearbox_CanUpgrade,
+        Brakes_BelowAverage, Suspension_BelowAverage, Gearbox_BelowAverage, Car1_OutOfDatePart, Car2_OutOfDatePart,
+        Engineer_OutOfContract, Engineer_BelowAverage, Staff_BelowAverage,
+        CustomEngine_New, CustomEngine_NoProject, Sponsor_Collect, Sponor_Unassigned, HQ_ProjectUnassigned, HQ_CanBeUpgraded, Count,
+    }
+
+    /// <summary>Where the groups of the list end.</summary>
+    public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract, Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
+
+    private const int BestCar = 2, LowReliability = 50, TopTier = 6;
+    private const float Pause = 1;
+
+    /// <summary>The first of these that is true is named beside the button.</summary>
+    private static readonly (Item Item, bool Bad)[] Pressing =
+    [
+        (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true), (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false),
+        (Brakes_New, false), (Suspension_New, false), (Gearbox_New, false), (Sponsor_Collect, false), (Sponor_Unassigned, false), (GMA_CanVotePublicBan, false),
+    ];
+
+    public Badge numItems;
+    public Button openAssistant, highlightButton;
+    public Node newItems, highlightItemOject;
+    public Label highlightedItemText;
+    public PlateLook highlightedBackground;
+
+    private readonly bool[] mToDoList = new bool[(int)Count], mPreviousList = new bool[(int)Count];
+    private readonly string?[] mDriverIDs = new string?[Team.CAR_COUNT];
+    private bool mShowNewInList, _hasLooked;
+    private float _next;
+
+    private static Game Live => Game.instance;
+    private static int Series => Live.player.playerChampionshipData.currentSeriesID;
+
+    public IReadOnlyList<bool> toDoList => mToDoList;
+
+    protected override void Layout(Ui ui)
+    {
+        var row = ui.Node.Add<HorizontalGroup>();
+        (row.Spacing, row.FitWidth, row.Across, row.Stretch) = (Theme.Gap, true, Align.Centre, false);
+        ui.Node.Rect.Height = 40;
+        ui.Press(out highlightButton, press => press.Row(strip => strip.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Middle(0, 26)
+            .With<SizesParent>()).Tall(40).As(out highlightItemOject);
+        ui.IconButton(out openAssistant, "radio", 40).As(out var button);
+        new Ui(button).Badge(out numItems).Right(-10, -10, 28, 28);
+        new Ui(button).Put<Graphic>("New", out var dot).Middle(8, 8, 0, 14).As(out newItems);
+        dot.CatchesTouches = false;
+        dot.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 3, Theme.Bone);
+    }
+
+    protected override void OnCreate()
+    {
+        openAssistant.Clicked.Wire(OpenAssistant);
+        highlightButton.Clicked.Wire(OpenAssistant);
+    }
+
+    protected override void OnActivate()
+    {
+        mShowNewInList = _hasLooked;
+        _next = 0;
+    }
+
+    protected override void OnFrame()
+    {
+        if ((_next -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete() || Live.player.playerChampionshipData.data == null) return;
+        _next = Pause;
+        Refresh();
+        _hasLooked = true;
+    }
+
+    public void OpenAssistant()
+    {
+        if (UIManager.instance.dialogBoxManager.GetDialog<AssistantDialogBox>() is not { } dialog) return;
+        Refresh();
+        dialog.Show(mToDoList, [.. mPreviousList], mToDoList.Count(static open => open), mShowNewInList);
+        mToDoList.CopyTo(mPreviousList, 0);
+        newItems.SetActive(false);
+    }
+
+    public void Refresh()
+    {
+        AssessDrivers();
+        AssessGoverningBody();
+        AssessParts();
+        AssessFactory();
+        AssessSponsors();
+        AssessEngine();
+
+        // What can't be dealt with yet is nobody's task.
+        for (var item = 0; item < mToDoList.Length; item++) mToDoList[item] &= UIAssistantItem.CanShow((Item)item);
+        Display();
+    }
+
+    [System.Runtime.CompilerServices.IndexerName("Todo")]
+    private bool this[Item item] { get => mToDoList[(int)item]; set => mToDoList[(int)item] = value; }
+
+    // ---- What wants doing ----
+
+    private void AssessDrivers()
+    {
+        var team = Live.player.team;
+        var place = Live.player.playerChampionshipData;
+        for (var car = 0; car < Team.CAR_COUNT; car++)
+        {
+            var driver = team.GetCar(car).driver;
+            if (driver?.itemId != mDriverIDs[car])
+            {
+                // Whoever is new in the car brings tasks of his own.
+                mDriverIDs[car] = driver?.itemId;
+                foreach (var item in (ReadOnlySpan<Item>)[Driver1_OutOfContract, Driver1_CanBeUpgraded, Driver1_ContractBreach]) mPreviousList[(int)item + car] = false;
+            }
+            this[Driver1_OutOfContract + car] = driver is { contractRunOut: true };
+            this[Driver1_CanBeUpgraded + car] = driver is { isAtMaxLevel: false } && !driver.WillDriverNotSign(place.currentSeriesID, (int)place.highestClass) && driver.XP > driver.xpRequiredToLevelUp;
+            this[Driver1_ContractBreach + car] = driver?.contractDetails?.CarQuality == BestCar && team.GetStat(CarStat.Performance, car) < team.GetStat(CarStat.Performance, 1 - car);
+            this[Car1_ReliabilityLow + car] = team.GetStat(CarStat.Reliability, car) < LowReliability;
+        }
+    }
+
+    private void AssessGoverningBody()
+    {
+        var body = Live.gmaManager;
+        this[GMA_BannedStratsEquipped] = !body.AreEquippedStratsValid();
+        this[GMA_CanVotePublicBan] = body.CurrentStratVoted == null && Series >= 1 && body.IsInPublicVoting;
+        this[GMA_CanBanT7Strat] = body.mPlayerCanSelectT7Stat;
+    }
+
+    private void AssessParts()
+    {
+        this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
+        var builds = false;
+        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) builds |= AssessPart(part, offset);
+        if (builds) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
+    }
+
+    /// <returns>Whether one is being built.</returns>
+    private bool AssessPart(PartType part, int offset)
+    {
+        this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;
+        var parts = Live.partsManager;
+        if (Live.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
+        var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
+        if (first is null or { isSpecPart: true } || !Workshop.IsOpen(part)) return false;
+
+        var building = parts.GetBuildingPart(part) != null;
+        this[Brakes_New + offset] = Workshop.IsFinished(part);
+        this[Car1_OutOfDatePart] |= first.level < department.Level;
+        this[Car2_OutOfDatePart] |= second?.level < department.Level;
+        var average = part switch { PartType.Brakes => championship.AvgBrakesLevel, PartType.Gearbox => championship.AvgGearboxLevel, _ => championship.AvgSuspensionLevel };
+        if (department.Level < average) this[Brakes_BelowAverage + offset] = true;
+        else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && Workshop.IsUnlocked(next))
+            this[Brakes_CanUpgrade + offset] = Live.userDataManager.CanAffordPartWithCurrentDevItems(next);
+        return building && !Workshop.IsFinished(part);
+    }
+
+    private void AssessFactory()
+    {
+        var factory = Live.headquarters;
+        if (factory.data == null || Series <= 0) return;
+        var average = UIChampionshipStatComparisonHeadquarters.CalculateHQAverages();
+        if (factory.engineer is { } engineer)
+        {
+            this[Engineer_OutOfContract] = engineer.contractRaces < 1;
+            this[Engineer_BelowAverage] = engineer.ovr < average.EngineerOvrAverage;
+        }
+        this[Staff_BelowAverage] = factory.GetCurrentStaff() < average.StaffAverage;
+        this[HQ_ProjectUnassigned] = factory.projectInProgress == null && factory.hasProjectToBuild;
+        this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelOpensAt;
+    }
+
+    private void AssessSponsors()
+    {
+        var data = Live.userDataManager.sponsorData;
+        var open = Series >= Live.titleDataManager.balanceDataTable.sponsorsUnlockTier;
+        this[Sponsor_Collect] = open && data.raceComplete && (data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data));
+        this[Sponor_Unassigned] = open && data.state == SponsorState.Choosing;
+    }
+
+    private void AssessEngine()
+    {
+        var engine = Series >= TopTier ? Live.userDataManager.customEngine : null;
+        this[CustomEngine_New] = engine is { Data.Seen: false };
+        this[CustomEngine_NoProject] = engine is { Data.Building: null };
+    }
+
+    // ---- What it says ----
+
+    private void Display()
+    {
+        numItems.Count = mToDoList.Count(static open => open);
+        newItems.SetActive(mToDoList.Zip(mPreviousList).Any(static item => item is (true, false)));
+        var (item, bad) = Array.Find(Pressing, entry => this[entry.Item]);
+        var shown = this[item];
+        highlightItemOject.SetActive(shown);
+        if (!shown) return;
+        highlightedItemText.Text = UIAssistantItem.TextOf(item);
+        highlightedBackground.Color = bad ? Theme.Bad : Theme.Good;
+        highlightedItemText.Color = Theme.TextOn(highlightedBackground.Color);
+    }
+}
+
+/// <summary>Makes what it stands in as wide as itself.</summary>
+internal sealed class SizesParent : Component
+{
+    protected override void OnLateFrame()
+    {
+        var parent = Node.Parent!.Rect;
+        if (parent.Width != Node.Rect.Width) parent.Width = Node.Rect.Width;
+    }
+}

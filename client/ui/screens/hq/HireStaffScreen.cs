@@ -1,0 +1,128 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>The people of the factory: who does what, and the pit stop that comes of it.</summary>
+public class HireStaffScreen : UIScreen
+{
+    private const int MostRows = 5;
+
+    /// <summary>From the slowest crew to the quickest.</summary>
+    private static readonly SKColor[] Bands = [Theme.Hex("F45353"), Theme.Hex("F0913C"), Theme.Hex("E5CF4E"), Theme.Hex("A9CE4F"), Theme.Hex("83D457")];
+
+    public CarStage carImage;
+    public UIHeadquartersStaffWidget staffWidget;
+    public UIEngineer leadEngineer;
+    public UIAssignedStaffEntry[] assignedStaff;
+    public Node nobodyBusy;
+    public Label pitstopTimeLabel, fastLabel, quickLabel, averageLabel, slowLabel, poorLabel;
+    public Segments pitstopSpeedImageColor;
+    public Button engineerButton;
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.Staff;
+        navBarSettings = new() { showContinueButton = false, showStaff = true };
+        page.Ui.Add(out carImage).Fill();
+        page.Ui.Column(stop =>
+        {
+            stop.Words(Texts.PitStop, Ink.Bone);
+            stop.Row(time =>
+            {
+                time.Text(out pitstopTimeLabel, "", Cut.Board).Grow();
+                time.Box(words =>
+                {
+                    foreach (var (text, i) in new[] { Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick, Texts.PitStopFast }.Select((text, i) => (text, i)))
+                    {
+                        words.Text(out var label, text, Cut.Title, align: Align.End).Fill();
+                        Band(i) = label;
+                    }
+                }).Size(180, 84);
+            }, 8).Tall(84);
+            stop.Segments(out pitstopSpeedImageColor, Bands.Length);
+        }, 4).Pad(24, 14, 24, 20).Foot(24, 24, 440, 158).On(Surface.Panel);
+        page.Ui.Column(side =>
+        {
+            side.Add(out staffWidget).Tall(150);
+            side.Column(work =>
+            {
+                work.Heading(Texts.WhoDoesWhat).Tall(28);
+                assignedStaff = work.Many<UIAssignedStaffEntry>(MostRows);
+                work.Body(Texts.EverybodyFree).As(out nobodyBusy);
+            }, 2).Pad(24, 14, 24, 14).Fit().On(Surface.Panel);
+            side.Press(out engineerButton, press =>
+            {
+                press.Node.Add<SurfaceLook>();
+                press.Column(lead =>
+                {
+                    leadEngineer = lead.Node.Add<UIEngineer>();
+                    leadEngineer.Lay(lead, Texts.LeadEngineer);
+                }, 4).Pad(20, 12, 20, 12).Fill();
+            }).Tall(128);
+        }, 16, name: "Side").AlongRight(352, 24, 88, 24);
+    });
+
+    private ref Label Band(int band)
+    {
+        switch (band)
+        {
+            case 0: return ref poorLabel;
+            case 1: return ref slowLabel;
+            case 2: return ref averageLabel;
+            case 3: return ref quickLabel;
+            default: return ref fastLabel;
+        }
+    }
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        carImage.Prepare(this);
+        staffWidget.Changed = RefreshScreen;
+        engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        carImage.Open(Game.instance.player.team.GetLiveryData());
+        Setup();
+    }
+
+    public override void OnExit()
+    {
+        carImage.Close();
+        base.OnExit();
+    }
+
+    public void RefreshScreen()
+    {
+        if (Node.Active) Setup();
+    }
+
+    private void Setup()
+    {
+        staffWidget.Setup();
+        leadEngineer.SetupLeadEngineer();
+        var busy = AssignedStaff.List().Take(MostRows).ToArray();
+        for (var i = 0; i < MostRows; i++)
+        {
+            assignedStaff[i].SetActive(i < busy.Length);
+            if (i < busy.Length) assignedStaff[i].Setup(busy[i].What, busy[i].People);
+        }
+        nobodyBusy.SetActive(busy.Length == 0);
+
+        bool helped = false, hurt = false;
+        var (balance, time) = (Game.instance.titleDataManager.career.Engineers, Game.instance.player.team.GetPitTime(0, ref helped, ref hurt, includeTraits: false));
+        var shown = BandOf(time, balance.minimumPitTime, balance.maxPitTime);
+        pitstopTimeLabel.Text = $"{time:0.0} s";
+        for (var band = 0; band < Bands.Length; band++) Band(band).SetActive(band == shown);
+        (pitstopSpeedImageColor.Filled, pitstopSpeedImageColor.Color, Band(shown).Color) = (shown + 1, Bands[shown], Bands[shown]);
+    }
+
+    /// <summary>0 to 4; on the border between two the quicker one counts.</summary>
+    public static int BandOf(float time, float least, float most)
+    {
+        var quick = most <= least ? 0 : 1 - Math.Clamp((time - least) / (most - least), 0, 1);
+        return Math.Min((int)MathF.Floor(quick * Bands.Length + .0001f), Bands.Length - 1);
+    }
+}

@@ -1,0 +1,97 @@
+using Career;
+
+/// <summary>The lead engineer: what he can do, what he brings along, and how long he stays.</summary>
+public class LeadEngineerDetailsScreen : UIScreen
+{
+    public UIEngineer leadEngineer;
+    public PersonLook person;
+    public UICarStatBar[] skills;
+    public Label applicantsAvalible, quality;
+    public Button applicantsButton;
+
+    private static Headquarters Factory => Game.instance.headquarters;
+
+    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    {
+        screenName = Texts.LeadEngineer;
+        navBarSettings = new() { showContinueButton = false, showStaff = true };
+        leadEngineer = page.Ui.Node.Add<UIEngineer>();
+        page.Subject(subject =>
+        {
+            subject.Put("Person", out person).Foot(-54, -8, 590, 590);
+            subject.Add(out leadEngineer.portrait).Hidden();
+            subject.Numeral(out leadEngineer.ovr).At(0, -6, 200, 84);
+            subject.Name(out quality).At(0, 80, 200, 22);
+            subject.Flag(out leadEngineer.flag, 26).Foot(0, 116, 26, 18.2f);
+            subject.Words(out leadEngineer.firstName, "", Ink.Bone).Foot(34, 113, 300, 23);
+            subject.Numeral(out leadEngineer.lastName).Foot(0, 24, 464, 84).Shrinks(48);
+            leadEngineer.firstName.Plain = leadEngineer.lastName.Plain = true;
+        });
+        page.Stats(stats =>
+        {
+            stats.Heading(Texts.Skills).Tall(30);
+            skills = new UICarStatBar[3];
+            foreach (var (name, sign, use, i) in new[]
+            {
+                (Texts.Performance, "speed", Texts.EngineerPerformanceUse, 0), (Texts.Reliability, "spanner", Texts.EngineerReliabilityUse, 1), (Texts.PitStop, "pit", Texts.EngineerPitUse, 2),
+            })
+            {
+                if (i > 0) stats.Line();
+                stats.Add(out skills[i]).Grow(1.2f);
+                skills[i].Means(name, sign);
+                stats.Body(use).Grow();
+            }
+        });
+        page.Upper(trait =>
+        {
+            trait.Row(head =>
+            {
+                head.Icon(out leadEngineer.bonusIcon, "upgrade", 22, Ink.Good);
+                head.Heading(out leadEngineer.bonusName).Grow();
+            }, 12).Tall(30);
+            trait.Space(8);
+            trait.Body(out leadEngineer.bonusDescription).Grow();
+        });
+        page.Lower(contract =>
+        {
+            contract.Row(head =>
+            {
+                head.Heading(Texts.Contract).Grow();
+                head.Words(out leadEngineer.racesRemainingText);
+            }).Tall(30);
+            contract.Space(12);
+            contract.Segments(out leadEngineer.racesRemaningSlider, 8);
+            contract.Space(12);
+            contract.Name(Texts.TaskEngineerContract, Ink.Bad).As(out leadEngineer.contractExpired);
+            contract.Space();
+            contract.Add(out leadEngineer.renewButton).Tall(48);
+        });
+        page.Main(out applicantsButton, Texts.Applicants).Label(out applicantsAvalible);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        applicantsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        Setup();
+    }
+
+    private void Setup()
+    {
+        if (!Node.Active) return;
+        leadEngineer.SetupLeadEngineer(Setup);
+        applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.applicantCount}";
+        if (Factory.engineer is not { } engineer) return;
+        leadEngineer.bonusDescription.SetActive(Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is { value: not 0 });
+        person.Look = leadEngineer.portrait.body.picture.Look;
+        person.Quality = DriverBalanceData.QualityOf(engineer.ovr);
+        quality.Text = QualityNames.Of(person.Quality);
+        quality.Color = Theme.Mix(Theme.Quality(person.Quality).Light, Theme.Bone, .35f);
+        foreach (var (bar, value) in skills.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) bar.Setup(value, 0, Engineer.MAX_STAT);
+    }
+}
