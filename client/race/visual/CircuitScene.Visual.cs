@@ -15,6 +15,9 @@ public sealed partial class CircuitScene
     private int mBuiltLayout = -1;
     private string mTeamsShown = "";
 
+    /// <summary>Where road and line lie, for cameras and cars; also where nobody looks.</summary>
+    public TrackProfile? road { get; private set; }
+
     /// <summary>None where nobody looks: without a window races run without pictures.</summary>
     public CircuitModel? visual { get; private set; }
     public EnvironmentManager? environmentManager { get; private set; }
@@ -35,7 +38,8 @@ public sealed partial class CircuitScene
         {
             visual?.Root.Destroy();
             visual = null;
-            if (Node.Get<CircuitCameraSettings>() == null) Node.Add<CircuitCameraSettings>().Arrange(new TrackProfile(venue, trackLayout));
+            road = new TrackProfile(venue, trackLayout);
+            if (Node.Get<CircuitCameraSettings>() == null) Node.Add<CircuitCameraSettings>().Arrange(road);
             if (!World.Current.HasWindow) return;
             environmentManager ??= AddEnvironment(venue);
             visual = CircuitModel.Build(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);

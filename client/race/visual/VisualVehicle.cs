@@ -37,6 +37,9 @@ public sealed class VisualVehicle : Component
     public bool IsSeen => mShowCarModel && mFigure != null && Node.Active;
     public Vector3 sparksHolder => Node.Transform.Position - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
 
+    /// <summary>Where the car is seen: beside its place in the race when others drive there too.</summary>
+    public Vector3 shownAt => mFigure?.Node.Transform.Position ?? Node.Transform.Position;
+
     /// <summary>Keeps cars from driving through each other; the race itself knows them only as points.</summary>
     public readonly AvoidanceCollider avoidanceCollider = new();
 
@@ -160,7 +163,7 @@ public sealed class VisualVehicle : Component
     {
         const float free = 4.8f, room = 1.9f, soft = 2.4f, pace = 0.3f;
         var place = Node.Transform.Position;
-        if (place == mPlaced || Racing == null || Game.instance.sessionManager.circuit?.visual?.Track is not { } track) return;
+        if (place == mPlaced || Racing == null || Game.instance.sessionManager.circuit?.road is not { } track) return;
         mFromMiddle = 0;
         var (wanted, right) = (0f, Node.Transform.Right);
         if (vehicle.pathController.currentPathType == PathController.PathType.Track && track.Distance(new(place.X, place.Z), out var nearest) < 30)

@@ -21,6 +21,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private int mCurrentSpeed;
     private bool mSkipsOpening;
     private Vector3 mCameraPosition;
+    private RacingVehicle? mFinishing;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
 
     public CarLockCameraBehaviour()
@@ -117,18 +118,21 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private bool IsAtFinish()
     {
         const float patience = 2.2f;
-        if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.visual: { } circuit }
-            || mCameraController.vehicle is not RacingVehicle car || !(car.vehicleData.hasSeenChequeredFlag || IsOnLastMetres(car, circuit.Track)))
+        if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
+            || mCameraController.vehicle is not RacingVehicle car || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
+            mFinishing = null;
             if (lookAt != null) mCameraController.SetTransitioning(1);
             (lookAt, mFinishDrift) = (null, 0);
             return false;
         }
         if (lookAt == null) mCameraController.SetTransitioning(0.9f);
+        // Between the line and the news of its flag the car is on no last metres any more.
+        mFinishing = car;
         mFinishDrift += Clock.Delta;
-        var side = circuit.Venue.Pits.Sign;
-        lookAt = circuit.Track.Along(-12, side * -6.5f, 6.2f);
-        mPosition = circuit.Track.Along(38 - Math.Min(mFinishDrift, 14) * 0.8f, side * 5.5f, 3.2f);
+        var side = road.Venue.Pits.Sign;
+        lookAt = road.Along(-12, side * -6.5f, 6.2f);
+        mPosition = road.Along(38 - Math.Min(mFinishDrift, 14) * 0.8f, side * 5.5f, 3.2f);
         mRotation = Angles.Look(lookAt.Value - mPosition);
         if (car.vehicleData.hasSeenChequeredFlag && mFinishDrift > patience && car.driver.IsPlayersDriver())
             foreach (var mate in Game.instance.vehicleManager.GetPlayerVehicles())

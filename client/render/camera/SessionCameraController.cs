@@ -254,7 +254,8 @@ public sealed class SessionCameraController : Component
     private Vector3 Carry(Vector3 focus)
     {
         var way = IsFollowing && target == mFocusNode ? focus - mFocus : default;
-        (mFocusNode, mFocus) = (target, focus);
+        // What it looked at while it stood somewhere is no place to travel from.
+        (mFocusNode, mFocus) = (IsFollowing ? target : null, focus);
         return way;
     }
 

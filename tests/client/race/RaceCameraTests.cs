@@ -58,4 +58,16 @@ public class RaceCameraTests
         Assert.True(highest > 20);
         AssertFramed();
     }
+
+    [Fact]
+    public void Whoever_follows_the_last_car_home_never_looks_from_under_the_road()
+    {
+        using var run = new RaceRun(seed: 4);
+        run.Race(QuickRace.At("21", 2, QuickRaceWeather.Dry));
+        run.ToPodium(() =>
+        {
+            if (RaceRun.Session.standings[^1] is var last && Camera.vehicle != last) App.instance.sessionCameraManager.SetTarget(last, true);
+            Assert.True(Camera.Node.Transform.Position.Y > 1, $"{Camera.Node.Transform.Position} on lap {RaceRun.View.Lap}");
+        });
+    }
 }
