@@ -3,7 +3,15 @@ using System.Numerics;
 /// <summary>The room that a car claims beside others. In the pit lane, where cars stand close, it claims none.</summary>
 public sealed class AvoidanceCollider
 {
-    private const float mDefaultAvoidanceColliderRadius = 1.08f, avoidanceShrinkTimerLength = 0.25f, length = 5.7f, mergesOver = 1.6f;
+    private const float mDefaultAvoidanceColliderRadius = 1.16f, avoidanceShrinkTimerLength = 0.25f;
+
+    /// <summary>Cars closer than this stand beside each other, and begin to make room so many metres before.</summary>
+    private const float length = 5.9f, approach = 13;
+
+    /// <summary>In metres from the middle: further out a car would stand on the grass.</summary>
+    private const float edge = 6.4f;
+    private const float mostAFrame = 1.5f, comesBack = 0.94f;
+    private const int rounds = 6;
 
     private PathController.PathType mPreviousPathType;
     private double mAvoidanceRadiusTimer = double.MinValue;
@@ -16,34 +24,40 @@ public sealed class AvoidanceCollider
         var t = (float)Math.Clamp((now - mAvoidanceRadiusTimer) / avoidanceShrinkTimerLength, 0, 1);
         if (inPathType == PathController.PathType.PitlaneExit) radius = t * mDefaultAvoidanceColliderRadius;
         else if (inPathType == PathController.PathType.PitlaneEntry) radius = (1 - t) * mDefaultAvoidanceColliderRadius;
+        else if (inPathType == PathController.PathType.Track) radius = mDefaultAvoidanceColliderRadius;
         if (inPathType == mPreviousPathType) return;
         mPreviousPathType = inPathType;
         if (inPathType is PathController.PathType.PitlaneEntry or PathController.PathType.PitlaneExit) mAvoidanceRadiusTimer = now;
     }
 
-    /// <summary>Tells each car how far it has to move to the right for all others.</summary>
+    /// <summary>
+    /// Moves cars that share a piece of road apart. Each starts where it was shown last, so whoever went round on the left
+    /// stays there, and finds back to its line when it is alone.
+    /// </summary>
     public static void Separate(IReadOnlyList<VisualVehicle> cars, float[] aside)
     {
-        Array.Clear(aside);
-        for (var i = 0; i < cars.Count; i++)
-        {
-            var (own, place) = (cars[i].avoidanceCollider.radius, cars[i].Node.Transform);
-            if (own <= 0 || !cars[i].Node.Active) continue;
-            var (at, right, ahead) = (place.Position, place.Right, place.Forward);
-            for (var k = i + 1; k < cars.Count; k++)
-            {
-                var other = cars[k].avoidanceCollider.radius;
-                if (other <= 0 || !cars[k].Node.Active) continue;
-                var between = cars[k].Node.Transform.Position - at;
-                var along = MathF.Abs(Vector3.Dot(between, ahead));
-                if (along > length) continue;
-                var across = Vector3.Dot(between, right);
-                var missing = own + other - MathF.Abs(across);
-                if (missing <= 0) continue;
-                var push = missing / 2 * Math.Min(1, (length - along) / mergesOver) * (across < 0 ? -1 : 1);
-                aside[i] -= push;
-                aside[k] += push;
-            }
-        }
+        for (var i = 0; i < cars.Count; i++) aside[i] = cars[i].aside * comesBack;
+        for (var round = 0; round < rounds; round++)
+            for (var i = 0; i < cars.Count; i++)
+                for (var k = i + 1; k < cars.Count; k++) Part(cars[i], cars[k], ref aside[i], ref aside[k]);
+        for (var i = 0; i < cars.Count; i++) aside[i] = Math.Clamp(aside[i], cars[i].aside - mostAFrame, cars[i].aside + mostAFrame);
     }
+
+    private static void Part(VisualVehicle one, VisualVehicle other, ref float oneAside, ref float otherAside)
+    {
+        var room = one.avoidanceCollider.radius + other.avoidanceCollider.radius;
+        if (one.avoidanceCollider.radius <= 0 || other.avoidanceCollider.radius <= 0 || !one.Node.Active || !other.Node.Active) return;
+        var (place, between) = (one.Node.Transform, other.Node.Transform.Position - one.Node.Transform.Position);
+        var along = MathF.Abs(Vector3.Dot(between, place.Forward));
+        if (along > length + approach) return;
+        var across = Vector3.Dot(between, place.Right) + otherAside - oneAside;
+        var missing = room * Math.Min(1, (length + approach - along) / approach) - MathF.Abs(across);
+        if (missing <= 0) return;
+        var side = across < 0 ? -1 : 1;
+        oneAside = KeepOnRoad(one, oneAside - side * missing / 2);
+        otherAside = KeepOnRoad(other, otherAside + side * missing / 2);
+    }
+
+    private static float KeepOnRoad(VisualVehicle car, float aside) =>
+        Math.Clamp(aside, Math.Min(0, -edge - car.fromMiddle), Math.Max(0, edge - car.fromMiddle));
 }

@@ -17,7 +17,7 @@ public sealed class VisualVehicle : Component
     private float mCurrentScale = float.MinValue, mFade;
     private bool mShowCarModel;
     private Vector3 mLastPlace, mLastForward;
-    private float mAside, mKept, mFromMiddle;
+    private float mKept, mFromMiddle;
     private Vector3 mPlaced;
     private int mVehicleID;
     private Sim.TyreSet.Compound? mCompound;
@@ -115,12 +115,13 @@ public sealed class VisualVehicle : Component
         GameUtility.SetActive(mFigure?.Node, mShowCarModel);
     }
 
-    /// <summary>Moves over for a car that drives on the same piece of road.</summary>
+    /// <summary>How far to the right of its place a car is shown that makes room for others.</summary>
+    public float aside { get; private set; }
+
     public void MoveAside(float wanted)
     {
-        const float most = 2.6f, pace = 0.16f;
-        mAside += (Math.Clamp(wanted, -most, most) - mAside) * pace;
-        if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(mAside, -height, 0);
+        aside = wanted;
+        if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, -height, 0);
     }
 
     /// <summary>Models near, icons far, unless the player wants one of them always.</summary>
@@ -151,6 +152,9 @@ public sealed class VisualVehicle : Component
         iconMode = !inCarEnabled ? IconMode.Visible : noIconFade ? IconMode.Hidden : IconMode.FadingOut;
         GameUtility.SetActive(mFigure?.Node, inCarEnabled);
     }
+
+    /// <summary>To the right of the middle of the road, in metres, as the car is shown.</summary>
+    public float fromMiddle => mFromMiddle + mKept;
 
     /// <summary>From the middle of the road, for the dust beside it.</summary>
     public float DistanceFromRoad() => MathF.Abs(mFromMiddle);

@@ -64,11 +64,11 @@ public sealed class VisualVehicleManager
     {
         mEffects.Cars.Clear();
         if (mAside.Length < mVisualVehicles.Count) mAside = new float[mVisualVehicles.Count];
+        foreach (var car in mVisualVehicles) car.OnUpdate();
         AvoidanceCollider.Separate(mVisualVehicles, mAside);
         for (var i = 0; i < mVisualVehicles.Count; i++)
         {
             var car = mVisualVehicles[i];
-            car.OnUpdate();
             car.MoveAside(mAside[i]);
             if (car.IsSeen) mEffects.Cars.Add((car.Node.Transform, car.shownSpeed, car.DistanceFromRoad(), car.hasHeadlamps));
         }

@@ -1,0 +1,33 @@
+using System.Numerics;
+
+namespace Tests;
+
+/// <summary>What a race looks like from outside, measured frame by frame.</summary>
+public class CarPictureTests
+{
+    [Fact]
+    public void Between_two_cars_there_is_always_air()
+    {
+        const float length = 5.2f, width = 2;
+        using var run = new RaceRun(seed: 3);
+        run.Race(QuickRace.At("7", 4, QuickRaceWeather.Dry));
+        var (seen, touching, jumps) = (0, 0, 0);
+        var before = new float[20];
+        run.ToPodium(() =>
+        {
+            var cars = RaceRun.Game.vehicleManager.vehicles.ToArray().Where(car => car.pathController.currentPathType == PathController.PathType.Track)
+                .Select(car => car.visualVehicle!).ToArray();
+            seen += cars.Length;
+            foreach (var car in cars)
+            {
+                if (MathF.Abs(car.aside - before[car.vehicle.id]) > .8f) jumps++;
+                before[car.vehicle.id] = car.aside;
+                touching += cars.Count(other => other != car && Gap(car, other) is var gap && gap.X < width && gap.Y < length);
+            }
+        });
+        Assert.True(touching <= seen / 300 && jumps <= seen / 300, $"Of {seen} cars {touching} touched another and {jumps} jumped aside.");
+
+        static Vector2 Gap(VisualVehicle car, VisualVehicle other) => Vector2.Abs(new(
+            Vector3.Dot(other.shownAt - car.shownAt, car.Node.Transform.Right), Vector3.Dot(other.shownAt - car.shownAt, car.Node.Transform.Forward)));
+    }
+}
