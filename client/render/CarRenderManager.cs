@@ -194,12 +194,17 @@ public sealed class CarRenderManager
         return CarShapes.Classes.Contains(body) ? body : CarShapes.Classes[0];
     }
 
+    /// <summary>Who has signed with the player's team; none before the first contract and between two.</summary>
+    public static string? SignedSponsor => Game.IsActive() && Game.instance.userDataManager.sponsorData is { state: SponsorState.InProgress or SponsorState.Complete } signed
+        && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? TrackSigns.Sponsor(objective.logoID) : null;
+
     /// <summary>Design and colours of a livery. A car without one is plain grey, and says so once.</summary>
     public CarPaint GetPaint(LiveryPropertiesEntry? inLivery, int inNumber = 7, string? inSponsor = null)
     {
         var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
         var variation = entry?.GetVariation(inLivery!.VariationID) ?? entry?.variations.FirstOrDefault();
         inSponsor ??= TrackSigns.Sponsor(inLivery?.ID ?? 0);
+        var partner = TrackSigns.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor ? name : TrackSigns.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
         if (entry == null || variation == null)
         {
             Log.WarningOnce($"Could not find meta for: {inLivery?.ID.ToString() ?? "a car without livery"}");
@@ -208,7 +213,7 @@ public sealed class CarRenderManager
         var design = entry.name[(entry.name.IndexOf('_') + 1)..];
         var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor)
         {
-            Finish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
+            Partner = partner, Finish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
         };
         return inLivery!.Colours is { } team
             ? paint with { Primary = team.primaryColor, Secondary = team.secondaryColor, Tertiary = team.tertiaryColor }

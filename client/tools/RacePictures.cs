@@ -180,13 +180,12 @@ public static class RacePictures
         using var sheet = new SKBitmap(width * 3, height * 3);
         using var canvas = new SKCanvas(sheet);
         var pictures = new LiveryPictures();
-        string[] designs = ["Sweep", "Halo", "Split", "Lattice", "Spear", "Sweep", "Halo"];
         for (var i = 0; i < CarShapes.Classes.Length + 2; i++)
         {
             var root = new Node("Studio", null);
             var rival = Career.Rivals.All[(i + 1) % 10];
             var figure = new CarFigure(root, CarShapes.Classes[i % CarShapes.Classes.Length]);
-            figure.Wear(pictures.Get(new(designs[i % 7], SKColor.Parse(rival.Primary), SKColor.Parse(rival.Secondary), SKColor.Parse(rival.Tertiary), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048), PaintFinish.Gloss);
+            figure.Wear(pictures.Get(new(LiverySheet.Designs[(i + 5) % LiverySheet.Designs.Length], SKColor.Parse(rival.Primary), SKColor.Parse(rival.Secondary), SKColor.Parse(rival.Tertiary), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048), PaintFinish.Gloss);
             figure.SetTyres(SKColors.White);
             figure.Roll(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();

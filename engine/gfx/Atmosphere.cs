@@ -27,6 +27,9 @@ public sealed record Atmosphere
     public Vector3 CloudDark { get; init; }
     public float Clouds { get; init; }
 
+    /// <summary>How fast they move; 1 is a fresh day.</summary>
+    public float CloudSpeed { get; init; } = 1;
+
     /// <summary>Water on the road, 0 to 1.</summary>
     public float Wetness { get; init; }
 
@@ -106,7 +109,7 @@ public sealed record Atmosphere
             Zenith = V(a.Zenith, b.Zenith), Horizon = V(a.Horizon, b.Horizon), Ground = V(a.Ground, b.Ground),
             SkyLight = F(a.SkyLight, b.SkyLight), Haze = V(a.Haze, b.Haze), HazeSun = V(a.HazeSun, b.HazeSun),
             HazeDensity = F(a.HazeDensity, b.HazeDensity), Exposure = F(a.Exposure, b.Exposure), Lamps = F(a.Lamps, b.Lamps),
-            CloudLit = V(a.CloudLit, b.CloudLit), CloudDark = V(a.CloudDark, b.CloudDark), Clouds = F(a.Clouds, b.Clouds),
+            CloudLit = V(a.CloudLit, b.CloudLit), CloudDark = V(a.CloudDark, b.CloudDark), Clouds = F(a.Clouds, b.Clouds), CloudSpeed = F(a.CloudSpeed, b.CloudSpeed),
             Wetness = F(a.Wetness, b.Wetness), Rain = F(a.Rain, b.Rain), Shadows = F(a.Shadows, b.Shadows),
             Studio = t < 0.5f ? a.Studio : b.Studio, Mirrors = t < 0.5f ? a.Mirrors : b.Mirrors,
         };

@@ -49,7 +49,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
     private readonly Vector4[] _planes = new Vector4[6];
     private readonly Vector4[] _lightPlaces = new Vector4[3], _lightColors = new Vector4[3];
     private uint _skyTexture;
-    private float _skyScale;
+    private float _skyScale, _skyWay;
 
     public SceneRenderer()
     {
@@ -239,7 +239,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
     private void Render(World world, Camera camera, RenderTexture target)
     {
         _air = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
-        (_skyTexture, _skyScale) = _skies.For(_air, _noise);
+        (_skyTexture, _skyScale, _skyWay) = _skies.For(_air, _noise);
         var view = camera.View(smooth: true);
         var projection = camera.Projection();
         var (eye, ahead) = (camera.Eye, camera.Ahead);
@@ -737,6 +737,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         program.Set("aheadDir", _ahead - _across * (camera.Shift.X / projection.M11) - _up * (camera.Shift.Y / projection.M22));
         program.Set("acrossDir", _across / projection.M11);
         program.Set("upDir", _up / projection.M22);
+        program.Set("cloudWay", _skyWay);
         program.Set("sunSize", _air.Clouds > 0.9f || _air.Studio ? 2 : 0.99988f);
         _screen.Draw();
     }

@@ -11,11 +11,18 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
 {
     private const int Size = 1024, Strips = 4;
 
+    /// <summary>
+    /// Clouds move without being drawn anew: the dome reads the picture from where they were. Now and then a new picture
+    /// takes over, before light and clouds have come apart.
+    /// </summary>
+    private const float Wind = 0.022f, Farthest = 0.3f;
+
     private sealed class Map
     {
         public Atmosphere Air = null!;
         public readonly RenderTexture Picture = RenderTexture.WithMipmaps(Size);
         public int Strip;
+        public float Way;
         public long Used;
     }
 
@@ -24,15 +31,16 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
 
     private static float Scale(Atmosphere air) => air.Studio ? 12 : 3;
 
-    public (uint Texture, float Scale) For(Atmosphere air, Texture noise)
+    public (uint Texture, float Scale, float Way) For(Atmosphere air, Texture noise)
     {
         _clock++;
+        var way = air.Studio ? 0 : (float)(World.Current.Clock.Time % 36000) * Wind * air.CloudSpeed;
         Map? nearest = null;
         var least = float.MaxValue;
         foreach (var map in _maps)
         {
             if (map.Strip < Strips) continue;
-            var difference = Difference(map.Air, air);
+            var difference = Difference(map.Air, air) + Math.Min(MathF.Abs(way - map.Way), Farthest * 2) * 0.05f / Farthest;
             if (difference >= least) continue;
             least = difference;
             nearest = map;
@@ -41,8 +49,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         {
             // Nothing like it is there: it has to be drawn at once.
             nearest = Free(null);
-            nearest.Air = air;
-            nearest.Strip = 0;
+            (nearest.Air, nearest.Way, nearest.Strip) = (air, way, 0);
             while (nearest.Strip < Strips) Draw(nearest, noise);
         }
         else if (least > 0.05f)
@@ -51,13 +58,12 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             if (next == null)
             {
                 next = Free(nearest);
-                next.Air = air;
-                next.Strip = 0;
+                (next.Air, next.Way, next.Strip) = (air, way, 0);
             }
             Draw(next, noise);
         }
         nearest.Used = _clock;
-        return (nearest.Picture.Id, Scale(nearest.Air));
+        return (nearest.Picture.Id, Scale(nearest.Air), way - nearest.Way);
     }
 
     private Map Free(Map? except)
@@ -108,6 +114,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         program.Set("cloudDark", air.CloudDark);
         program.Set("clouds", air.Clouds);
         program.Set("drift", 0.37f);
+        program.Set("way", map.Way);
         program.Set("skyScale", Scale(air));
         screen.Draw();
         Gl.Disable(Gl.ScissorTest);

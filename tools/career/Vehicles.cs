@@ -24,13 +24,23 @@ public static class Vehicles
         new(9, "Merrow 64", "Retro", "retroliverydata", [65, 66, 67, 68, 69]),
     ];
 
-    /// <summary>What each car's five liveries look like: design, name, three colours, and how they shine.</summary>
+    /// <summary>What liveries look like: design, name, three colours, and how they shine. Each car wears five of them.</summary>
     private static readonly (string Design, string Name, string Colours, float Smooth, float SecondSmooth, float Metal)[] Looks =
     [
         ("Sweep", "First Light", "#138A84 #F2EDE2 #FF7A33", 0.86f, 0.86f, 0), ("Split", "Harbour Mist", "#2F62EA #F4EFE6 #FFD33D", 0.6f, 0.9f, 0),
         ("Spear", "Ember", "#D0303A #16181F #F2B32A", 0.88f, 0.88f, 0.7f), ("Halo", "Orchid Row", "#8A5AC4 #E6DFF2 #38E0C8", 0.92f, 0.92f, 0.35f),
         ("Lattice", "Meadow Line", "#8FC63F #1D2A24 #F2EDE2", 0.36f, 0.9f, 0),
+        ("Tide", "Low Water", "#0F4C75 #6FD0E0 #F2EDE2", 0.88f, 0.88f, 0.25f), ("Bolt", "Summer Storm", "#22252F #FFD33D #F2EDE2", 0.4f, 0.9f, 0),
+        ("Shard", "Hard Frost", "#E9EEF2 #2B5FD9 #10182B", 0.9f, 0.9f, 0.5f), ("Heritage", "Old Road", "#14593A #F2EDE2 #E08A2B", 0.84f, 0.84f, 0),
+        ("Flurry", "First Snow", "#B3261E #FFFFFF #16181F", 0.8f, 0.6f, 0),
     ];
+
+    /// <summary>Old and new designs by turns, others on the next car. The first car keeps those that every player knows.</summary>
+    private static int[] LooksOf(Car car)
+    {
+        var (at, half) = (Array.IndexOf(Cars, car), Looks.Length / 2);
+        return [.. Enumerable.Range(0, half).Select(i => at == 0 ? i : i % 2 == 0 ? (at * 2 + i) % half : half + (at + i) % half)];
+    }
 
     /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
     private static readonly int[] SpecialPrices = [20, 25, 30, 35, 40];
@@ -53,16 +63,17 @@ public static class Vehicles
                 thumbnail = $"Vehicle_{car.Id}", defaultLiveryID = car.Liveries[0], order = asset.vehicleData.Count,
                 inStore = car.Id is 1 or 6 or 8 or 9,
             });
+            var looks = LooksOf(car);
             for (var i = 0; i < car.Liveries.Length; i++)
                 asset.liveryData.Add(new()
                 {
-                    Name = $"{car.Name} {Looks[i].Name}", ID = car.Liveries[i], VehicleID = car.Id,
+                    Name = $"{car.Name} {Looks[looks[i]].Name}", ID = car.Liveries[i], VehicleID = car.Id,
                     CostMoney = i < 4 ? 3 * Economy.Middle(Math.Min(asset.vehicleData.Count / 2, 6)) : 0,
                     PaddockTokens = i < 4 ? 0 : SpecialPrices[car.Id % SpecialPrices.Length],
                     TournamentTokens = i < 3 ? 0 : i == 3 ? 90 : 150,
                     InStore = true, AlwaysShow = i == 0,
-                    LiveryID = $"{car.Class}_{Looks[i].Design}", VariationID = $"{car.Id}",
-                    GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(Looks[i].Name),
+                    LiveryID = $"{car.Class}_{Looks[looks[i]].Design}", VariationID = $"{car.Id}",
+                    GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(Looks[looks[i]].Name),
                 });
         }
         asset.championshipFilters =

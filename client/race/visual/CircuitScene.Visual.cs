@@ -39,7 +39,8 @@ public sealed partial class CircuitScene
             visual?.Root.Destroy();
             visual = null;
             road = new TrackProfile(venue, trackLayout);
-            if (Node.Get<CircuitCameraSettings>() == null) Node.Add<CircuitCameraSettings>().Arrange(road);
+            var views = Node.GetOrAdd<CircuitCameraSettings>();
+            if (views.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) views.Arrange(road, trackLayout);
             if (!World.Current.HasWindow) return;
             environmentManager ??= AddEnvironment(venue);
             visual = CircuitModel.Build(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);

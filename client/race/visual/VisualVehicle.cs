@@ -77,7 +77,7 @@ public sealed class VisualVehicle : Component
         var manager = CarRenderManager.instance;
         var paint = Racing == null
             ? new CarPaint("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY")
-            : manager.GetPaint(GetLivery(), Racing.id % 2 + 1 + Racing.id / 2 * 9 % 88, TrackSigns.Sponsor(Racing.id / 2 * 3 + 1));
+            : manager.GetPaint(GetLivery(), Racing.id % 2 + 1 + Racing.id / 2 * 9 % 88, (Racing.driver.IsPlayersDriver() ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(Racing.id / 2 * 3 + 1));
         mFigure.Wear(manager.GetPicture(paint, mFigure.Body, sheet), paint.Finish);
     }
 

@@ -9,10 +9,10 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private const float startingZoomNormalized = 0, iconsFrom = 0.25f;
 
     // Low enough that horizon, stands and sky come into view near the car.
-    public float minPitchAtMinZoom = 14, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
+    public float minPitchAtMinZoom = 9, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
 
     /// <summary>By the speed at which the race runs: the faster, the more road has to be seen.</summary>
-    public float[] minZoom = [14, 18, 26, 14];
+    public float[] minZoom = [10.5f, 12.5f, 18, 10.5f];
     public float maxZoomNormalized = 0.9f;
     public bool useIcons;
 
@@ -22,6 +22,11 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private bool mSkipsOpening;
     private Vector3 mCameraPosition;
     private RacingVehicle? mFinishing;
+
+    /// <summary>Looks for the next fight by itself until the player chooses an angle; then that holds for as long as he follows this car.</summary>
+    private readonly NearestFight mFight = new();
+    private Node? mFollowed;
+    private bool mIsHandled;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
 
     public CarLockCameraBehaviour()
@@ -57,6 +62,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         SkipOpening();
         if (mCurrentLookBias == LookBias.None) mPitchSpeed = PitchOf(inDrag, mPitchSpeedModifier);
         mOrbitSpeed = OrbitOf(inDrag, mOrbitSpeedModifier);
+        if (inDrag.X != 0) mIsHandled = true;
     }
 
     public void OnPinch(float inPinch)
@@ -75,10 +81,23 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mCurrentPitch += mPitchSpeed;
         mCurrentZoom += mZoomSpeed;
         mCurrentAngle += mOrbitSpeed;
+        FrameFight(delta);
         mOrbitSpeed *= 1 - 3 * delta;
         mPitchSpeed *= 1 - 10 * delta;
         mZoomSpeed *= 1 - 3 * delta;
         CalculateCameraPosition();
+    }
+
+    private void FrameFight(float delta)
+    {
+        if (mCameraController.target != mFollowed)
+        {
+            (mFollowed, mIsHandled) = (mCameraController.target, false);
+            mFight.Forget();
+        }
+        if (mIsHandled || !IsSessionActive || mCameraController.vehicle is not RacingVehicle { visualVehicle: not null } car || GetNormalizedZoom() > iconsFrom
+            || car.pathController.currentPathType != PathController.PathType.Track) mFight.Forget();
+        else mCurrentAngle = mFight.Turn(mCurrentAngle, car, delta);
     }
 
     /// <summary>Before the start the cars are introduced, unless the player wants to look around.</summary>
@@ -179,7 +198,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
         mPosition = mCameraPosition;
         // Straight down there is no up: the direction of the orbit keeps the picture steady.
-        mRotation = Angles.Look(target - mCameraPosition - new Vector3(x, 0, z) * 0.01f);
+        mRotation = Angles.Look(target + mFight.Aside - mCameraPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>The middle of what standings and the drivers' panels leave free, also while one of them is larger.</summary>
@@ -187,7 +206,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         LookBias.Down => new(0.48f, 0.3f),
         LookBias.Up => new(-0.12f, 0.3f),
-        _ => new(0.16f, -0.1f),
+        _ => new(0.16f, -0.06f),
     };
 
     public void SetLookBias(LookBias inBias)

@@ -15,15 +15,22 @@ public sealed class CircuitCameraSettings : Component
     public bool hasDiorammaCamera => dioramaCamera != null;
 
     /// <summary>Finds views that show the track well, from its outline.</summary>
-    public void Arrange(TrackProfile track)
+    public void Arrange(TrackProfile track, int layout = 0)
     {
+        foreach (var view in Node.Children.ToArray())
+            if (view.Name is "WorldGizmo" or "DioramaCamera" or "QualifyCamera" or "TrackTour") view.Destroy();
         var (low, high) = (track.Low, track.High);
         var centre = new Vector3((low.X + high.X) / 2, 0, (low.Y + high.Y) / 2);
         var size = Math.Max((high.X - low.X) / 1.6f, high.Y - low.Y) + 120;
         var (middle, ahead, distance) = WholeTrack(track);
-        trackOriginsPerLayout = [Place("WorldOrigin", middle)];
-        staticCamerasPerLayout = [View("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTilt) - ahead * MathF.Cos(mapTilt)) * distance)];
-        (staticCamerasPerLayout[0]!.FieldOfView, staticCamerasPerLayout[0]!.Shift) = (mapFieldOfView, mapMiddle);
+        if (layout >= trackOriginsPerLayout.Length)
+        {
+            Array.Resize(ref trackOriginsPerLayout, layout + 1);
+            Array.Resize(ref staticCamerasPerLayout, layout + 1);
+        }
+        var whole = View("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTilt) - ahead * MathF.Cos(mapTilt)) * distance);
+        (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapMiddle);
+        (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (Place("WorldOrigin", middle), whole);
 
         // The showcase looks at a point that hangs lower than its marker.
         worldGizmoObject = Place("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));

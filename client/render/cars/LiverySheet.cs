@@ -2,10 +2,12 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>The colours and the design that a car wears.</summary>
-/// <param name="Design">Sweep, Split, Spear, Halo or Lattice; what is unknown gives a plain car.</param>
+/// <param name="Design">One of <see cref="LiverySheet.Designs"/>; what is unknown gives a plain car.</param>
+/// <param name="Sponsor">On the largest board; the smaller ones carry the partner.</param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
     public PaintFinish Finish { get; init; } = PaintFinish.Gloss;
+    public string Partner { get; init; } = Sponsor;
 }
 
 /// <summary>How paint takes the light, each from 0 to 1.</summary>
@@ -23,6 +25,8 @@ public readonly record struct PaintFinish(float Smooth, float SecondSmooth, floa
 /// </summary>
 public static class LiverySheet
 {
+    public static readonly string[] Designs = ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
+
     private const float Length = 5.8f, Girth = 2.4f, Half = 0.4f;
     private const int Swatches = 8;
 
@@ -151,6 +155,41 @@ public static class LiverySheet
                 Fill(second, "M-3 0 L-3 .48 L3 .3 L3 0 Z");
                 Fill(third, "M-3 1.1 L-2.5 1.18 L-2.5 2 L-3 2 Z");
                 break;
+            case "Tide":
+                // Three waves, each higher than the last, that break over the rear.
+                Fill(third, "M-3 .62 C-2.2 .62 -1.9 .98 -1.2 .9 S-.2 .6 .5 1 S1.6 1.75 3 1.7 L3 0 L-3 0 Z");
+                Fill(second, "M-3 .42 C-2.2 .42 -1.8 .74 -1.1 .68 S0 .42 .7 .78 S1.8 1.45 3 1.36 L3 0 L-3 0 Z");
+                Fill(third, "M-3 .16 C-2 .16 -1.6 .44 -.9 .4 S.2 .2 .9 .5 S2 1 3 .92 L3 .78 C2 .86 1.6 .5 .9 .36 S-.2 .08 -.9 .28 S-2 .04 -3 .04 Z");
+                break;
+            case "Bolt":
+                Fill(second, "M-3 1.5 L-1.3 1.28 L-1.5 .86 L.35 .98 L.1 .5 L3 .98 L3 0 L.9 0 L1.05 .3 L-.75 .16 L-.5 .62 L-2.3 .5 L-2.1 .9 L-3 1 Z");
+                Fill(third, "M-3 1.6 L-1.16 1.37 L-1.36 .95 L.5 1.07 L.26 .6 L3 1.07 L3 .98 L.1 .5 L.35 .98 L-1.5 .86 L-1.3 1.28 L-3 1.5 Z");
+                break;
+            case "Shard":
+                // Splinters that fly off the tail.
+                Fill(second, "M3 0 L3 2.4 L1.5 2.4 L.2 1.35 L1.1 1.2 L-.6 .5 L1 .6 L.4 0 Z");
+                Fill(third, "M1.5 2.4 L.2 1.35 L.62 1.28 L1.9 2.4 Z M-.6 .5 L1.1 1.2 L.8 .92 Z M-1.5 .78 L-.7 1.02 L-1 .7 Z M-2.2 .3 L-1.3 .42 L-1.7 .18 Z");
+                Fill(second, "M-.9 1.5 L-.2 1.74 L-.5 1.42 Z M-1.9 1.16 L-1.2 1.3 L-1.5 1.06 Z");
+                break;
+            case "Heritage":
+                // Two stripes over the whole car, a sill and a collar, as they were painted by hand.
+                Fill(second, "M-3 1.52 L3 1.72 L3 2.4 L-3 2.4 Z M-3 0 L3 0 L3 .26 L-3 .2 Z");
+                Line(third, 0.045f, "M-3 1.44 L3 1.63");
+                Line(third, 0.03f, "M-3 .28 L3 .35");
+                Fill(third, "M-2.72 0 L-2.72 2.4 L-2.58 2.4 L-2.58 0 Z");
+                break;
+            case "Flurry":
+                // Flakes grow towards the tail until they close.
+                Fill(second, "M2.05 0 L2.3 2.4 L3 2.4 L3 0 Z");
+                for (var column = 0; column < 24; column++)
+                    for (var row = 0; row < 10; row++)
+                    {
+                        var (z, girth) = (-1.9f + column * .18f, row * .25f + column % 2 * .125f);
+                        var size = .012f + .105f * MathF.Pow(column / 23f, 1.4f);
+                        canvas.DrawCircle(z, girth, size, (column * 7 + row * 3) % 11 == 0 ? third : second);
+                    }
+                Line(third, 0.06f, "M2.05 0 L2.3 2.4");
+                break;
         }
 
         void Fill(SKPaint paint, string path)
@@ -174,10 +213,10 @@ public static class LiverySheet
         return body switch
         {
             "GrandPrix" or "Electric" =>
-                [(look.Sponsor, 0.05f, 1.05f, 0.62f, 0.86f), (look.Sponsor, 0.8f, 1.75f, 1.3f, 1.48f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
+                [(look.Sponsor, 0.05f, 1.05f, 0.62f, 0.86f), (look.Partner, 0.8f, 1.75f, 1.3f, 1.48f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
             "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (look.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
-            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (look.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (look.Sponsor, -2.35f, -1.9f, 1.02f, 1.14f)],
-            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (look.Sponsor, -2f, -1f, 1.15f, 1.5f), (look.Sponsor, 1.5f, 2.3f, 0.72f, 0.92f)],
+            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (look.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (look.Partner, -2.35f, -1.9f, 1.02f, 1.14f)],
+            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (look.Sponsor, -2f, -1f, 1.15f, 1.5f), (look.Partner, 1.5f, 2.3f, 0.72f, 0.92f)],
         };
     }
 }

@@ -56,11 +56,14 @@ public sealed partial class CircuitModel
         crowd.Face(new(-half, 9, 12), new(half, 9, 12), new(half, 2.1f, 0.5f), new(-half, 2.1f, 0.5f));
         var sign1 = new MeshBuilder();
         sign1.Face(new(-half - 0.8f, 13.1f, -1.6f), new(half + 0.8f, 13.1f, -1.6f), new(half + 0.8f, 11.7f, -1.6f), new(-half - 0.8f, 11.7f, -1.6f));
+        // Once more for whoever comes from behind or flies over it.
+        sign1.Face(new(half, 10.6f, 12.9f), new(-half, 10.6f, 12.9f), new(-half, 7.8f, 12.9f), new(half, 7.8f, 12.9f), default, new(0.5f, 1));
+        sign1.Face(new(-half, 12.7f, 8.6f), new(half, 12.7f, 8.6f), new(half, 12.7f, 4.6f), new(-half, 12.7f, 4.6f), default, new(0.5f, 1));
 
         var name = TrackSigns.Sponsor(_scenery.Seed);
         var colour = SKColor.Parse(_scenery.Kerbs);
         Many("Stands", structure, body.Build("stand"), Plain(3), true, true);
-        Many("Crowd", structure, crowd.Build("crowd"), Pictured(TrackSigns.PaintCrowd(), 3), false, true);
+        Many("Crowd", structure, crowd.Build("crowd"), Pictured(TrackSigns.PaintCrowd(), 3, "STIRS"), false, true);
         Many("StandSigns", structure, sign1.Build("stand sign"), Pictured(Texture.Paint(2048, 84, canvas =>
         {
             canvas.Clear(colour);

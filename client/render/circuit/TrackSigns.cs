@@ -52,7 +52,7 @@ public static class TrackSigns
         canvas.DrawText(text, box.MidX - bounds.MidX, box.MidY - bounds.MidY, SKTextAlign.Left, font, paint);
     }
 
-    /// <summary>Eight rows of people.</summary>
+    /// <summary>Eight rows of people, each in a place of its own, so that one can stand up without the next.</summary>
     public static Texture PaintCrowd() => Texture.Paint(1024, 512, canvas =>
     {
         var random = new Random(11);
@@ -63,10 +63,11 @@ public static class TrackSigns
         {
             paint.Color = new SKColor(92, 96, 106);
             canvas.DrawRect(0, row * 64 + 54, 1024, 10, paint);
-            for (var x = 4f; x < 1016; x += 15 + random.NextSingle() * 7)
+            for (var seat = 0; seat < SeatsInRow; seat++)
             {
-                if (random.NextSingle() < 0.1f) continue;
-                var top = row * 64 + 10 + random.NextSingle() * 8;
+                if (random.NextSingle() < 0.08f) continue;
+                var x = (seat + 0.5f) * 1024 / SeatsInRow - 8 + random.NextSingle() * 2;
+                var top = row * 64 + 12 + random.NextSingle() * 6;
                 paint.Color = SKColor.Parse(clothes[random.Next(clothes.Length)]);
                 canvas.DrawRoundRect(x, top + 13, 14, 36, 5, 5, paint);
                 paint.Color = random.NextSingle() < 0.3f ? SKColor.Parse(clothes[random.Next(clothes.Length)]) : new SKColor(208, 160, 128);
@@ -74,6 +75,9 @@ public static class TrackSigns
             }
         }
     });
+
+    /// <summary>The shader that makes the crowd stir counts on it.</summary>
+    private const int SeatsInRow = 56;
 
     /// <summary>Rows of windows, some of them lit.</summary>
     public static Texture PaintWindows(int seed) => Texture.Paint(512, 512, canvas =>

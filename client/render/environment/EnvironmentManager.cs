@@ -137,7 +137,7 @@ public sealed class EnvironmentManager : Component
         Scenes.Active.Atmosphere = air with
         {
             HazeDensity = air.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
-            Clouds = Math.Min(air.Clouds * clouds, 1.15f), Rain = cameras?.GetRain(rain) ?? rain, Sun = air.Sun * SunIntensity,
+            Clouds = Math.Min(air.Clouds * clouds, 1.15f), CloudSpeed = cloudSpeed, Rain = cameras?.GetRain(rain) ?? rain, Sun = air.Sun * SunIntensity,
         };
     }
 }

@@ -36,7 +36,8 @@ public sealed class FrontendCustomizedCar : Component
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
         mSelected = figure;
         figure.Node.Transform.LocalPosition = inUsePodiumOffset ? PodiumOffset(figure) : default;
-        paint = manager.GetPaint(inLivery);
+        // Whoever is shown live is the player's car, or would be.
+        paint = manager.GetPaint(inLivery, inSponsor: inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsor : null);
         figure.Wear(manager.GetPicture(paint, body, sheet), paint.Finish);
     }
 

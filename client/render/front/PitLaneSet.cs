@@ -166,7 +166,7 @@ internal sealed class PitLaneSet
         var crowd = new MeshBuilder { Occlusion = 0.7f };
         for (var z = -90f; z < 90; z += 30)
             crowd.Face(new(Stand + 12, 9, z + 30), new(Stand + 12, 9, z), new(Stand, 2.1f, z), new(Stand, 2.1f, z + 30));
-        Add("Crowd", crowd, CircuitModel.Pictured(TrackSigns.PaintCrowd(), 4));
+        Add("Crowd", crowd, CircuitModel.Pictured(TrackSigns.PaintCrowd(), 4, "STIRS"));
 
         // Hills all round, one line behind the other.
         for (var line = 0; line < 2; line++)

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>What cars stir up: spray on a wet road, dust beside it, and the light of their lamps.</summary>
+/// <summary>What cars stir up: spray on a wet road, dust beside it, smoke where they brake hard, and the light of their lamps.</summary>
 public sealed class RaceEffects : Component
 {
     private const float Reach = 230;
@@ -10,6 +10,9 @@ public sealed class RaceEffects : Component
     /// <summary>Cars that are shown, with their speed in metres a second and their distance from the middle of the road.</summary>
     public List<(Transform Place, float Speed, float Aside, bool Headlamps)> Cars { get; } = [];
     public Camera? Camera { get; set; }
+
+    /// <summary>Speeds and smoke of the last frame, by car.</summary>
+    private readonly Dictionary<Transform, (float Speed, float Smoke)> _braking = [];
 
     /// <summary>Open cars race by floodlight and carry only the lamp at the back.</summary>
     public static bool HasHeadlamps(string body) => body is "Endurance" or "GT" or "Stock";
@@ -33,8 +36,11 @@ public sealed class RaceEffects : Component
         {
             var (at, back) = (place.Position, -place.Forward);
             var distance = Vector3.Distance(at, eye);
+            var smoke = SmokeOf(place, speed);
             if (distance > Reach) continue;
-            if (air.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * air.Wetness), 1.15f);
+            if (smoke > 0.05f && air.Wetness < 0.2f && distance < 130)
+                foreach (var side in new[] { -0.8f, 0.8f }) Trail(at - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smoke), 0.42f);
+            if (air.Wetness > 0.25f && speed > 12) Trail(at, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * air.Wetness), 1.15f, lit: air.Lamps);
             else if (MathF.Abs(aside) > 8.4f && speed > 8) Trail(at, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
             if (air.Lamps < 0.5f) continue;
             var right = place.Right;
@@ -46,13 +52,26 @@ public sealed class RaceEffects : Component
             if (headlamps) _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps));
         }
 
-        void Trail(Vector3 from, Vector3 back, int puffs, Vector4 colour, float size)
+        // How hard this car brakes, and a moment longer.
+        float SmokeOf(Transform place, float speed)
+        {
+            const float hard = 1.5f, fading = 0.86f;
+            var (before, smoke) = _braking.GetValueOrDefault(place, (speed, 0));
+            smoke = Math.Max(smoke * fading, speed > 14 ? Math.Clamp((before - speed - hard) / hard, 0, 1) : 0);
+            _braking[place] = (speed, smoke);
+            return smoke;
+        }
+
+        void Trail(Vector3 from, Vector3 back, int puffs, Vector4 colour, float size, float lit = 0)
         {
             for (var i = 0; i < puffs; i++)
             {
                 var way = 2.6f + i * (17.4f / puffs);
                 var wave = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
-                _spray.Add(from + back * way + new Vector3(wave, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffs)) * size, colour with { W = colour.W * (1 - i / (float)puffs * 0.75f) });
+                // The lamp at the back shines into the first of it.
+                var red = lit < 0.5f ? 0 : lit * Math.Max(0, 1 - i * 0.4f);
+                var ink = new Vector4(colour.X + 1.5f * red, colour.Y * (1 - 0.55f * red), colour.Z * (1 - 0.6f * red), colour.W * (1 - i / (float)puffs * 0.75f));
+                _spray.Add(from + back * way + new Vector3(wave, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffs)) * size, ink);
             }
         }
     }

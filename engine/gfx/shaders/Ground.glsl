@@ -46,10 +46,12 @@ void main()
     float bright = clamp(map.b * 0.7 + (wide.r - 0.5) * 0.5 + (near.g - 0.5) * 0.5 + (near.b - 0.5) * 0.5 + (near.a - 0.5) * 0.9 + 0.12, 0.0, 1.0);
     vec3 albedo = mix(mix(_Dark, _Light, bright), cover.rgb * (0.8 + 0.4 * near.a), cover.a);
 #ifndef BARE
-    float soft = max(fwidth(at.x) + fwidth(at.z), 0.08) / 16.0;
+    // Tufts hang over the edges; they also hide the steps of so coarse a picture.
+    float soft = max(fwidth(at.x) + fwidth(at.z), 0.15) / 16.0;
+    float tufts = (near.a + near.b - 1.0) * 0.010;
     vec3 gravel = _Gravel * (0.74 + 0.3 * near.a + 0.22 * near.b);
-    albedo = mix(albedo, gravel, smoothstep(-soft, soft, map.r - 0.5));
-    albedo = mix(albedo, vec3(0.098, 0.102, 0.112) * (0.75 + 0.5 * near.a), smoothstep(-soft, soft, map.g - 0.5));
+    albedo = mix(albedo, gravel, smoothstep(-soft, soft, map.r - 0.5 + tufts));
+    albedo = mix(albedo, vec3(0.098, 0.102, 0.112) * (0.75 + 0.5 * near.a), smoothstep(-soft, soft, map.g - 0.5 + 0.5 * tufts));
 #endif
     vec3 sky = mix(groundLight, mix(horizon, zenith, 0.45), light.y * 0.5 + 0.5) * light.z;
     vec3 c = albedo * (1.0 - 0.35 * wetness) * (sky * (0.55 + 0.45 * shade) + sunColor * (light.x * shadow(shadowAt) * shade));

@@ -1,6 +1,6 @@
 #include common
 uniform vec3 acrossDir, upDir, aheadDir;
-uniform float sunSize;
+uniform float sunSize, cloudWay;
 uniform vec3 _Glow;
 
 #vertex
@@ -28,7 +28,12 @@ void main()
     c += (_Glow * 0.25 + vec3(0.30, 0.33, 0.40)) * bar * smoothstep(0.015, 0.05, up) * exp(-up * 0.9);
     color = vec4(finish(c * wall), 1.0);
 #else
+    // The clouds have moved since the picture was painted: it is read where they came from.
     vec3 up = vec3(d.x, max(d.y, 0.0), d.z);
+    vec2 p = up.xz / (up.y + 0.09) + vec2(cloudWay, 0.4 * cloudWay);
+    float m = dot(p, p);
+    up.y = max((sqrt(1.0 + 0.9919 * m) - 0.09 * m) / (1.0 + m), 0.0);
+    up.xz = p * (up.y + 0.09);
     vec3 c = textureLod(skyMap, up.xz / (length(up) + up.y) * 0.495 + 0.5, 0.0).rgb;
     c = c * c * skyScale;
     float towards = max(dot(d, sunDir), 0.0);

@@ -1,7 +1,7 @@
 // The whole upper half of the sky in one picture: direction d lies at d.xz / (1 + d.y).
 #include common
 uniform vec3 cloudLit, cloudDark;
-uniform float clouds, drift;
+uniform float clouds, drift, way;
 
 #vertex
 out vec2 spot;
@@ -36,7 +36,7 @@ void main()
     float bright = dot(sunColor, vec3(0.3333));
     c += sunColor * (0.05 * pow(towards, 6.0) + 0.10 * pow(towards, 48.0) + 0.5 * pow(towards, 600.0)) * min(1.0, bright) * (1.1 - min(clouds, 1.0));
 
-    vec2 p = d.xz / (d.y + 0.09);
+    vec2 p = d.xz / (d.y + 0.09) + vec2(way, 0.4 * way);
     vec2 bend = texture(noiseMap, p * 0.019 + drift).rg - 0.5;
     p = p * vec2(0.036, 0.052) + bend * 0.07 + drift;
     float body = layers(p);

@@ -2,7 +2,7 @@
 // _Color tints. TEXTURED: _MainTex over the vertex colour. CUTOUT: pixels below half opacity are holes.
 // BLENDED: the texture's and the colour's opacity count. LIT_FROM_INSIDE: the texture glows with the lamps.
 // LIT_WINDOWS: only what is warm in it does.
-// SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
+// STIRS: a crowd in eight rows of 56, of whom now one and now another jumps up. SWAYS: leaves move in the wind. FADES_NEAR: fences fade before the camera.
 #include common
 #ifdef TEXTURED
 uniform sampler2D _MainTex;
@@ -60,7 +60,14 @@ void main()
     a = opacity;
 #endif
 #ifdef TEXTURED
+#ifdef STIRS
+    vec2 seat = floor(uv * vec2(56.0, 8.0));
+    float who = fract(sin(dot(seat, vec2(12.99, 78.23))) * 437.58);
+    float up = max(fract(seconds * (0.35 + 0.5 * who) + who * 7.0) * 4.0 - 3.0, 0.0);
+    vec4 t = texture(_MainTex, uv + vec2(0.0, 0.05 * up * (1.0 - up)));
+#else
     vec4 t = texture(_MainTex, uv);
+#endif
 #ifdef CUTOUT
     if (t.a < 0.5) discard;
 #endif

@@ -1,0 +1,55 @@
+using System.Numerics;
+
+/// <summary>
+/// Finds whom the followed car is fighting, and where a camera has to stand to have both in the picture: the rival beyond
+/// the car, a little beside it.
+/// </summary>
+internal sealed class NearestFight
+{
+    // Metres. A rival is kept a little longer than he is looked for, and behind counts less than ahead.
+    private const float near = 75, lost = 100, behindCounts = 1.35f, better = 0.6f;
+
+    // Radians beside the line through both cars, and how far off the camera may be before it moves.
+    private const float beside = 0.42f, alone = 0.5f, patience = 0.12f;
+
+    private Vehicle? mRival;
+
+    /// <summary>From the followed car towards the fight: where to look instead of straight at the car.</summary>
+    public Vector3 Aside { get; private set; }
+
+    public void Forget() => (mRival, Aside) = (null, default);
+
+    /// <summary>Turns the orbit, gently, towards the angle that shows the fight; without one, the road ahead.</summary>
+    public float Turn(float angle, Vehicle car, float delta)
+    {
+        const float calm = 3, quick = 4, fastest = 3.2f, mostAside = 1.8f;
+        var at = car.visualTransform.Position;
+        Choose(car, at);
+        var to = mRival == null ? car.visualTransform.Forward : mRival.visualTransform.Position - at;
+        Aside += ((mRival == null ? default : Vector3.Normalize(to) * Math.Min(to.Length() * 0.2f, mostAside)) - Aside) * Math.Min(1, 1.5f * delta);
+        var (behind, off) = (MathF.Atan2(-to.X, -to.Z), mRival == null ? alone : beside);
+        var (left, right) = (MathF.IEEERemainder(behind - off - angle, MathF.Tau), MathF.IEEERemainder(behind + off - angle, MathF.Tau));
+        var way = MathF.Abs(left) < MathF.Abs(right) ? left : right;
+        way = MathF.Sign(way) * Math.Max(0, MathF.Abs(way) - patience);
+        return angle + Math.Clamp(way * (mRival == null ? calm : quick), -fastest, fastest) * delta;
+    }
+
+    private void Choose(Vehicle car, Vector3 at)
+    {
+        var current = mRival != null && Fights(mRival) ? Way(mRival) : float.MaxValue;
+        if (current > lost) (mRival, current) = (null, near / better);
+        foreach (var other in Game.instance.sessionManager.standings)
+        {
+            if (other == car || other == mRival || !Fights(other) || Way(other) >= current * better) continue;
+            (mRival, current) = (other, Way(other));
+        }
+
+        bool Fights(Vehicle other) => other.visualVehicle != null && other.pathController.currentPathType == PathController.PathType.Track;
+
+        float Way(Vehicle other)
+        {
+            var to = other.visualTransform.Position - at;
+            return to.Length() * (Vector3.Dot(to, car.visualTransform.Forward) < 0 ? behindCounts : 1);
+        }
+    }
+}
