@@ -86,11 +86,14 @@ public sealed class BackendService : IDisposable
         kestrel.Limits.MinRequestBodyDataRate = new(bytesPerSecond: 1000, gracePeriod: TimeSpan.FromSeconds(5));
         kestrel.Limits.Http2.MaxStreamsPerConnection = 32;
         // Without a name for others only this machine can reach it.
-        kestrel.Listen(_options.Host == null ? IPAddress.Loopback : IPAddress.IPv6Any, _options.Port, listen =>
+        if (_options.Host == null) kestrel.Listen(IPAddress.Loopback, _options.Port, Admit);
+        else kestrel.ListenAnyIP(_options.Port, Admit);
+
+        void Admit(ListenOptions listen)
         {
             listen.Use(connections.Admit);
             if (_options.Certificate != null) listen.UseHttps(_options.Certificate);
-        });
+        }
     }
 
     private async Task Answer(HttpContext context)

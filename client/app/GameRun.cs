@@ -87,7 +87,14 @@ public sealed class GameRun : IDisposable
     /// <summary>Lets frames pass until a screen stands.</summary>
     /// <param name="patience">In seconds of game time.</param>
     public bool Until(string screen, float patience = 120) =>
-        World.Until(() => Stands(screen), (int)(patience * 30));
+        World.Until(() => Stands(screen) || Answering(), (int)(patience * 30));
+
+    /// <summary>A service on the network answers in its own time, so frames take theirs.</summary>
+    private bool Answering()
+    {
+        if (_backend is HttpBackend) Task.Delay(TimeSpan.FromSeconds(1 / 30.0)).GetAwaiter().GetResult();
+        return false;
+    }
 
     /// <summary>From the home screen straight to the grid, on the tyres that the crew recommends.</summary>
     /// <param name="alone">Presses through the pages before the race too.</param>

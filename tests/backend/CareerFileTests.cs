@@ -138,4 +138,26 @@ public class CareerFileTests
         Assert.InRange(career.Query("SELECT count(*) FROM data WHERE player LIKE 'damaged-%'"), 10, 100);
         career.Log.Clear();
     }
+
+    /// <summary>Names were once told apart by their accents.</summary>
+    [Fact]
+    public void A_career_of_an_earlier_version_opens_and_everybody_keeps_his_name()
+    {
+        using var career = new TestCareer();
+        career.Ask(new UpdateDisplayNameRequest("Ana Racing"));
+        career.Damage("""
+            INSERT INTO players (id, created, name) VALUES ('AAAA', 1, 'ANÁ Racing');
+            INSERT INTO statistics VALUES ('AAAA', 'GMAOptionA', 3000, 1), ($1, 'GMAOptionA', 3000, 1);
+            DROP INDEX players_by_key; ALTER TABLE players DROP COLUMN name_key; DROP TABLE sessions; DROP TABLE tallies;
+            PRAGMA user_version = 0;
+            """);
+        career.Restart();
+
+        Assert.Equal("Ana Racing", career.Login.Payload.Profile.DisplayName);
+        Assert.Equal("ANÁ Racing", career.Ask(new GetPlayerProfileRequest("AAAA")).DisplayName);
+        Assert.Equal(2, career.Query("SELECT value FROM tallies WHERE version = 3000"));
+        using var other = new EmbeddedBackend(career.Server);
+        TestCareer.Ask(other, new LoginRequest("other-device"));
+        Assert.Throws<AskFailed>(() => TestCareer.Ask(other, new UpdateDisplayNameRequest("ana racing")));
+    }
 }

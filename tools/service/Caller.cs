@@ -49,7 +49,7 @@ public sealed class Caller(HttpCaller http, string device)
     /// <summary>A whole race, from the fee to the prizes.</summary>
     public async Task<PostRaceProcessingResult> Race(int first = 5, int second = 9)
     {
-        await Call<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 });
+        while ((await Call<PayForRaceResult>("Championship_PayForRace", new RequestPayForRace { GameMode = 1 })).RaceStillOn > 0) await Task.Delay(20);
         await Call<object>("Championship_GoRacing", new RequestGoRacing { GameMode = 1 });
         await Call<object>("PostRace_LocalSimPlayerResult", new RequestPostRaceResults { message = Json.Write(Result(PlayerId, first, second)) });
         return await Call<PostRaceProcessingResult>("PostRace_ProcessResults");

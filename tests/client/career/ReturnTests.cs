@@ -1,0 +1,56 @@
+using Career;
+using Tests.Interface;
+using Notification = PopupNotificationQueue.NotificationType;
+
+namespace Tests.CareerPages;
+
+/// <summary>What went on in the team while nobody looked, and what a new place on the ladder changes at once.</summary>
+public class ReturnTests : InterfaceTest
+{
+    private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
+
+    [Fact]
+    public void A_project_that_ended_while_the_game_was_closed_is_told_once()
+    {
+        var factory = Game.instance.headquarters;
+        factory.Setup(new() { ProjectInProgress = new() { ProjectID = 1 } });
+        Queue.RemoveNotification(Notification.ProjectFinished);
+
+        // The next start knows the factory only as it is then.
+        var started = new Headquarters();
+        started.Setup(new() { CompletedProjects = [1] });
+        Assert.True(Queue.IsNotificationInQueue(Notification.ProjectFinished));
+        Queue.RemoveNotification(Notification.ProjectFinished);
+        started.Setup(new() { CompletedProjects = [1] });
+        Assert.False(Queue.IsNotificationInQueue(Notification.ProjectFinished));
+    }
+
+    [Fact]
+    public void A_promotion_into_the_second_series_brings_its_bans()
+    {
+        var (bans, place) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData);
+        place.data!.Series = 0;
+        bans.CalculateCombinedBannedStrats();
+        Assert.False(bans.AreStratagiesBanned());
+        place.currentChampionship!.Class = ChampionshipData.ChampionshipClass.A;
+        place.SetPostRacePromotions(true, forcePromotion: true);
+        Assert.True(bans.AreStratagiesBanned());
+    }
+
+    [Fact]
+    public void Whoever_drives_already_signs_for_his_own_car()
+    {
+        var team = Game.instance.player.team;
+        var (first, second) = (team.GetCar(0).driver!, team.GetCar(1).driver!);
+        Run.Account.Arrange(call =>
+        {
+            var state = call.Driver(second.itemId).State;
+            (state.DealOffer, state.DealPoint) = ([99, 1, 0, 0, 0], 1);
+            call.Player[CurrencyType.Money] = 1_000_000;
+        });
+        var signed = false;
+        DriverContracts.HireDriver(second, 0, () => signed = true);
+        Assert.True(Until(() => signed));
+        Assert.Equal((first, second), (team.GetCar(0).driver, team.GetCar(1).driver));
+    }
+}
