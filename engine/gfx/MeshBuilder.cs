@@ -223,7 +223,8 @@ public sealed class MeshBuilder
     /// Darkens corners: from every point some rays look for neighbours within a reach. The ground at height 0 counts in
     /// part. Call it after <see cref="Smooth"/>.
     /// </summary>
-    public void DarkenCorners(float reach = 1.2f, float ground = 0.55f, int rays = 40)
+    /// <returns>How much light reaches each point: the same shape in other colours can take it over.</returns>
+    public float[] DarkenCorners(float reach = 1.2f, float ground = 0.55f, int rays = 40)
     {
         var grid = new TriangleGrid(_vertices, _indices, reach);
         var directions = new Vector3[rays];
@@ -236,9 +237,10 @@ public sealed class MeshBuilder
             directions[i] = new(radius * MathF.Cos(turn), height, radius * MathF.Sin(turn));
         }
         var vertices = _vertices.ToArray();
+        var lit = new float[vertices.Length];
         Parallel.For(0, vertices.Length, i =>
         {
-            ref var vertex = ref vertices[i];
+            ref readonly var vertex = ref vertices[i];
             var up = vertex.Normal == default ? Vector3.UnitY : vertex.Normal;
             var side = Vector3.Normalize(Vector3.Cross(MathF.Abs(up.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX, up));
             var front = Vector3.Cross(up, side);
@@ -251,10 +253,16 @@ public sealed class MeshBuilder
                 var down = ray.Y < 0 && -from.Y / ray.Y < reach * 2;
                 light += down ? 1 - ground : 1;
             }
-            vertex.Occlusion *= light / directions.Length;
+            lit[i] = light / directions.Length;
         });
-        _vertices.Clear();
-        _vertices.AddRange(vertices);
+        Darken(lit);
+        return lit;
+    }
+
+    public void Darken(ReadOnlySpan<float> lit)
+    {
+        var vertices = System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_vertices);
+        for (var i = 0; i < lit.Length; i++) vertices[i].Occlusion *= lit[i];
     }
 
     public Mesh Build(string name)

@@ -4,6 +4,11 @@ using SkiaSharp;
 /// <summary>Engines and car parts, large enough to be looked at: about a metre long, standing on the ground round the middle.</summary>
 public static class MachineShapes
 {
+    /// <summary>How many shapes each kind of part has: a new one every five levels.</summary>
+    public const int PartLooks = 5;
+
+    private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> Shades = new();
+
     private static readonly SKColor Steel = new(190, 194, 206, 0), Iron = new(96, 100, 114, 0), Black = new(30, 31, 38, 0), Copper = new(206, 140, 92, 0), Gold = new(226, 180, 104, 0);
 
     /// <summary>A racing V6 with its turbo. Covers and airbox wear the first colour, rails and lines the second.</summary>
@@ -40,7 +45,7 @@ public static class MachineShapes
                     if (At(x, .32f) is var bolt) Tube(b, [new(bolt.X, bolt.Y, -.3f + i * .2f), new(bolt.X + sin * .03f, bolt.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
 
             // Three pipes sweep back into one.
-            Metal(b, look % 2 == 0 ? Copper : Gold, .75f);
+            Metal(b, (look % 4) switch { 0 => Iron, 1 => Copper, 2 => Steel, _ => Gold }, .75f);
             for (var i = 0; i < 3; i++)
             {
                 var z = -.22f + i * .22f;
@@ -54,19 +59,38 @@ public static class MachineShapes
         Metal(b, Steel, .85f);
         for (var i = 0; i < 3; i++)
             foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f]) b.Lathe(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
-        Plain(b, look == 2 ? Black : cover, .92f);
-        Extrude(b, [new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f), new(-.12f, .74f), new(-.17f, .66f)], -.34f, .3f);
-        Plain(b, trim, .85f);
-        Extrude(b, [new(-.125f, .735f), new(-.09f, .757f), new(-.075f, .767f), new(-.11f, .745f)], -.345f, .305f);
-        Extrude(b, [new(.09f, .757f), new(.125f, .735f), new(.11f, .745f), new(.075f, .767f)], -.345f, .305f);
+        var boxed = look > 0;
+        if (boxed)
+        {
+            // Long, short or in two halves; the strongest ones breathe through a scoop.
+            ReadOnlySpan<(float From, float To)> boxes = (look % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
+            foreach (var (from, to) in boxes)
+            {
+                Plain(b, look == 2 ? Black : cover, .92f);
+                Extrude(b, [new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f), new(-.12f, .74f), new(-.17f, .66f)], from, to);
+                Plain(b, trim, .85f);
+                Extrude(b, [new(-.125f, .735f), new(-.09f, .757f), new(-.075f, .767f), new(-.11f, .745f)], from - .005f, to + .005f);
+                Extrude(b, [new(.09f, .757f), new(.125f, .735f), new(.11f, .745f), new(.075f, .767f)], from - .005f, to + .005f);
+            }
+            if (look >= 5)
+            {
+                Plain(b, cover, .92f);
+                Extrude(b, [new(-.08f, .76f), new(.08f, .76f), new(.065f, .88f), new(-.065f, .88f)], -.2f, .12f);
+                Plain(b, Black, .3f);
+                Extrude(b, [new(-.055f, .79f), new(.055f, .79f), new(.045f, .865f), new(-.045f, .865f)], -.21f, -.19f);
+            }
+        }
         foreach (var x in (ReadOnlySpan<float>)[-.2f, .2f]) Tube(b, [new(x, .6f, -.32f), new(x, .6f, .3f)], .016f, 8);
 
-        // Turbo at the back: snail, wheel and the pipe that feeds the airbox.
+        // Turbo at the back: snail, wheel and the pipe that feeds the airbox. The simplest engine breathes by itself.
+        if (boxed)
+        {
         Metal(b, Steel, .8f);
         Spiral(b, new(0, .34f, .56f), .13f, .062f);
         Metal(b, Black, .7f);
         Spiral(b, new(0, .34f, .7f), .11f, .05f);
         Tube(b, Bend(new(0, .34f, .74f), new(0, .36f, .9f), new(0, .68f, .78f), new(0, .68f, .3f)), .055f, 14);
+        }
 
         // Belt drive at the front.
         Metal(b, Black, .5f);
@@ -86,44 +110,50 @@ public static class MachineShapes
         Tube(b, Bend(new(.1f, .42f, -.37f), new(.3f, .55f, -.46f), new(.36f, .5f, -.2f), new(.33f, .4f, .1f)), .016f, 8);
         Plain(b, trim, .5f);
         Tube(b, Bend(new(-.1f, .42f, -.37f), new(-.3f, .56f, -.44f), new(-.37f, .5f, -.2f), new(-.33f, .42f, .05f)), .012f, 8);
-        return Finish(b, "engine");
+        return Finish(b, "engine", look);
     }
 
     /// <summary>Two shafts and their gears, one pair per speed.</summary>
-    public static Mesh Gearbox(SKColor accent)
+    public static Mesh Gearbox(SKColor accent, int look = 2)
     {
         var b = new MeshBuilder();
         Metal(b, Steel, .9f);
         Tube(b, [new(0, .3f, -.52f), new(0, .3f, .56f)], .045f, 18);
         Tube(b, [new(.4f, .3f, -.42f), new(.4f, .3f, .46f)], .04f, 18);
-        for (var i = 0; i < 5; i++)
+        // A better one has more gears, thinner ones, and nobler metal.
+        var gears = 4 + look;
+        for (var i = 0; i < gears; i++)
         {
-            var (z, large) = (-.36f + i * .185f, .27f - i * .033f);
-            Metal(b, i == 2 ? accent.WithAlpha(0) : Steel, .8f);
-            Gear(b, new(0, .3f, z), large, 22 - i * 2, .085f, 0);
-            Metal(b, i % 2 == 0 ? Copper : Iron, .8f);
-            Gear(b, new(.4f, .3f, z), .385f - large, 12 + i * 2, .085f, .5f);
+            var (at, wide) = (i / (float)(gears - 1), .42f / gears);
+            var (z, large) = (-.36f + .74f * at, .27f - .132f * at);
+            Metal(b, i == gears / 2 ? accent.WithAlpha(0) : look == 0 ? Iron : Steel, .6f + look * .08f);
+            Gear(b, new(0, .3f, z), large, 22 - (int)(8 * at), wide, 0);
+            Metal(b, i % 2 == 0 ? look >= 3 ? Gold : look >= 1 ? Copper : Iron : look == 4 ? Black : Iron, .8f);
+            Gear(b, new(.4f, .3f, z), .385f - large, 12 + (int)(8 * at), wide, .5f);
         }
         Metal(b, Iron, .6f);
         Extrude(b, [new(-.2f, .06f), new(.5f, .06f), new(.58f, .16f), new(.54f, .44f), new(.4f, .52f), new(-.06f, .56f), new(-.24f, .48f), new(-.28f, .16f)], .52f, .57f);
-        return Finish(b, "gearbox");
+        return Finish(b, "gearbox", look);
     }
 
     /// <summary>A drilled disc in its caliper.</summary>
-    public static Mesh Brakes(SKColor accent)
+    public static Mesh Brakes(SKColor accent, int look = 2)
     {
         var b = new MeshBuilder();
-        Metal(b, new SKColor(120, 122, 134, 0), .72f);
-        Ring(b, new(0, .46f, 0), .25f, .44f, .07f);
+        // Iron first, at last carbon; more holes take more heat away.
+        if (look == 4) Plain(b, new SKColor(46, 47, 54, 0), .35f);
+        else Metal(b, look == 0 ? Iron : new SKColor(120, 122, 134, 0), .5f + .1f * look);
+        Ring(b, new(0, .46f, 0), .25f, .44f, .05f + .01f * look);
         Plain(b, Black, .2f);
-        for (var i = 0; i < 40; i++)
+        var holes = look == 0 ? 0 : 10 + 10 * look;
+        for (var i = 0; i < holes; i++)
             foreach (var z in (ReadOnlySpan<float>)[-.037f, .037f])
             {
-                var (sin, cos) = MathF.SinCos((i + (i % 2) * .1f) * MathF.Tau / 40);
+                var (sin, cos) = MathF.SinCos((i + (i % 2) * .1f) * MathF.Tau / holes);
                 var far = .285f + i % 4 * .037f;
                 Disc(b, new(sin * far, .46f + cos * far, z), .011f, .004f);
             }
-        Metal(b, Steel, .9f);
+        Metal(b, look >= 3 ? Gold : Steel, .9f);
         Ring(b, new(0, .46f, -.04f), .1f, .26f, .1f);
         Plain(b, accent.WithAlpha(0), .85f);
         Ring(b, new(0, .46f, -.07f), .12f, .17f, .08f);
@@ -144,7 +174,8 @@ public static class MachineShapes
             Extrude(b, [At(a, inner), At(a, outer), At(c, outer), At(c, inner)], .05f, .13f);
             Extrude(b, [At(a, .45f), At(a, outer), At(c, outer), At(c, .45f)], -.05f, .05f);
         }
-        foreach (var degrees in (ReadOnlySpan<float>)[44, 67, 90])
+        ReadOnlySpan<float> pistons = look switch { 0 => [67], 1 => [53, 81], 2 or 3 => [44, 67, 90], _ => [38, 57, 76, 95] };
+        foreach (var degrees in pistons)
         {
             var at = At(degrees * MathF.PI / 180, .39f);
             Metal(b, Steel, .9f);
@@ -152,13 +183,13 @@ public static class MachineShapes
             Plain(b, Black, .5f);
             Disc(b, new(at.X, at.Y, -.15f), .028f, .03f);
         }
-        return Finish(b, "brakes");
+        return Finish(b, "brakes", look);
 
         static Vector2 At(float angle, float far) => new(MathF.Sin(angle) * far, .46f + MathF.Cos(angle) * far);
     }
 
     /// <summary>Spring and damper, with its bottle beside it.</summary>
-    public static Mesh Suspension(SKColor accent)
+    public static Mesh Suspension(SKColor accent, int look = 2)
     {
         var b = new MeshBuilder();
         Metal(b, Steel, .92f);
@@ -170,27 +201,37 @@ public static class MachineShapes
         var coil = new Vector3[190];
         for (var i = 0; i < coil.Length; i++)
         {
-            var (sin, cos) = MathF.SinCos(i * MathF.Tau * 6.6f / coil.Length);
+            var (sin, cos) = MathF.SinCos(i * MathF.Tau * (5 + look * .8f) / coil.Length);
             coil[i] = new(cos * .125f, .245f + .585f * i / coil.Length, sin * .125f);
         }
-        Tube(b, coil, .024f, 10);
-        Metal(b, Gold, .85f);
+        Tube(b, coil, .028f - look * .002f, 10);
+        Metal(b, look >= 3 ? Gold : look >= 1 ? Copper : Iron, .85f);
         foreach (var y in (ReadOnlySpan<float>)[.07f, .98f])
         {
             Ring(b, new(0, y, 0), .03f, .075f, .08f);
             Metal(b, Steel, .9f);
             Disc(b, new(0, y, 0), .034f, .12f);
         }
+        // Its bottle came later, and then a second one.
+        if (look == 0) return Finish(b, "suspension", look);
+        if (look == 4)
+        {
+            Metal(b, Gold, .9f);
+            b.Lathe(new(-.25f, .3f, 0), [new(0, 0), new(.04f, .01f), new(.046f, .03f), new(.046f, .3f), new(.03f, .32f), new(0, .325f)], 20);
+            Plain(b, Black, .5f);
+            Tube(b, Bend(new(-.25f, .62f, 0), new(-.25f, .72f, 0), new(-.1f, .62f, .1f), new(-.06f, .48f, .05f)), .014f, 8);
+        }
         Metal(b, accent.WithAlpha(0), .85f);
         b.Lathe(new(.26f, .2f, 0), [new(0, 0), new(.05f, .01f), new(.058f, .03f), new(.058f, .36f), new(.04f, .38f), new(0, .385f)], 20);
         Plain(b, Black, .5f);
         Tube(b, Bend(new(.26f, .58f, 0), new(.26f, .7f, 0), new(.1f, .6f, .1f), new(.06f, .46f, .05f)), .016f, 8);
-        return Finish(b, "suspension");
+        return Finish(b, "suspension", look);
     }
 
     public static Mesh Of(Machine kind, SKColor first, SKColor second, int look = 0) => kind switch
     {
-        Machine.Engine => Engine(first, second, look), Machine.Gearbox => Gearbox(first), Machine.Brakes => Brakes(first), _ => Suspension(first),
+        Machine.Engine => Engine(first, second, look), Machine.Gearbox => Gearbox(first, Math.Clamp(look, 0, PartLooks - 1)),
+        Machine.Brakes => Brakes(first, Math.Clamp(look, 0, PartLooks - 1)), _ => Suspension(first, Math.Clamp(look, 0, PartLooks - 1)),
     };
 
     // ---- Pieces ----
@@ -198,10 +239,14 @@ public static class MachineShapes
     private static void Metal(MeshBuilder b, SKColor colour, float gloss) => (b.Kind, b.Color, b.Gloss) = (SurfaceKind.Metal, colour, gloss);
     private static void Plain(MeshBuilder b, SKColor colour, float gloss) => (b.Kind, b.Color, b.Gloss) = (SurfaceKind.Plain, colour, gloss);
 
-    private static Mesh Finish(MeshBuilder b, string name)
+    private static Mesh Finish(MeshBuilder b, string name, int look)
     {
         b.Smooth(32);
-        b.DarkenCorners(.22f, ground: .3f, rays: 28);
+
+        // Shade takes longest, and is the same in all colours.
+        var shape = $"{name} {look}";
+        if (Shades.TryGetValue(shape, out var lit)) b.Darken(lit);
+        else Shades[shape] = b.DarkenCorners(.22f, ground: .3f, rays: 20);
         return b.Build(name);
     }
 

@@ -122,6 +122,7 @@ public sealed class EngineModeBox : UIElement
 public sealed class PartCard : PictureCard
 {
     public MachinePicture picture;
+    public MachineStage stage;
     public Label level;
     public Button swapButton;
     private PlateLook _plate = null!;
@@ -130,7 +131,9 @@ public sealed class PartCard : PictureCard
     {
         Begin(ui, 200);
         ui.Put("Picture", out picture).Along(150);
-        picture.Kind = Machine.Gearbox;
+        picture.Kind = Machine.None;
+        ui.Add(out stage).Along(146, 2, 0, 0);
+        (stage.Still, stage.Yaw) = (true, 34);
         ui.Row(row => row.Plate(out level).Part(out _plate)).At(12, 12, 170, 26);
         ui.Heading(out title).Along(26, 162, 16, 16);
         LayFacts(ui, 196, 2);
@@ -139,7 +142,7 @@ public sealed class PartCard : PictureCard
 
     public void Setup(Machine part, string name, int partLevel, int quality, IReadOnlyList<CardFact> facts)
     {
-        picture.Kind = part;
+        stage.Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, (partLevel - 1) / 5);
         title.Say(name);
         level.Say(Texts.Level, partLevel);
         _plate.Color = Theme.Quality(quality).Mid;

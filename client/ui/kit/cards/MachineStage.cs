@@ -17,6 +17,7 @@ public sealed class MachineStage : UIElement
     private MeshRenderer _model = null!;
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
     private (float Width, float Height) _size;
+    private Task<Mesh>? _making;
 
     /// <summary>Degrees from which it is seen, and how many it swings to each side.</summary>
     public float Yaw { get; set; } = 38;
@@ -46,9 +47,16 @@ public sealed class MachineStage : UIElement
         if (_shown == (kind, first, second, look)) return;
         _shown = (kind, first, second, look);
         (_drawn.Kind, _drawn.Covers) = (kind, first);
+        Take(null);
+        _making = World.Current.HasWindow ? Task.Run(() => MachineShapes.Of(kind, first, second, look)) : null;
+    }
+
+    /// <summary>Until its shape is made, it stands there drawn.</summary>
+    private void Take(Mesh? mesh)
+    {
         _model.Mesh?.Dispose();
-        _model.Mesh = World.Current.HasWindow ? MachineShapes.Of(kind, first, second, look) : null;
-        _size = default;
+        (_model.Mesh, _size) = (mesh, default);
+        _camera.Enabled = mesh != null;
         Aim();
     }
 
@@ -77,6 +85,11 @@ public sealed class MachineStage : UIElement
 
     protected override void OnFrame()
     {
+        if (_making is { IsCompletedSuccessfully: true } made)
+        {
+            _making = null;
+            Take(made.GetAwaiter().GetResult());
+        }
         if (Still && !_camera.Enabled && _camera.Target != null) return;
         Aim();
         var turn = Yaw + (Still ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
@@ -84,7 +97,7 @@ public sealed class MachineStage : UIElement
 
         // Round its own middle.
         if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, turn, 0)));
-        var drawn = _camera.Target is { HasPicture: true };
+        var drawn = _model.Mesh != null && _camera.Target is { HasPicture: true };
         _drawn.SetActive(!drawn);
         image.SetActive(drawn);
         if (Still && drawn) _camera.Enabled = false;

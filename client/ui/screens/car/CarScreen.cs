@@ -74,10 +74,10 @@ public sealed class UICarOverview : UIElement
         bay.Setup(car, SideCamera.Angles.RightSide);
         topSpeed.Text = $"{team.GetStat(CarStat.Performance, car)}";
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
-        if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, colours.Primary, colours.Tertiary);
+        if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, EngineLooks.Of(fitted).First, EngineLooks.Of(fitted).Second, EngineLooks.Of(fitted).Look);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(Workshop.PictureOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.FieldPerformance(part.partType), colours.Primary, colours.Secondary);
+                parts[i].Setup(Workshop.PictureOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.FieldPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
     }
 }
 
@@ -103,9 +103,9 @@ public sealed class UICarComponent : UIElement
         ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 18);
     }
 
-    public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second)
+    public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int look)
     {
-        picture.Show(kind, first, second);
+        picture.Show(kind, first, second, look);
         title.Say(name);
         (performance.Text, reliability.Text) = (speed, sturdy);
         field.SetActive(ahead < 0);

@@ -256,8 +256,8 @@ public class UIEngineStatRow : UIElement
         bar.Means(name, sign);
         bar.Setup(value, 0, Math.Max(value, most));
         levels.SetActive(false);
-        next.Say(Texts.OfMaximum, most);
-        next.Color = Theme.Bone2;
+        next.Text = "";
+        bar.Text = $"{value}/{most}";
         upgradeButton.SetActive(false);
     }
 

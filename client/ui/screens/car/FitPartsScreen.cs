@@ -99,7 +99,7 @@ public class FitPartsScreen : UIScreen
         if (mPart is { } part)
         {
             var quality = QualityOf(part.level);
-            newPart.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone);
+            newPart.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
             _light.Colours = Theme.Quality(quality);
             partName.Say(Workshop.NameOf(part.partType));
             partLevel.Say(Texts.Level, part.level + 1);

@@ -77,7 +77,7 @@ public class UIBuildPartWidget : Component
 {
     public Label departmentName, partLevel, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceDelta, currentLevel, championshipAverageLevel,
         departmentNote, buildHint, lockedUntilSeries, freeStaff;
-    public MachinePicture buildingImage;
+    public MachineStage buildingImage;
     public UICarStatBar performance, reliability;
     public Bar progress;
     public UIPartOnCar[] carParts;
@@ -109,7 +109,8 @@ public class UIBuildPartWidget : Component
 
         page.Stats(build =>
         {
-            build.Put("Part", out buildingImage).Tall(120).Grow();
+            build.Add(out buildingImage).Tall(120).Grow();
+            (buildingImage.Yaw, buildingImage.Swing) = (40, 16);
             build.Row(head =>
             {
                 head.Heading(out departmentName).Grow();
@@ -197,10 +198,10 @@ public class UIBuildPartWidget : Component
         if (!Game.IsActiveAndComplete()) return;
         (mPartType, mBuildingPart, mUpdate) = (type, Parts.GetBuildingPart(type), false);
         var level = Parts.GetBuilderData(type)?.Level ?? 0;
-        buildingImage.Kind = Workshop.PictureOf(type);
         departmentName.Say(Workshop.NameOf(type));
 
         var part = mBuildingPart?.Part ?? PartsRules.Built(Live.titleDataManager.career, type, level, Live.headquarters.bonuses);
+        buildingImage.Show(Workshop.PictureOf(type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
         ShowPart(part);
         ShowState(level);
         ShowDepartment(level);

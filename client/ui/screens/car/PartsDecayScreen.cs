@@ -146,7 +146,7 @@ public sealed class UIWornPart : UIElement
     public void Setup(Part part, Action changed)
     {
         var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
-        picture.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone);
+        picture.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
         partName.Say(Workshop.NameOf(part.partType));
         partName.Color = worn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);

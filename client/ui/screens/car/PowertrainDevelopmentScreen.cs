@@ -178,9 +178,10 @@ public sealed class UICustomEngine : UIElement
         }, 8).Foot(24, 24, 416, 44).As(out editObject);
         ui.Box(fresh =>
         {
-            fresh.Body(out newCycleText, Texts.NewEngineWeek, Ink.Bone).Fill(20, 14, 20, 70);
-            fresh.Main(out newCycleButton, Texts.StartNewEngine, "").AlongFoot(48, 14, 20, 20);
-        }).Foot(16, 16, 420, 152).On(Surface.Panel).As(out newCycleObject);
+            fresh.Body(out newCycleText, Texts.NewEngineWeek, Ink.Bone).Fill(14, 6, 160, 4);
+            (newCycleText.Style, newCycleText.Vertical) = (Cut.Small, Align.Centre);
+            fresh.Main(out newCycleButton, Texts.StartNewEngine, "").Right(10, 10, 140, 48);
+        }).Foot(16, 8, 424, 68).On(Surface.Panel).As(out newCycleObject);
     }
 
     protected override void OnCreate()

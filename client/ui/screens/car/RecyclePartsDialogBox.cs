@@ -54,7 +54,7 @@ public class RecyclePartsDialogBox : UIDialogBox
         if (gain is { } better)
         {
             var colours = UICharacterPortraitBody.PlayersColours();
-            picture.Show(Workshop.PictureOf(better.Part.partType), colours?.Primary ?? Theme.Amber, Theme.Bone);
+            picture.Show(Workshop.PictureOf(better.Part.partType), colours?.Primary ?? Theme.Amber, Theme.Bone, better.Part.level / 5);
             titleText.Say(Texts.PartFittedNews, better.Car + 1);
             Write(performance, better.Performance, "");
             Write(reliability, better.Reliability, "%");
