@@ -1,0 +1,176 @@
+using Career;
+using Engine;
+using Tests.Interface;
+
+namespace Tests.CareerPages;
+
+/// <summary>What a player does to his cars between two races, by clicks and against the real backend.</summary>
+public class GarageTests : InterfaceTest
+{
+    private static PlayerTeam Team => Game.instance.player.team;
+    private static PartsManager Parts => Game.instance.partsManager;
+
+    /// <summary>Changes the account as if it had come that far, and reads it again.</summary>
+    private void Come(Action<Backend.ServerCall> change)
+    {
+        Run.Account.Arrange(change);
+        var read = false;
+        PlayFabUtils.Ask(new GetReadOnlyDataRequest(["Parts", "ChampionshipData", "Headquarters", "DevelopmentCurrency", "CustomEngine"]), reply =>
+        {
+            Game.instance.userDataManager.LoadUserData(reply.Data, 0, true);
+            read = true;
+        });
+        Assert.True(Until(() => read));
+        Game.instance.headquarters.OnResourcesLoaded();
+    }
+
+    private void Press(Control control)
+    {
+        switch (control)
+        {
+            case Button button: button.Clicked.Raise(); break;
+            case Toggle toggle: toggle.On = !toggle.On; break;
+        }
+        Seconds(.2f);
+    }
+
+    [Fact]
+    public void A_worn_part_is_put_right_after_the_race_and_the_player_is_back_home()
+    {
+        Come(call =>
+        {
+            var worn = call.Parts.CarParts.Car2[0];
+            (worn.maxPerformance, worn.performance, worn.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+        });
+        Go(UIScreenType.HomeScreen);
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts, true);
+        Assert.True(Until(() => Manager.currentScreen is PartsDecayScreen));
+        Seconds(3);
+        var page = (PartsDecayScreen)Manager.currentScreen!;
+        Assert.False(page.continueButton.Interactable);
+
+        Press(page.drivers[1].parts[0].performance.toggle);
+        Assert.Equal("18", page.drivers[1].parts[0].performance.value.Text);
+        Press(page.resetButton);
+        Assert.Equal("15", page.drivers[1].parts[0].performance.value.Text);
+        Press(page.drivers[1].parts[0].performance.toggle);
+        Press(page.continueButton);
+
+        Assert.True(Until(() => Manager.currentScreen is HomeScreen));
+        Assert.Equal(18, Parts.carParts.GetPart(1, PartType.Brakes)!.performance);
+        Assert.False(Parts.carParts.HasPartsToImpove());
+    }
+
+    [Fact]
+    public void A_mode_that_is_chosen_for_the_second_car_is_the_one_it_races_with()
+    {
+        Come(call =>
+        {
+            call.Place.Series = 3;
+            call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
+            Array.Fill(call.Materials.DevItems, 900);
+        });
+        EngineUpgradeScreen.OpenWithCarIndex(1, true);
+        Assert.True(Until(() => Manager.currentScreen is EngineUpgradeScreen));
+        Seconds(1);
+        var page = (EngineUpgradeScreen)Manager.currentScreen!;
+        var second = page.upgradeModesWidget.entries[1];
+        Press(second.upgradeButton.button);
+        Assert.True(Until(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive()));
+        Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
+        Seconds(.5f);
+
+        Press(second.toggleCars[1]);
+        Go(UIScreenType.HomeScreen);
+        Seconds(1);
+        var mode = Team.GetCar(1).engine!.allEngineModes[0].Ids[1];
+        Assert.Contains(mode, Team.GetCar(1).ToRaceCar(0).EngineModes);
+        Assert.DoesNotContain(mode, Team.GetCar(0).ToRaceCar(0).EngineModes);
+    }
+
+    [Fact]
+    public void Cars_exchange_a_part_and_whoever_goes_back_has_changed_nothing()
+    {
+        Come(call => (call.Parts.CarParts.Car1[0].performance, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
+        foreach (var (settles, on1) in new[] { (false, 9), (true, 2) })
+        {
+            Go(UIScreenType.CarScreen);
+            FitPartsScreen.OpenToSwap(PartType.Brakes, 0);
+            Assert.True(Until(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
+            var page = (FitPartsScreen)Manager.currentScreen!;
+            Press(page.swapPartsButton);
+            if (settles) Press(page.fitButton);
+            else Manager.OnBackButton();
+            Assert.True(Until(() => Manager.currentScreen is not FitPartsScreen));
+            Seconds(1);
+            Assert.Equal(on1, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+            Assert.Equal(on1, Stored().CarParts.Car1[0].performance);
+        }
+    }
+
+    private PartsData Stored()
+    {
+        PartsData? parts = null;
+        Run.Account.Arrange(call => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(call.Parts)));
+        return parts!;
+    }
+
+    [Fact]
+    public void A_team_of_the_top_series_builds_its_engine_through_a_week_and_begins_another_one()
+    {
+        // Nothing but the pages runs here: what watches the clock is asked by hand.
+        static bool Watched(bool done)
+        {
+            Game.instance.customEngineManager.Update();
+            return done;
+        }
+
+        // A Monday, so that a whole week lies ahead.
+        var clock = Services.Current.Clock;
+        var today = Calendar.DayIndex(clock.UtcNow);
+        clock.Hold(Calendar.DayStart(today + TournamentClock.TotalDays - today % TournamentClock.TotalDays).AddHours(3));
+        Come(call =>
+        {
+            (call.Place.Series, call.Place.Championship) = (6, 64);
+            call.Player[CurrencyType.Money] = 900_000;
+            call.Player[CurrencyType.InstantResearchTokens] = 9;
+            Array.Fill(call.Materials.DevItems, 9_000);
+            (call.Headquarters.HQLevel, call.Headquarters.StaffLevel, call.Headquarters.Engineer!.contractRaces) = (10, 20, 9);
+        });
+        Game.instance.financeManager.SetMoney(900_000, false);
+        Game.instance.financeManager.SetInstantResearchTokens(9);
+        var engines = Game.instance.customEngineManager;
+        engines.ResetCustomEngine();
+        Assert.True(Until(() => engines.customEngine != null));
+
+        Go(UIScreenType.PowertrainDevelopmentScreen);
+        var page = (PowertrainDevelopmentScreen)Manager.currentScreen!;
+        Press(page.customEngine.newCycleButton);
+        Assert.True(Until(() => engines.customEngine!.Data.Seen));
+        var (start, mark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
+
+        // One step is rushed, the next one ends by itself.
+        for (var column = 0; column < 2; column++)
+        {
+            page.tree.Select(column * 10);
+            Press(page.upgradeDialog.purchaseButton.button);
+            Assert.True(Until(() => engines.customEngine.Data.Building != null));
+            if (column == 0) Press(page.upgradeDialog.rushButton.button);
+            else clock.Move(TimeSpan.FromHours(3));
+            Assert.True(Until(() => Watched(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
+            Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.OnContinueButton();
+            Assert.True(Until(() => engines.customEngine.Data.Completed.Count == column + 1));
+        }
+        Assert.True(engines.customEngine.Data.Perf > start);
+
+        // Tomorrow opens a column while the page stands open; next week brings another engine.
+        Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
+        clock.Move(TimeSpan.FromDays(1));
+        Seconds(1);
+        Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
+        clock.Move(TimeSpan.FromDays(6));
+        Assert.True(Until(() => Watched(engines.customEngine.Mark == mark + 1)));
+        Assert.Empty(engines.customEngine.Data.Completed);
+        Assert.True(page.customEngine.newCycleObject.ActiveSelf);
+    }
+}
