@@ -9,8 +9,9 @@ public sealed class RaceRecorder
 
     private readonly HeadlessRace _race;
     private const float kSecondsToKeep = 6;
-    private readonly (bool IsAhead, float Seconds)[] _pairs = new (bool, float)[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
-    private float _lastLook;
+    private const float kSecondsUntilSeen = 2;
+    private readonly Pair[] _pairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
+    private float _lastLook, _flagSince;
     private readonly HashSet<(int Car, string Boost)> _boosted = [];
     private readonly bool[] _isOut = new bool[VehicleManager.maxVehicleCount];
     private SessionManager.Flag _flag = SessionManager.Flag.Green;
@@ -41,6 +42,13 @@ public sealed class RaceRecorder
     /// <summary>How often cars were boosted, by the kind of boost.</summary>
     public SortedDictionary<string, int> Boosts { get; } = [];
 
+    /// <summary>Passes under a flag that forbids them, save those of a car that limps.</summary>
+    public int PassesUnderYellow { get; private set; }
+
+    public int PassesUnderSafetyCar { get; private set; }
+
+    public int Yellows { get; private set; }
+
     public int LeadChanges { get; private set; }
 
     public int Retirements => _race.Session.standings.Count(car => car.behaviourManager.isRetired);
@@ -59,7 +67,9 @@ public sealed class RaceRecorder
         if (session.flag != _flag)
         {
             _flag = session.flag;
+            _flagSince = _race.Seconds;
             if (_flag == SessionManager.Flag.VirtualSafetyCar) SafetyCars++;
+            if (_flag == SessionManager.Flag.Yellow) Yellows++;
             if (Describe(_flag) is { } what) Note(what);
         }
 
@@ -118,25 +128,48 @@ public sealed class RaceRecorder
                 if (car.id == other.id) continue;
                 ref var pair = ref _pairs[car.id * VehicleManager.maxVehicleCount + other.id];
                 var isAhead = car.standingsPosition < other.standingsPosition;
-                if (!IsRacing(car) || !IsRacing(other)) pair = (isAhead, 0);
-                else if (isAhead == pair.IsAhead) pair.Seconds = 0;
-                else if ((pair.Seconds += step) >= kSecondsToKeep)
+                if (!IsRacing(car) || !IsRacing(other))
                 {
-                    pair = (isAhead, 0);
-                    if (isAhead && _flag != SessionManager.Flag.Chequered) CountPass(car);
+                    pair = new(isAhead);
+                }
+                else if (isAhead == pair.IsAhead)
+                {
+                    pair.Seconds = 0;
+                }
+                else
+                {
+                    if (pair.Seconds == 0) pair.Flag = FlagOfPass(other);
+                    if ((pair.Seconds += step) < kSecondsToKeep) continue;
+                    if (isAhead && _flag != SessionManager.Flag.Chequered) CountPass(car, pair.Flag);
+                    pair = new(isAhead);
                 }
             }
         }
     }
 
-    private void CountPass(RacingVehicle car)
+    /// <summary>The places are a second old, so what is seen right after a change of flag happened before it.</summary>
+    private SessionManager.Flag FlagOfPass(RacingVehicle passed) =>
+        _race.Seconds - _flagSince < kSecondsUntilSeen || passed.performance.IsExperiencingCriticalIssue()
+            ? SessionManager.Flag.Green
+            : _flag;
+
+    private void CountPass(RacingVehicle car, SessionManager.Flag flag)
     {
         PassesByLap[Math.Min(car.timer.lap, PassesByLap.Length - 1)]++;
         if (car.timer.lap > 0) PassesByCar[car.id]++;
+        if (flag == SessionManager.Flag.Yellow) PassesUnderYellow++;
+        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) PassesUnderSafetyCar++;
     }
 
     private void Note(string what) =>
         Moments.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, what));
+
+    /// <summary>How two cars stood, and for how long it has been the other way round since.</summary>
+    private record struct Pair(bool IsAhead)
+    {
+        public float Seconds;
+        public SessionManager.Flag Flag;
+    }
 
     private static bool IsRacing(RacingVehicle car) =>
         !car.behaviourManager.isOutOfRace && car.pathController.currentPathType == PathController.PathType.Track;

@@ -6,6 +6,7 @@ namespace SimTool;
 public sealed class SeasonCommand : ISimCommand
 {
     private const string kAll = "all";
+    private const int kStopTrials = 24;
 
     public string Name => "season";
     public string Summary => "Runs many races on all cores and shows how they spread.";
@@ -60,6 +61,7 @@ public sealed class SeasonCommand : ISimCommand
 
         PrintTeams(results);
         PrintSpread(results);
+        PrintRacing([.. results.Where(result => result.Fault == null)], firstSeed);
         return PrintFaults(results) ? 1 : 0;
     }
 
@@ -120,6 +122,46 @@ public sealed class SeasonCommand : ISimCommand
         Console.WriteLine($"Without any pass {Share(good, result => result.Passes == 0)}, without any retirement {Share(good, result => result.Retirements == 0)}");
     }
 
+    /// <summary>The figures that say whether one can look away; the aims stand in <c>content/simulation/README.md</c>.</summary>
+    private static void PrintRacing(Result[] good, int seed)
+    {
+        if (good.Length == 0) return;
+        var safetyCars = good.Where(result => result.SafetyCars > 0).ToArray();
+        var yellows = good.Where(result => result.Yellows > 0).ToArray();
+        var figures = Array.ConvertAll(good, result => result.Figures!);
+        var plan = figures.CountBy(race => race.WinningPlan).MaxBy(plan => plan.Value);
+        var used = figures.SelectMany(race => race.Plans).ToArray();
+        var before = (Won: figures.Sum(race => race.StoppedBefore.Won), All: figures.Sum(race => race.StoppedBefore.All));
+        var after = (Won: figures.Sum(race => race.StoppedAfter.Won), All: figures.Sum(race => race.StoppedAfter.All));
+
+        Console.WriteLine(Ink.Accent("\nThe racing") + Ink.Faint("                                    mean        aim"));
+        Line("passes under the virtual safety car", Mean(safetyCars, result => result.PassesUnderSafetyCar), "1 or less");
+        Line("passes under yellow", Mean(yellows, result => result.PassesUnderYellow), "1 or less");
+        Line("races whose fastest lap is the first, %", Mean(good, result => result.Figures!.IsFirstLapFastest ? 100 : 0), "below 15");
+        Line("first to tenth at the flag, s", Mean(good, result => result.Figures!.GapToTenth), "below 20");
+        Line("first to last, s", Mean(good, result => result.Figures!.GapToLast), "below 36");
+        Line("best laps, last car against first, %", Mean(good, result => result.PaceSpread), "7 or less");
+        Line("pairs within a second at the flag", Mean(good, result => result.Figures!.PairsWithinASecond), "7 or more");
+        Line("changes of the lead", Mean(good, result => result.LeadChanges), "6 or more");
+        Line("wins of the best plan, %", 100.0 * plan.Value / good.Length, "below 40",
+            $"{plan.Key}; {100.0 * used.Count(one => one == plan.Key) / used.Length:0} % of the cars drive it");
+        Line("ahead after stopping a lap before, %", 100.0 * before.Won / before.All, "more than", $"of {before.All}");
+        Line("ahead after stopping a lap after, %", 100.0 * after.Won / after.All, "this", $"of {after.All}");
+        if (good.Where(result => result.Setup.WeatherCurve < 0).Select(result => result.Setup).Distinct().Take(kStopTrials).ToArray()
+            is { Length: > 0 } dry)
+        {
+            var costs = new double[dry.Length];
+            Parallel.For(0, dry.Length, i => costs[i] = StopTrial.SecondStopCost(dry[i], seed + i));
+            Line("two stops instead of one cost, s", costs.Average(), "below 4");
+        }
+
+        static void Line(string name, double value, string aim, string note = "") =>
+            Console.WriteLine($"  {name,-42}{value,8:0.0}   {aim,-12}{Ink.Faint(note)}");
+    }
+
+    private static double Mean(Result[] results, Func<Result, double> value) =>
+        results.Select(value).Where(double.IsFinite).DefaultIfEmpty(double.NaN).Average();
+
     private static void Spread(string name, Result[] results, Func<Result, double> value)
     {
         if (results.Length == 0) return;
@@ -167,6 +209,10 @@ public sealed class SeasonCommand : ISimCommand
             var best = standings.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
             PaceSpread = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
             Passes = recorder.Passes;
+            PassesUnderSafetyCar = recorder.PassesUnderSafetyCar;
+            PassesUnderYellow = recorder.PassesUnderYellow;
+            Yellows = recorder.Yellows;
+            Figures = new RaceFigures(race);
             LeadChanges = recorder.LeadChanges;
             StopsOfACar = standings.Average(car => car.timer.stops);
             Retirements = recorder.Retirements;
@@ -187,6 +233,10 @@ public sealed class SeasonCommand : ISimCommand
         public double LastGap { get; }
         public double PaceSpread { get; }
         public int Passes { get; }
+        public int PassesUnderSafetyCar { get; }
+        public int PassesUnderYellow { get; }
+        public int Yellows { get; }
+        public RaceFigures? Figures { get; }
         public int LeadChanges { get; }
         public double StopsOfACar { get; }
         public int Retirements { get; }

@@ -1,0 +1,74 @@
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>What makes a race worth watching, read from a finished one: how close it was, and what a stop decided.</summary>
+public sealed class RaceFigures
+{
+    /// <summary>Cars this close on the road fight for the same stop, in seconds.</summary>
+    private const float kRivals = 2.5f;
+
+    public RaceFigures(HeadlessRace race)
+    {
+        var standings = race.Session.standings;
+        var winner = standings[0];
+        var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
+        float Gap(int place) => finishers.Length < place ? float.NaN : finishers[place - 1].timer.sessionTime - winner.timer.sessionTime;
+
+        GapToTenth = Gap(10);
+        GapToLast = Gap(finishers.Length);
+        PairsWithinASecond = Enumerable.Range(2, Math.Max(finishers.Length - 1, 0)).Count(place => Gap(place) - Gap(place - 1) < 1);
+        WinningPlan = Plan(winner);
+        Plans = [.. finishers.Select(Plan)];
+        IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
+        CompareStops(standings);
+    }
+
+    public float GapToTenth { get; }
+    public float GapToLast { get; }
+    public int PairsWithinASecond { get; }
+    public bool IsFirstLapFastest { get; }
+
+    /// <summary>The winner's tyres in their order, such as "Soft, Medium".</summary>
+    public string WinningPlan { get; }
+
+    public string[] Plans { get; }
+
+    /// <summary>Duels in which the car behind stopped a lap before the one ahead, and how many of them it won by that.</summary>
+    public (int Won, int All) StoppedBefore { get; private set; }
+
+    public (int Won, int All) StoppedAfter { get; private set; }
+
+    private static string Plan(RacingVehicle car) => string.Join(", ",
+        car.stints.GetStintsForSession(SessionDetails.SessionType.Race).Select(stint => stint.tyreCompound));
+
+    private void CompareStops(List<RacingVehicle> standings)
+    {
+        var cars = standings.Select(car => (Stops: car.timer.pitstopData.Select(stop => stop.lapNumber).ToArray(), Crossings: Crossings(car))).ToArray();
+        var laps = cars.Max(car => car.Crossings.Length);
+        for (var lap = 2; lap + 2 <= laps; lap++)
+        {
+            // Stands at the end of the lap before the first of the two stops.
+            var order = cars.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
+            foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
+            {
+                if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > kRivals) continue;
+                var hasWon = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
+                if (StopsOnly(behind, lap) && StopsOnly(ahead, lap + 1))
+                    StoppedBefore = (StoppedBefore.Won + (hasWon ? 1 : 0), StoppedBefore.All + 1);
+                if (StopsOnly(ahead, lap) && StopsOnly(behind, lap + 1))
+                    StoppedAfter = (StoppedAfter.Won + (hasWon ? 1 : 0), StoppedAfter.All + 1);
+            }
+
+            bool StopsOnly((int[] Stops, float[] Crossings) car, int onLap) =>
+                car.Stops.Contains(onLap) && car.Stops.Count(stop => stop >= lap - 1 && stop <= lap + 2) == 1;
+        }
+    }
+
+    /// <summary>When the car ended each lap.</summary>
+    private static float[] Crossings(RacingVehicle car)
+    {
+        var time = 0f;
+        return [.. car.timer.lapData.Select(lap => time += lap.time)];
+    }
+}
