@@ -12,6 +12,9 @@ public partial class PathController
     /// <summary>A car within this time of the one ahead may attack it, in seconds.</summary>
     private const float AttackGap = 1.5f;
 
+    private const float kAlongside = 8f;
+    private const float kPullOutDistance = 40f;
+
     // The safety car's id is that of the first race car, so it has a slot of its own behind them.
     private const int Slots = VehicleManager.maxVehicleCount + 1;
 
@@ -35,6 +38,20 @@ public partial class PathController
     public bool IsBesideVehicle(Vehicle vehicle) => Relation(vehicle) == PathPosition.Beside;
     public bool IsOnComparablePath(Vehicle vehicle) => mIsOnComparablePath[vehicle.pathController._slot];
     public bool IsInOvertakeZoneOf(Vehicle vehicle) => mIsInOvertakeZoneOf[vehicle.pathController._slot];
+
+    /// <summary>So close that they would touch on the same line.</summary>
+    public bool IsAlongsideVehicle(Vehicle vehicle) =>
+        IsOnComparablePath(vehicle) && SimMathf.Abs(GetPathDistanceToVehicle(vehicle)) < kAlongside;
+
+    /// <summary>
+    /// Leaving the line pays on a straight and close behind the other car. In a corner whoever is not alongside by then
+    /// tucks in again.
+    /// </summary>
+    public bool CanPullOutBehind(Vehicle vehicle)
+    {
+        var distance = GetPathDistanceToVehicle(vehicle);
+        return SimMathf.Abs(distance) < kAlongside || distance > 0f && distance < kPullOutDistance && IsOnStraight();
+    }
 
     public void FindNearbyObstacles()
     {

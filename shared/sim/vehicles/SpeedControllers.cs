@@ -167,6 +167,8 @@ public class AvoidanceSpeedController : SpeedController
         var desired = topSpeed;
         var speed = mVehicle.speed;
         var isOrderKept = mVehicle.race.sessionManager.isOvertakingForbidden;
+        var isAttacking = !isOrderKept && mVehicle.mBehaviourManager.currentBehaviourType
+            is AIBehaviourStateManager.Behaviour.Overtaking or AIBehaviourStateManager.Behaviour.RaceStart;
         var pathSpace = path.GetCurrentPath().pathSpace;
         var clearance = mVehicle.GetPathSpaceWidth() * 1.5f;
         var comfort = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
@@ -179,7 +181,9 @@ public class AvoidanceSpeedController : SpeedController
             if (!obstacle.GetEligableForPathStateAvoidance() || obstacle.mPerformance.IsExperiencingCriticalIssue())
                 return desired;
             // Under a flag whoever is ahead stays ahead, be it by a metre.
-            if (isOrderKept ? path.GetPathDistanceToVehicle(obstacle) <= 0f : !path.IsBehindVehicle(obstacle)) continue;
+            // Only an attacker squeezes in beside it; whoever just follows keeps his distance.
+            if (isAttacking ? !path.IsBehindVehicle(obstacle)
+                : path.GetPathDistanceToVehicle(obstacle) <= 0f || !isOrderKept && path.IsAlongsideVehicle(obstacle)) continue;
             var sideways = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
             if (sideways >= clearance && mVehicle.CanPassVehicle(obstacle)) continue;
 

@@ -75,6 +75,8 @@ public class RacingLineSteeringBehaviour : SteeringBehaviour
 
 public class AvoidanceSteeringBehaviour : SteeringBehaviour
 {
+    private const float kNearlyLevel = 4f;
+
     private PathController mPathController = null!;
     private AIBehaviourStateManager mBehaviourManager = null!;
 
@@ -107,19 +109,34 @@ public class AvoidanceSteeringBehaviour : SteeringBehaviour
 
     public bool ShouldWriteAvoidanceToMap(Vehicle obstacle)
     {
-        if (mPathController.IsAheadOfVehicle(obstacle)) return false;
-        if (mPathController.IsBesideVehicle(obstacle)) return true;
-        if (!mPathController.IsBehindVehicle(obstacle)) return false;
-
+        if (mPathController.IsAlongsideVehicle(obstacle)) return !HasRightOfWayOver(obstacle);
+        if (mPathController.GetPathDistanceToVehicle(obstacle) <= 0f) return false;
         if (mPathController.currentPathType == PathType.Track
             && obstacle.mPathController.IsPotentialObstacleToMainTrackPath())
             return true;
+        if (mVehicle.race.sessionManager.isOvertakingForbidden || !mPathController.IsInOvertakeZoneOf(obstacle)) return false;
+
         // Whoever only follows stays on the line: beside it every corner is slower.
-        return (!obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
-                && mBehaviourManager.currentBehaviourType is AIBehaviourStateManager.Behaviour.Overtaking or AIBehaviourStateManager.Behaviour.RaceStart)
-            && !mVehicle.race.sessionManager.isOvertakingForbidden
-            && mPathController.IsInOvertakeZoneOf(obstacle);
+        return !obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
+            && (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.RaceStart
+                || mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
+                    && mPathController.CanPullOutBehind(obstacle));
     }
+
+    /// <summary>
+    /// Of two cars side by side one gets the line. It belongs to the one in front, but an attacker who is nearly level
+    /// has won it already.
+    /// </summary>
+    private bool HasRightOfWayOver(Vehicle other)
+    {
+        var distance = mPathController.GetPathDistanceToVehicle(other);
+        if (IsAttacking(mVehicle, other)) return distance < kNearlyLevel;
+        return IsAttacking(other, mVehicle) ? distance <= -kNearlyLevel : distance < 0f;
+    }
+
+    private static bool IsAttacking(Vehicle vehicle, Vehicle target) =>
+        vehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
+        && vehicle.mBehaviourManager.mOvertakingBehaviour.target == target;
 }
 
 /// <summary>Drives on to the start of another path: into the pit lane, a pit box or a garage.</summary>
@@ -302,7 +319,8 @@ public class OvertakeSteeringBehaviour : SteeringBehaviour
 {
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
-        if (mVehicle.mBehaviourManager.mOvertakingBehaviour.target is { } target)
+        if (mVehicle.mBehaviourManager.mOvertakingBehaviour.target is { } target
+            && mVehicle.mSteeringManager.mAvoidanceSteeringBehaviour.ShouldWriteAvoidanceToMap(target))
             SteeringManager.WriteContextMapSlots(interestMap, dangerMap, mVehicle, target);
     }
 }

@@ -13,6 +13,7 @@ public class SteeringManager
     private const float maxTurnAnglePitlane = 280f;
     private const float maxPathSpaceTurnAngle = 180f;
     private const float mDangerMaskLevel = 0.75f;
+    private const float kRoomToPass = 0.25f;
 
     internal readonly RacingLineSteeringBehaviour mRacingLineSteeringBehaviour = new();
     internal readonly AvoidanceSteeringBehaviour mAvoidanceSteeringBehaviour = new();
@@ -151,7 +152,20 @@ public class SteeringManager
                 : SimMathf.Clamp01(mInterestMap.mSlot[slot] - mDangerMap.mSlot[slot]);
     }
 
-    public float CalculateDesiredPathSpace(int slot) => mSteeringMap.GetWeightedAveragePathSpaceForSlot(slot);
+    /// <summary>
+    /// Beside another car the slot itself is the place, with some room off the line: leaning further away would cost both
+    /// more in the next corner.
+    /// </summary>
+    public float CalculateDesiredPathSpace(int slot)
+    {
+        const int line = SteeringContextMap.slotCount / 2;
+        if (slot is <= 0 or >= SteeringContextMap.slotCount - 1 || mMaskedDangerSlots[slot - 1] == mMaskedDangerSlots[slot + 1])
+            return mSteeringMap.GetWeightedAveragePathSpaceForSlot(slot);
+
+        var place = SteeringContextMap.slotPositionPathSpace[slot];
+        if (slot == line) return place;
+        return mMaskedDangerSlots[slot - 1] ? place + kRoomToPass : place - kRoomToPass;
+    }
 
     /// <summary>Writes a car in the way into both maps: danger where it is, interest on its open side.</summary>
     public static void WriteContextMapSlots(
@@ -172,7 +186,8 @@ public class SteeringManager
             if (danger > 1f) danger = 1f - 0.75f * width;
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
-        dangerMap.WriteToSlots(danger, 1f, width, 0.1f);
+        // The map is twice as wide as its slots' numbers: half of the width on each side is the whole of it.
+        dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 
     internal static void WriteOpenSide(SteeringContextMap interestMap, Vehicle vehicle, Vehicle obstacle)

@@ -129,8 +129,9 @@ public sealed class SeasonCommand : ISimCommand
         var safetyCars = good.Where(result => result.SafetyCars > 0).ToArray();
         var yellows = good.Where(result => result.Yellows > 0).ToArray();
         var figures = Array.ConvertAll(good, result => result.Figures!);
-        var plan = figures.CountBy(race => race.WinningPlan).MaxBy(plan => plan.Value);
-        var used = figures.SelectMany(race => race.Plans).ToArray();
+        var wins = figures.CountBy(race => race.WinningPlan).OrderByDescending(plan => plan.Value).ToArray();
+        var driven = figures.SelectMany(race => race.Plans).ToLookup(plan => plan);
+        var cars = figures.Sum(race => race.Plans.Length);
         var before = (Won: figures.Sum(race => race.StoppedBefore.Won), All: figures.Sum(race => race.StoppedBefore.All));
         var after = (Won: figures.Sum(race => race.StoppedAfter.Won), All: figures.Sum(race => race.StoppedAfter.All));
 
@@ -143,8 +144,8 @@ public sealed class SeasonCommand : ISimCommand
         Line("best laps, last car against first, %", Mean(good, result => result.PaceSpread), "7 or less");
         Line("pairs within a second at the flag", Mean(good, result => result.Figures!.PairsWithinASecond), "7 or more");
         Line("changes of the lead", Mean(good, result => result.LeadChanges), "6 or more");
-        Line("wins of the best plan, %", 100.0 * plan.Value / good.Length, "below 40",
-            $"{plan.Key}; {100.0 * used.Count(one => one == plan.Key) / used.Length:0} % of the cars drive it");
+        Line("wins of the best plan, %", 100.0 * wins[0].Value / good.Length, "below 40", string.Join("; ", wins.Take(4).Select(plan =>
+            $"{plan.Key} {100.0 * plan.Value / good.Length:0} % of the wins, {100.0 * driven[plan.Key].Count() / cars:0} % of the cars")));
         Line("ahead after stopping a lap before, %", 100.0 * before.Won / before.All, "more than", $"of {before.All}");
         Line("ahead after stopping a lap after, %", 100.0 * after.Won / after.All, "this", $"of {after.All}");
         if (good.Where(result => result.Setup.WeatherCurve < 0).Select(result => result.Setup).Distinct().Take(kStopTrials).ToArray()
@@ -152,7 +153,7 @@ public sealed class SeasonCommand : ISimCommand
         {
             var costs = new double[dry.Length];
             Parallel.For(0, dry.Length, i => costs[i] = StopTrial.SecondStopCost(dry[i], seed + i));
-            Line("two stops instead of one cost, s", costs.Average(), "below 4");
+            Line("two stops instead of one cost, s", costs.Where(double.IsFinite).DefaultIfEmpty(double.NaN).Average(), "below 4");
         }
 
         static void Line(string name, double value, string aim, string note = "") =>

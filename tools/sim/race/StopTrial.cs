@@ -46,8 +46,8 @@ public static class StopTrial
             car.setup.SetTargetTyres(stints[0].tyre);
             car.setup.InstantlyChangeTyres();
         }
-        race.RunToEnd();
-        return car.timer.sessionTime;
+        while (!race.HasEnded && !car.behaviourManager.isOutOfRace) race.RunFrame();
+        return car.behaviourManager.isOutOfRace ? float.NaN : car.timer.sessionTime;
     }
 
     private static IEnumerable<(TyreOption Tyre, int Laps)[]> Plans(int laps, int stints)
