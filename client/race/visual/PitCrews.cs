@@ -13,10 +13,16 @@ public sealed class PitCrews : Component
         (-2.5f, 1.1f, false), (2.5f, 1.1f, false), (0, 3.7f, true), (0, -3.6f, true), (-1.5f, 0, false), (1.5f, 0, false),
     ];
 
+    /// <summary>Those behind the wheels' posts bring the new wheels.</summary>
+    private const int firstCarrier = 4, carriers = 4;
     private const float stepsBack = 1.5f;
 
+    // Seconds after a car has stopped between which it stands without wheels.
+    private const double off = 0.15, on = 0.65;
+
     private readonly float[] mWork = new float[Sim.PitLane.Garages], mShown = new float[Sim.PitLane.Garages];
-    private InstancedRenderer mPeople = null!, mKits = null!;
+    private readonly double[] mStopped = new double[Sim.PitLane.Garages];
+    private InstancedRenderer mPeople = null!, mKits = null!, mKneeling = null!, mKneelingKits = null!, mWheels = null!;
     private (Vector3 At, Vector3 Ahead)[] mBoxes = [];
 
     public static PitCrews Create(Node parent, CircuitModel circuit, IReadOnlyList<SKColor> teams)
@@ -29,7 +35,12 @@ public sealed class PitCrews : Component
             var ahead = circuit.Track.Shape.Forward(along);
             return (circuit.Track.Along(along, pits.Sign * Sim.PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
         })];
-        (crews.mPeople, crews.mKits) = CircuitModel.BuildCrew(crews.Node, [.. crews.mBoxes.SelectMany((box, i) => Posts.Select(_ => (box.At, teams[i])))]);
+        (Vector3, SKColor)[] all = [.. crews.mBoxes.SelectMany((box, i) => Posts.Select(_ => (box.At, teams[i])))];
+        (crews.mPeople, crews.mKits) = CircuitModel.BuildCrew(crews.Node, all);
+        (crews.mKneeling, crews.mKneelingKits) = CircuitModel.BuildCrew(crews.Node, all, kneels: true);
+        crews.mWheels = new Node("Wheels", crews.Node).Add<InstancedRenderer>();
+        crews.mWheels.Instances = [.. crews.mBoxes.SelectMany(box => Enumerable.Repeat(new Instance(Matrix4x4.CreateTranslation(box.At)), carriers))];
+        crews.mWheels.Levels = [new(CarShapes.Wheel("GrandPrix", true, FrontendCustomizedCar.ShownTyres, 1), CircuitModel.Plain(5), 4)];
         for (var i = 0; i < crews.mBoxes.Length; i++) crews.Place(i);
         return crews;
     }
@@ -45,10 +56,22 @@ public sealed class PitCrews : Component
             if (team >= mBoxes.Length || car.visualVehicle == null || !car.vehicleData.IsInPitlaneArea()) continue;
             var at = car.visualTransform.Position;
             // Whoever has been served needs nobody any more.
-            if (Vector3.Dot(at - mBoxes[team].At, mBoxes[team].Ahead) > 3) continue;
+            if (Vector3.Dot(at - mBoxes[team].At, mBoxes[team].Ahead) > 3)
+            {
+                car.visualVehicle.Serve(false, false);
+                continue;
+            }
             expected[team] = true;
-            stands[team] |= Vector3.DistanceSquared(at, mBoxes[team].At) < 2.2f;
+            var isServed = Vector3.DistanceSquared(at, mBoxes[team].At) < 2.2f;
+            if (isServed && !stands[team])
+            {
+                if (mStopped[team] == 0) mStopped[team] = Clock.Time;
+                stands[team] = true;
+            }
+            car.visualVehicle.Serve(isServed, isServed && Clock.Time - mStopped[team] is > off and < on);
         }
+        for (var i = 0; i < mBoxes.Length; i++)
+            if (!stands[i]) mStopped[i] = 0;
         for (var i = 0; i < mBoxes.Length; i++)
         {
             var (shown, work) = (mShown[i], mWork[i]);
@@ -69,11 +92,15 @@ public sealed class PitCrews : Component
             var post = at + right * (x + MathF.Sign(x) * away) + ahead * (z + (x == 0 ? MathF.Sign(z) * away : 0));
             var towards = at + ahead * (x == 0 ? 0 : z) - post;
             var size = mShown[team] <= 0 ? 0 : 0.4f + 0.6f * mShown[team];
-            var tall = kneels ? float.Lerp(1, 0.66f, mWork[team]) : 1;
-            var place = Matrix4x4.CreateScale(size, size * tall, size) * Matrix4x4.CreateFromQuaternion(Angles.Look(towards == default ? ahead : towards)) * Matrix4x4.CreateTranslation(post with { Y = 0 });
-            var index = team * Posts.Length + i;
-            mPeople.Instances[index] = new(place, mPeople.Instances[index].Tint);
-            mKits.Instances[index] = new(place);
+            var place = Matrix4x4.CreateScale(size) * Matrix4x4.CreateFromQuaternion(Angles.Look(towards == default ? ahead : towards)) * Matrix4x4.CreateTranslation(post with { Y = 0 });
+            var (index, down) = (team * Posts.Length + i, kneels && mWork[team] > 0.35f);
+            var (standing, kneeling) = down ? (default, place) : (place, default(Matrix4x4));
+            mPeople.Instances[index] = new(standing, mPeople.Instances[index].Tint);
+            mKits.Instances[index] = new(standing);
+            mKneeling.Instances[index] = new(kneeling, mKneeling.Instances[index].Tint);
+            mKneelingKits.Instances[index] = new(kneeling);
+            if (i is >= firstCarrier and < firstCarrier + carriers)
+                mWheels.Instances[team * carriers + i - firstCarrier] = new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
         }
     }
 }

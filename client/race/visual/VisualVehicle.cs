@@ -115,13 +115,26 @@ public sealed class VisualVehicle : Component
         GameUtility.SetActive(mFigure?.Node, mShowCarModel);
     }
 
+    /// <summary>Metres that the jacks lift a car.</summary>
+    private const float jackHeight = 0.17f;
+    private float mLift;
+    private bool mIsServed;
+
+    /// <summary>The crew has it on the jacks, for a moment without wheels.</summary>
+    public void Serve(bool onJacks, bool withoutWheels)
+    {
+        mIsServed = onJacks;
+        mFigure?.TakeWheelsOff(withoutWheels);
+    }
+
     /// <summary>How far to the right of its place a car is shown that makes room for others.</summary>
     public float aside { get; private set; }
 
     public void MoveAside(float wanted)
     {
         aside = wanted;
-        if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, -height, 0);
+        mLift += ((mIsServed ? jackHeight : 0) - mLift) * 0.5f;
+        if (mFigure != null) mFigure.Node.Transform.LocalPosition = new(aside / mCurrentScale, mLift - height, 0);
     }
 
     /// <summary>Models near, icons far, unless the player wants one of them always.</summary>

@@ -82,6 +82,9 @@ public sealed class CarFigure
         }
     }
 
+    /// <summary>While a crew changes them, the car stands there on its jacks.</summary>
+    public void TakeWheelsOff(bool off) => Array.ForEach(_wheels, wheel => wheel.SetActive(!off));
+
     public void SetTyres(SKColor compound)
     {
         if (compound == _compound) return;

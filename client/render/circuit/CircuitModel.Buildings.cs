@@ -136,7 +136,7 @@ public sealed partial class CircuitModel
 
         var walls = new MeshBuilder();
         var glass = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
-        var crew = new List<Instance>();
+        var (crew, stands) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < PitLane.Garages; i++)
         {
             var middle = pits.FirstGarage + i * PitLane.GarageSpacing;
@@ -177,20 +177,23 @@ public sealed partial class CircuitModel
                 var turn = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
                 crew.Add(new Instance(turn * Matrix4x4.CreateTranslation(Vector3.Transform(stand, place)), Tint(colour)));
             }
-            // A command stand at the pit wall.
-            part = new MeshBuilder { Color = new SKColor(48, 54, 70) };
-            part.Box(new(-14.2f, 1.3f, 0), new(1.1f, 0.2f, 5));
-            foreach (var z in new[] { -2.4f, 2.4f }) part.Box(new(-13.9f, 1.5f, z), new(0.12f, 3, 0.12f));
-            part.Color = colour;
-            part.Box(new(-14.1f, 3.1f, 0), new(2, 0.25f, 5.4f));
-            part.Smooth(30);
-            walls.Add(part, place);
+            stands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(o)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), place)), Tint(colour)));
             for (var k = 0; k < 3; k++)
                 crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.Look(-o)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), place)), Tint(colour)));
         }
         Add("Garages", walls, Plain(4), true, true);
         Add("PitGlass", glass, Plain(4), false, true);
         Add("PitMarks", marks, paint);
+        // Command stands at the pit wall, each by itself, so that it gives way to whoever watches a stop.
+        var desk = new MeshBuilder { Color = new SKColor(48, 54, 70) };
+        desk.Box(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
+        foreach (var x in new[] { -2.4f, 2.4f }) desk.Box(new(x, 1.5f, 0.2f), new(0.12f, 3, 0.12f));
+        desk.Smooth(30);
+        var roof = new MeshBuilder { Color = SKColors.White };
+        roof.Box(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
+        roof.Smooth(30);
+        Many("CommandStands", [.. stands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), Plain(4), true, true);
+        Many("CommandRoofs", stands, roof.Build("command roof"), Plain(4), true, true);
         var people = Many("Crew", crew, Person(false), Plain(5), false, false);
         people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
         // Helmets, gloves and boots are the same for all.
@@ -253,24 +256,24 @@ public sealed partial class CircuitModel
         foreach (var z in new[] { -13f, 0 }) part.Box(new(0.9f, 6.6f, z), new(0.4f, 3, 0.4f));
         part.Color = new SKColor(214, 217, 222);
         part.Box(new(3.4f, 8.3f, 0), new(13.6f, 0.5f, 26));
-        // The boom that carries hoses over the box.
+        // The boom that carries hoses to the box, behind the car for whoever watches a stop.
         part.Color = colour;
-        part.Box(new(-2.6f, 3.9f, 0), new(5.4f, 0.16f, 0.3f));
-        part.Box(new(-5, 3.9f, 0), new(0.3f, 0.16f, 6.4f));
+        part.Box(new(-1.4f, 3.9f, 0), new(3, 0.16f, 0.3f));
+        part.Box(new(-2.8f, 3.9f, 0), new(0.3f, 0.16f, 6.4f));
         part.Color = new SKColor(26, 28, 34);
-        foreach (var z in new[] { -3f, 3 }) part.Box(new(-5, 2.7f, z), new(0.07f, 2.4f, 0.07f));
+        foreach (var z in new[] { -3f, 3 }) part.Box(new(-2.8f, 2.7f, z), new(0.07f, 2.4f, 0.07f));
     }
 
     /// <summary>People whose places change, in their team's colours.</summary>
-    public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew)
+    public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew, bool kneels = false)
     {
         var people = new Node("People", parent).Add<InstancedRenderer>();
         people.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), Tint(one.Colour)))];
-        people.Levels = [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
+        people.Levels = kneels ? [new(Kneeling(), Plain(5), 3)] : [new(Person(false), Plain(5), 12), new(Person(true), Plain(5), 3)];
         people.CastsShadows = true;
         var kits = new Node("Kits", parent).Add<InstancedRenderer>();
         kits.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
-        kits.Levels = [new(Kit(), Plain(5), 5)];
+        kits.Levels = [new(kneels ? KneelingKit() : Kit(), Plain(5), 5)];
         return (people, kits);
     }
 
@@ -292,6 +295,33 @@ public sealed partial class CircuitModel
         }
         b.Smooth(70);
         return b.Build("person");
+    }
+
+    /// <summary>On one knee, leaning forward, both arms at the wheel.</summary>
+    private static Mesh Kneeling()
+    {
+        var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };
+        b.Box(new(0.13f, 0.09f, -0.2f), new(0.17f, 0.17f, 0.5f));
+        b.Box(new(0.13f, 0.28f, 0.02f), new(0.18f, 0.4f, 0.2f));
+        b.Box(new(-0.13f, 0.24f, 0.34f), new(0.16f, 0.48f, 0.17f));
+        b.Box(new(-0.13f, 0.46f, 0.14f), new(0.18f, 0.18f, 0.5f));
+        b.Lathe(new(0, 0.42f, 0.02f), [new(0.19f, 0), new(0.18f, 0.2f), new(0.23f, 0.5f), new(0.09f, 0.62f)], 8);
+        foreach (var x in new[] { -0.24f, 0.24f }) b.Box(new(x, 0.78f, 0.32f), new(0.12f, 0.13f, 0.56f));
+        b.Smooth(60);
+        return b.Build("kneeling person");
+    }
+
+    private static Mesh KneelingKit()
+    {
+        var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
+        b.Lathe(new(0, 1.02f, 0.08f), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.Color = new SKColor(24, 26, 32);
+        b.Box(new(0, 1.15f, 0.18f), new(0.19f, 0.07f, 0.1f));
+        b.Box(new(0.13f, 0.08f, -0.5f), new(0.12f, 0.14f, 0.14f));
+        b.Box(new(-0.13f, 0.05f, 0.4f), new(0.12f, 0.1f, 0.28f));
+        foreach (var x in new[] { -0.24f, 0.24f }) b.Box(new(x, 0.78f, 0.64f), new(0.12f, 0.13f, 0.13f));
+        b.Smooth(45);
+        return b.Build("kneeling kit");
     }
 
     private static Mesh Kit()

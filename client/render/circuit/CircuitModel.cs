@@ -101,6 +101,21 @@ public sealed partial class CircuitModel
         return steepest * 180 / MathF.PI;
     }
 
+    /// <summary>The same for the wall beside the road, where the camera stands behind it.</summary>
+    public float SightOverWall(Vector3 place, Vector2 towardsCamera, float reach)
+    {
+        const float step = 2, top = 1.6f;
+        for (var way = step; way <= reach + step; way += step)
+        {
+            var at = new Vector2(place.X, place.Z) + towardsCamera * way;
+            var off = Track.Distance(at, out var nearest);
+            if (nearest < 0) return 0;
+            var side = Vector2.Dot(at - Track.Middle[nearest], Track.Right[nearest]) < 0 ? 0 : 1;
+            if (off > Track.Wall[side][nearest] - 0.4f) return MathF.Atan2(top, way - step / 2) * 180 / MathF.PI;
+        }
+        return 0;
+    }
+
     /// <summary>The direction from which nothing hides a car in the pit lane: from across the track, a little from behind.</summary>
     public float OpenSide(Vector3 place)
     {

@@ -55,7 +55,7 @@ public sealed class RaceEffects : Component
         // How hard this car brakes, and a moment longer.
         float SmokeOf(Transform place, float speed)
         {
-            const float hard = 1.5f, fading = 0.86f;
+            const float hard = 2.3f, fading = 0.86f;
             var (before, smoke) = _braking.GetValueOrDefault(place, (speed, 0));
             smoke = Math.Max(smoke * fading, speed > 14 ? Math.Clamp((before - speed - hard) / hard, 0, 1) : 0);
             _braking[place] = (speed, smoke);

@@ -35,6 +35,7 @@ public enum UIScreenType
     [UIScreen(Permanent)] PostRaceSessionScreen, [UIScreen(Permanent)] QualifyingScreen, [UIScreen(Permanent)] RacePodiumScreen,
     [UIScreen(Permanent)] SessionHUD, [UIScreen(Permanent)] TyreSelectScreen, [UIScreen(Temporary)] TutorialChooseCarScreen,
     [UIScreen(Temporary)] FinishLineScreen, [UIScreen(Temporary)] TutorialPodiumScreen,
+    [UIScreen(Temporary)] BenchmarkScreen,
 }
 
 /// <summary>Permanent screens come with their set; temporary ones when somebody goes there.</summary>
@@ -90,7 +91,7 @@ public static class UIScreenSet
             UIScreenType.LiveryStoreScreen, UIScreenType.PlayWithFriendsTrackSetupScreen, UIScreenType.MastersCalendarScreen,
             UIScreenType.MastersEventScreen, UIScreenType.MastersStoreScreen, UIScreenType.PowertrainDevelopmentScreen,
             UIScreenType.GMAOverviewScreen, UIScreenType.LeaderboardScreen, UIScreenType.PostRaceRewardsScreen,
-            UIScreenType.PostRaceMaterialsScreen, UIScreenType.RaceWithFriendsResultsScreen, UIScreenType.MastersLeaderboardScreen,
+            UIScreenType.PostRaceMaterialsScreen, UIScreenType.RaceWithFriendsResultsScreen, UIScreenType.MastersLeaderboardScreen, UIScreenType.BenchmarkScreen,
         ],
         [
             UIScreenType.CircuitOverviewScreen, UIScreenType.GridScreen, UIScreenType.PostRaceSessionScreen, UIScreenType.QualifyingScreen,

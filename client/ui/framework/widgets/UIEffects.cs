@@ -40,7 +40,7 @@ public sealed class EffectLook : Graphic
                 break;
             case "UI/Glow":
                 var light = .22f + .12f * MathF.Sin(time * 3);
-                canvas.Fill(rect, SKShader.CreateRadialGradient(new(rect.MidX, rect.MidY), Math.Max(rect.Width, rect.Height) * .6f,
+                canvas.Fill(rect, SKShader.CreateRadialGradient(new(rect.MidX, rect.MidY), Math.Min(rect.Width, rect.Height) * .5f,
                     [Theme.SunCore.Alpha(light), Theme.SunCore.Alpha(0)], null, SKShaderTileMode.Clamp));
                 break;
             case "UI/Pulse": Pulse(canvas, rect, values); break;
@@ -170,7 +170,10 @@ public class CardVisualEffects : Component
         if (effectMaterials.ElementAtOrDefault((int)Effect) is not { } material) return;
         Node.Rect.GetCorners(_corners);
         var (low, high) = (Vector2.Min(_corners[0], _corners[2]), Vector2.Max(_corners[0], _corners[2]));
-        material.Set("_CardScaleOffset", new Vector4(low, high.X - low.X, high.Y - low.Y));
+        var place = new Vector4(low, high.X - low.X, high.Y - low.Y);
+        if (material.GetVector("_CardScaleOffset") == place) return;
+        material.Set("_CardScaleOffset", place);
+        foreach (var element in holographicElements) EffectLook.On(element.Node).Repaint();
     }
 }
 

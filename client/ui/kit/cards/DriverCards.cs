@@ -171,10 +171,19 @@ public sealed class DriverCard : UIElement
         ui.Put<Graphic>("Edge", out var edge).Fill();
         edge.CatchesTouches = false;
         edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCorner);
+        // The rarest drivers shimmer while their card moves.
+        ui.Put("Shine", out _shine).Fill(1, 1, 1, 1);
+        _shine.CatchesTouches = false;
+        _shine.Node.Add<CardVisualEffects>().holographicElements = [_shine];
+        _shine.SetActive(false);
     }
+
+    private const int shinesFrom = 4;
+    private Graphic _shine = null!;
 
     public void Setup(DriverFace driver)
     {
+        _shine.SetActive(driver.Quality >= shinesFrom);
         sky.Quality = driver.Quality;
         portrait.Look = driver.Portrait;
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);

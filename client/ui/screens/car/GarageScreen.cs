@@ -340,7 +340,8 @@ public class GarageVehicleWidget : UIElement
             States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}", States.Collect => Localisation.Localise(Texts.Free),
             States.AvailableInStore => Localisation.Localise(Texts.Store), _ => "",
         };
-        carRender.Color = SkiaSharp.SKColors.White.Alpha(open ? 1 : .45f);
+        carRender.Color = SkiaSharp.SKColors.White.Alpha(open ? 1 : .6f);
+        carRender.Node.GetOrAdd<GreyscaleElement>().value = open ? 0 : .9f;
         vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
     }
 

@@ -6,6 +6,7 @@ public class BenchmarkScreen : UIScreen
     public Bar progress;
 
     private GraphicsBenchmarker mBenchmarker = null!;
+    private FPSDisplay mFrameTime = null!;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
@@ -20,6 +21,7 @@ public class BenchmarkScreen : UIScreen
         base.OnStart();
         cancelButton.Clicked.Add(OnCancel);
         mBenchmarker = new();
+        mFrameTime = Node.GetOrAdd<FPSDisplay>();
     }
 
     public override void OnEnter()
@@ -38,6 +40,7 @@ public class BenchmarkScreen : UIScreen
         else if (mBenchmarker.IsRunning && MathF.Abs(progress.Value - mBenchmarker.progress) > .001f)
         {
             progress.Value = mBenchmarker.progress;
+            selectedQualityLevelText.Text = $"{Localisation.Localise(Texts.Measuring)}  {mFrameTime.Text}";
             Debug.Log($"Benchmark progress: {progress.Value}");
         }
     }

@@ -20,10 +20,10 @@ public class PreferencesScreen : UIScreen
     public Toggle devHqNotificationsToggle, sponsorNotificationsToggle, tournamentNotificationsToggle, FriendsOnNotificationsToggle;
     public Node devHqNotificationContainer, sponsorNotificationContainer, tournamentNotificationContainer, friendsOnNotificationContainer;
     public UIArrowSelection qualitySelection;
-    public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton;
+    public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, recoverAccount, resetProgressButton;
 
-    private Node notificationsSection = null!, signInRow, recoverRow, hintsRow, dropRatesRow, measurementsRow;
+    private Node notificationsSection = null!, signInRow, recoverRow, hintsRow, dropRatesRow, measurementsRow, benchmarkRow;
     private DeviceLanguage mLanguage;
     private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
     private Quality mCurrentQualitySetting;
@@ -46,6 +46,7 @@ public class PreferencesScreen : UIScreen
             rows.Switch(out musicToggle, Texts.Music);
             rows.Switch(out sfxToggle, Texts.Effects);
             rows.Row(Texts.PictureQuality, row => row.Stepper(out qualitySelection), Texts.ChangesOnLeaving);
+            rows.Button(out benchmarkButton, Texts.QualityForMachine, Texts.TryQuality).As(out benchmarkRow);
             rows.Row(Texts.Vibration, row => Steps(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4, out vibrationCounters)).As(out hapticOptions);
             rows.Row(Texts.Language, row => Steps(row, out languageLeftButton, out languageLabel, out languageRightButton, 7, out languageCounters), Texts.ChangesOnLeaving).As(out languageContainer);
         });
@@ -126,6 +127,7 @@ public class PreferencesScreen : UIScreen
         dropRatesButton.Clicked.Add(OnDropRatesButton);
         enginePrivacyPolicy.Clicked.Add(OnEnginePrivacyPolicy);
         creditsButton.Clicked.Add(OnCreditsButton);
+        benchmarkButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen));
         facebookLoginButton.Clicked.Add(OnFaceBookLoginButton);
         requestDataButton.Clicked.Add(OnRequestDataButton);
         deleteAccountButton.Clicked.Add(OnDeleteAccountButton);
@@ -141,6 +143,8 @@ public class PreferencesScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        // In a race the studio stays closed.
+        benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         mChanged = false;
         mLanguage = Localisation.currentLanguage;
         SetLanguage();

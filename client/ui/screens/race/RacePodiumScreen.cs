@@ -279,6 +279,9 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Text(out positionText, "", Cut.LiveL, align: Align.Centre).At(12, 25, 76, 26);
             step.Icon("trophy", 30).Right(16, 23, 30, 30).As(out leader);
             leader.Get<Icon>()!.Color = Theme.Gold;
+            leader.Add<ApplyGlow>();
+            var sways = leader.Add<CardTilt>();
+            (sways.start, sways.end, sways.speed) = (new(0, 0, -7), new(0, 0, 7), 1.6f);
             step.Row(name =>
             {
                 name.Flag(out flag, 20);
@@ -325,6 +328,7 @@ public class UIRacePodiumDriverEntry : UIElement
         teamColour.Color = TeamSigns.ColourOf(team).carColor;
         if (driver == null) return;
         flag.SetNationality(DriverFaces.Of(driver).Country);
+        flag.Node.GetOrAdd<UIEffects>().ApplyEffect(UIEffects.EffectType.Flag);
         portrait.Look = RaceFaces.Of(team, driver);
     }
 
