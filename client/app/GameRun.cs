@@ -54,6 +54,7 @@ public sealed class GameRun : IDisposable
 
         UIManager.Create();
         LiveGame.Connect();
+        Services.Current.Narrative = new LiveNarrative();
         var app = new Node("App");
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();

@@ -14,6 +14,9 @@ public static class PreferenceKeys
     /// <summary>The last finished part of which the player has heard, by the end of its making.</summary>
     public const string ToldOfPart = "ToldOfPart";
 
+    /// <summary>Which posts the player has read, by what they are about.</summary>
+    public const string SeenPosts = "SeenPosts";
+
     /// <summary>A race that ended while the backend could not be told.</summary>
     public const string UnsentRaceResult = "UnsentRaceResult";
 

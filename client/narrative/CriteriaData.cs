@@ -73,9 +73,9 @@ public static partial class CriteriaEnum
 
     private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderKinds = new[]
     {
-        (Kind: "Fan", Steps: (Criteria[])[Criteria.Fan]),
-        (Kind: "Engineer", Steps: [Criteria.Engineer]),
-        (Kind: "DriverInventoryItem", Steps: [Criteria.PlayerDriver, Criteria.Driver1, Criteria.Driver, Criteria.PlayerDriver1,
+        (Kind: nameof(Fan), Steps: (Criteria[])[Criteria.Fan]),
+        (Kind: nameof(TeamEngineer), Steps: [Criteria.Engineer]),
+        (Kind: nameof(DriverInventoryItem), Steps: [Criteria.PlayerDriver, Criteria.Driver1, Criteria.Driver, Criteria.PlayerDriver1,
             Criteria.PlayerDriver2, Criteria.Driver2, Criteria.Status1Driver]),
         (Kind: "", Steps: [Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
             Criteria.Subject, Criteria.Teammate, Criteria.Subject2, Criteria.Number2SessionPlacePlayerDriver,

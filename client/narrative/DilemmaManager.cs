@@ -71,36 +71,3 @@ public sealed class DilemmaManager
         foreach (var (id, xp) in result.DriverXP ?? []) Array.Find(drivers, driver => driver?.itemId == id)?.SetXP(xp);
     }
 }
-
-[NotYet("What people write about the team")]
-public sealed class TweetManager
-{
-    /// <summary>Nobody writes yet, so whoever waits for the player to have read it goes on at once.</summary>
-    public void SendTweet(SourceEnum.Source tweet_source, IPerson? sender = null, Action? on_close_action = null, bool best = false, TweetAccesssoryData? extraData = null) =>
-        on_close_action?.Invoke();
-
-    public void Destroy() { }
-}
-
-/// <summary>What a message is about.</summary>
-public static class SourceEnum
-{
-    public enum Source
-    {
-        StaffHire = 15, HQUpgradeStarted = 19,
-        TraitHappy = 60, TraitWorseCar, TraitFocused, TraitIntensiveDevelopment, TraitMarketingTour, TraitEngineerFeedback, TraitMotivated, TraitInForm, TraitOpentoOffers,
-        Count = 217,
-    }
-}
-
-/// <summary>What is shown below a message.</summary>
-public sealed class TweetAccesssoryData(TweetAccesssoryData.TweetDecoration decoration)
-{
-    public enum TweetDecoration
-    {
-        None, PersonalityTrait, LegendaryEngineer, LegendaryMechanic, ResearchUnlocked, HQUpgrade, SupplierNodeAcquired, SponsorEnded, PartBuildFinished, StaffContractEnded,
-    }
-
-    public TweetDecoration tweetDecoration = decoration;
-    public List<TemporaryTrait> traits = [];
-}

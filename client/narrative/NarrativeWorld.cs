@@ -25,20 +25,7 @@ public class NarrativeWorld
     public virtual float SessionSeconds => 1520;
     public virtual (Enum? cloud, Enum? rain) AverageWeather => (null, null);
 
-    public virtual IPerson? NewFan()
-    {
-        var person = NewPeople.Invent();
-        return new Fan(Services.Current.Clock.UtcNow.Year - person.Age)
-        {
-            mName = $"{person.FirstName} {person.LastName}", mFirstName = person.FirstName, mLastName = person.LastName,
-            mGender = (Person.Gender)person.Gender,
-        };
-    }
-
-    private sealed class Fan(int birthYear) : Person, IHasBirthYear
-    {
-        public int GetDateOfBirthYear() => birthYear;
-    }
+    public virtual IPerson? NewFan() => new Fan();
 
     public virtual string GuestTeamPrincipal => "Marit Solheim";
     public virtual string GuestTeam => "Voltane";

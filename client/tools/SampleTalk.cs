@@ -40,9 +40,12 @@ public static class SampleTalk
         })]);
     }
 
-    public static void Show(TweetDialogBox post) => post.ShowDriver(Game.instance.player.team.driver2!,
-        "From eleventh to second, and my hands have only just stopped shaking. Whoever built that gearbox: dinner is on me.",
-        [new() { ID = TraitManager.GetTraitIDFromDesignString("DS26") }]);
+    public static void Show(TweetDialogBox post)
+    {
+        var mood = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        mood.traits.Add(new() { ID = TraitManager.GetTraitIDFromDesignString("DS26") });
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.TraitInForm, Game.instance.player.team.driver2, extraData: mood);
+    }
 
     public static void Show(DilemmaDialogBox question)
     {

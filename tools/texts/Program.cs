@@ -9,6 +9,9 @@ return args switch
     {
         WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
         foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
+        File.WriteAllLines(Path.Combine(output, "Posts.csv"), sheets.Rows.Where(row => row.Post.Count > 0)
+            .Select(row => $"{row.Id},{string.Join(',', row.Post.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
+            .Prepend($"ID,{string.Join(',', TextSheets.PostColumns)}"));
     }),
     ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.NextFreeId(sheet))),
     _ => Help(),
@@ -26,7 +29,7 @@ static int Run(string folder, Action<TextSheets> work)
 static int Help()
 {
     Console.Error.WriteLine("""
-        texttool build FOLDER OUTPUT   writes the constants Texts.<Name> and one file per language
+        texttool build FOLDER OUTPUT   writes the constants Texts.<Name>, a file per language, and who posts what
         texttool free FOLDER SHEET     prints the next free ID of a sheet
         """);
     return 2;

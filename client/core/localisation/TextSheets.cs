@@ -1,11 +1,17 @@
-/// <summary>One row of a sheet: a text in all languages, and the name by which code uses it.</summary>
-public sealed record TextRow(string Place, string Id, string Name, IReadOnlyList<string> Texts);
+/// <summary>
+/// One row of a sheet: a text in all languages, and the name by which code uses it. Posts say in further columns who writes
+/// them about what, and when.
+/// </summary>
+public sealed record TextRow(string Place, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> Post);
 
 /// <summary>The authored sheets in <c>content/texts</c>, as the build and the checks read them.</summary>
 public sealed class TextSheets
 {
     /// <summary>The columns, in their order. "Brasilian" is how the files of that language are named everywhere.</summary>
     public static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
+
+    /// <summary>What the sheet of the posts has beside them.</summary>
+    public static readonly string[] PostColumns = ["Source", "Who", "When"];
 
     public List<TextRow> Rows { get; } = [];
 
@@ -32,7 +38,8 @@ public sealed class TextSheets
     {
         var reader = new SheetReader(File.ReadAllText(file));
         string[] expected = ["ID", "Name", .. Languages];
-        if (!reader.Header.SequenceEqual(expected))
+        if (reader.Header.SequenceEqual([.. expected, .. PostColumns])) expected = [.. expected, .. PostColumns];
+        else if (!reader.Header.SequenceEqual(expected))
         {
             Faults.Add($"{file}(1): error TEXT1: The columns must be {string.Join(", ", expected)}.");
             return;
@@ -47,7 +54,7 @@ public sealed class TextSheets
             else if (Check(sheet, fields) is { } fault)
                 Faults.Add($"{place}: error TEXT3: {fields[0]} {fault}");
             else
-                Rows.Add(new(place, fields[0], fields[1], fields[2..]));
+                Rows.Add(new(place, fields[0], fields[1], fields[2..(2 + Languages.Length)], fields[(2 + Languages.Length)..]));
         }
     }
 

@@ -50,6 +50,15 @@ public sealed class Speaker : UIElement
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
     }
 
+    /// <summary>Somebody whom everybody knows: always the same face. Hidden until it speaks.</summary>
+    public Node Known(PortraitLook look, SKColor wears)
+    {
+        var person = new Ui(driverPortrait.Node.Parent!);
+        person.Put("Known", out Portrait portrait).Foot((Width - Person) / 2, 0, Person, Person).Hidden();
+        (portrait.Crop, portrait.Look) = (Crop.Bust, look with { Primary = wears, Secondary = wears, Tertiary = wears });
+        return portrait.Node;
+    }
+
     /// <summary>Shows one of them; without any the sign of the paper.</summary>
     public void Show(UICharacterPortrait? person)
     {

@@ -1,75 +1,174 @@
 using Career;
+using SkiaSharp;
 
 /// <summary>A post from the paddock. What somebody writes is the largest thing on it; who he is stands above.</summary>
 public class TweetDialogBox : UIDialogBox
 {
+    // How fans sign: one of these keys.
+    private const int FirstFanHandle = 10000007, LastFanHandle = 10000156;
+    private const int HeadOfTheFederation = 1, TheBuilder = 5;
+
+    private static readonly PortraitLook
+        Builder = new() { Head = 2, Tone = 2, Age = 1, Hair = 1, Beard = 3, HairColour = 1, Staff = true },
+        GoverningHead = new() { Female = true, Head = 4, Tone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
+
     public Label senderName, senderHandle, senderType, tweetText;
-    public Speaker speaker;
+    public UICharacterPortrait driverPortrait, engineerPortrait;
+    public Node builder, GMAHead, mediaObject;
+    public LogoSign mediaLogo;
     public Node[] traitSlots;
     public UITemporaryTrait[] traits;
+    [NotBuilt("No sponsor writes.")] public Node? sponsorObject;
+    [NotBuilt("No sponsor writes.")] public Image? sponsorLogo;
     private Action? mOnCloseAction;
 
-    protected override void Layout(Ui ui) => ui.Speech(960, 328, out speaker, dialog =>
+    protected override void Layout(Ui ui)
     {
-        dialog.Content.Row(who =>
+        ui.Speech(960, 328, out var speaker, dialog =>
         {
-            who.Column(names =>
+            dialog.Content.Row(who =>
             {
-                names.Heading(out senderName).Shrinks(16);
-                names.Words(out senderHandle);
-            }, 0).Grow();
-            who.Text(out senderType, "", Cut.NameS, Ink.Soft);
-        }, 16).Tall(49);
-        dialog.Content.Text(out tweetText, "", Cut.Title).Grow().Shrinks(24);
-        (tweetText.Wrap, tweetText.MaxLines) = (true, 4);
-        traits = new UITemporaryTrait[2];
-        dialog.Content.Row(foot =>
+                who.Column(names =>
+                {
+                    names.Heading(out senderName).Shrinks(16);
+                    names.Words(out senderHandle);
+                }, 0).Grow();
+                who.Text(out senderType, "", Cut.NameS, Ink.Soft);
+            }, 16).Tall(49);
+            dialog.Content.Text(out tweetText, "", Cut.Title).Grow().Shrinks(22);
+            (tweetText.Wrap, tweetText.MaxLines) = (true, 4);
+            traits = new UITemporaryTrait[2];
+            dialog.Content.Row(foot =>
+            {
+                for (var i = 0; i < traits.Length; i++) foot.Add(out traits[i]).Wide(170);
+                foot.Space();
+                foot.Button(out continueButton, Texts.Continue).Wide(150);
+            }, 16).Tall(60);
+            traitSlots = [.. traits.Select(trait => trait.Node)];
+            senderName.Plain = senderHandle.Plain = true;
+            backButtons = [continueButton!];
+        });
+        (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (speaker.driverPortrait, speaker.engineerPortrait, speaker.mediaObject, speaker.mediaLogo);
+        (builder, GMAHead) = (speaker.Known(Builder, Theme.Hex("F0A13C")), speaker.Known(GoverningHead, Theme.Hex("5B6BB5")));
+    }
+
+    public void Show(TweetQueueEntry tweet)
+    {
+        switch (tweet)
         {
-            for (var i = 0; i < traits.Length; i++) foot.Add(out traits[i]).Wide(170);
-            foot.Space();
-            foot.Button(out continueButton, Texts.Continue).Wide(150);
-        }, 16).Tall(60);
-        traitSlots = [.. traits.Select(trait => trait.Node)];
-        senderName.Plain = senderHandle.Plain = true;
-        backButtons = [continueButton!];
-    });
-
-    public void ShowDriver(DriverInventoryItem driver, string text, IReadOnlyList<TemporaryTrait> about, Action? onClose = null)
-    {
-        speaker.driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayers: true);
-        speaker.Show(speaker.driverPortrait);
-        Show(driver, "KRD_TweetHandles_10000001", Texts.Driver, text, about, onClose);
+            case TweetQueueEntryPerson { person: var person }:
+                Debug.Log($"From {person.name}  Msg {tweet.localisedString}");
+                SetupPerson(person);
+                break;
+            case TweetQueueEntryPress { press: var press }:
+                Debug.Log($"From {press.GetName()}  Msg {tweet.localisedString}");
+                SetupPress(press);
+                break;
+            case TweetQueueEntryUnique { uniquePerson: var unique }:
+                Debug.Log($"From {unique.GetName()}  Msg {tweet.localisedString}");
+                SetupUnique(unique);
+                break;
+        }
+        ShowCommon(tweet);
     }
 
-    /// <param name="handle">One of the ways in which fans name themselves.</param>
-    public void ShowFan(IPerson fan, PortraitData portrait, string handle, string text, Action? onClose = null)
+    public void SetupPerson(IPerson person)
     {
-        speaker.engineerPortrait.SetFanPortrait(portrait);
-        speaker.Show(speaker.engineerPortrait);
-        Show(fan, handle, Texts.Fan, text, [], onClose);
+        senderName.Text = person.name;
+        switch (person)
+        {
+            case DriverInventoryItem driver:
+                ShowSpeaker(driverPortrait.Node);
+                driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayers: true);
+                Sign(person, "KRD_TweetHandles_10000001", Texts.Driver);
+                break;
+            case TeamEngineer { profile: var profile }:
+                ShowSpeaker(engineerPortrait.Node);
+                engineerPortrait.SetEngineerPortrait(profile.PortraitData);
+                Sign(person, profile.TweetHandle.Length > 0 ? profile.TweetHandle : "KRD_TweetHandles_10000001", Texts.LeadEngineer);
+                break;
+            case Fan fan:
+                ShowSpeaker(engineerPortrait.Node);
+                engineerPortrait.SetFanPortrait(fan.GetPortrait());
+                Sign(person, $"KRD_TweetHandles_{GameUtility.GetRandomInc(FirstFanHandle, LastFanHandle)}", Texts.Fan);
+                break;
+        }
     }
 
-    private void Show(IPerson sender, string handle, string kind, string text, IReadOnlyList<TemporaryTrait> about, Action? onClose)
+    private void Sign(IPerson person, string handle, string kind)
     {
-        senderName.Text = sender.name;
-        StringVariableParser.subject = sender;
+        StringVariableParser.subject = person;
         senderHandle.Text = Localisation.Localise(handle);
         StringVariableParser.subject = null;
         senderType.Say(kind);
-        tweetText.Say(text);
-        for (var i = 0; i < traits.Length; i++)
-        {
-            traitSlots[i].SetActive(i < about.Count);
-            if (i < about.Count) traits[i].Setup(about[i], null);
-        }
-        mOnCloseAction = onClose;
-        Open();
     }
 
+    public void SetupPress(PressDatabase.PressDBEntry press_entry)
+    {
+        ShowSpeaker(mediaObject);
+        mediaLogo.Look = PressLooks.Of(press_entry.GetLogoIndex());
+        (senderName.Text, senderHandle.Text) = (press_entry.GetName(), press_entry.GetHandle());
+        senderType.Say(Texts.Press);
+    }
+
+    public void SetupUnique(UniquePeopleDatabase.UniquePeopleDBEntry unique_entry)
+    {
+        ShowSpeaker(unique_entry.GetLogoIndex() switch { HeadOfTheFederation => GMAHead, TheBuilder => builder, _ => null });
+        (senderName.Text, senderHandle.Text) = (unique_entry.GetName(), unique_entry.GetHandle());
+        senderType.Say(unique_entry.GetLogoIndex() == HeadOfTheFederation ? Texts.Federation : Texts.Builder);
+    }
+
+    private void ShowSpeaker(Node? speaker)
+    {
+        foreach (var each in new[] { driverPortrait.Node, engineerPortrait.Node, mediaObject, builder, GMAHead }) each.SetActive(each == speaker);
+    }
+
+    public void ShowCommon(TweetQueueEntry tweet)
+    {
+        tweet.SetLocalisedText(tweetText);
+        SetupExtra(tweet.extraData);
+        mOnCloseAction = tweet.onCloseAction;
+        if (!IsActive()) Open();
+    }
+
+    public void SetupExtra(TweetAccesssoryData? data)
+    {
+        if (data is { tweetDecoration: not TweetAccesssoryData.TweetDecoration.PersonalityTrait }) return;
+        for (var i = 0; i < traits.Length; i++)
+        {
+            traitSlots[i].SetActive(i < data?.traits.Count);
+            if (i < data?.traits.Count) traits[i].Setup(data.traits[i], null);
+        }
+    }
+
+    /// <summary>The next post takes this one's place before whoever waited for it goes on.</summary>
     public override void OnBackButton()
     {
-        var done = mOnCloseAction;
-        Hide();
+        var (done, posts) = (mOnCloseAction, Game.IsActive() ? Game.instance.tweetManager : null);
+        if (posts?.HasQueuedTweets() == true) posts.ShowNextTweetInQueue();
+        else
+        {
+            Hide();
+            posts?.TriggerPostTweetQueueAction();
+        }
         done?.Invoke();
     }
+}
+
+/// <summary>The signs of the papers and channels, by their number.</summary>
+public static class PressLooks
+{
+    private static LogoLook Sign(string field, string charge, string division, string primary, string secondary, string tertiary) =>
+        new(field, charge, division, Theme.Hex(primary), Theme.Hex(secondary), Theme.Hex(tertiary));
+
+    private static readonly LogoLook[] Signs =
+    [
+        Sign("round", "bolt", "plain", "C8443A", "F7EFE4", "8E2B2B"), Sign("lean", "chev", "band", "2F7FA8", "F7EFE4", "1D4E68"),
+        Sign("hex", "chev", "half", "E2A33B", "2A1F35", "B57B22"), Sign("shield", "sun", "plain", "3C8C6E", "F7EFE4", "23584A"),
+        Sign("round", "drop", "band", "3557A5", "F7EFE4", "213A73"), Sign("lozenge", "bolt", "plain", "6B4FA3", "F7EFE4", "45336C"),
+        Sign("shield", "chev", "band", "B24A6E", "F7EFE4", "7A2F4A"), Sign("hex", "sun", "plain", "D9663B", "F7EFE4", "97431F"),
+        Sign("lean", "bolt", "half", "4B5A6B", "F7EFE4", "2F3945"),
+    ];
+
+    public static LogoLook Of(int number) => Signs[Math.Clamp(number, 1, Signs.Length) - 1];
 }

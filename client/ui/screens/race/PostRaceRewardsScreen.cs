@@ -1,6 +1,6 @@
 using Career;
 using GameModes = VLTShared.GameModes;
-using Source = SourceEnum.Source;
+using Source = Career.SourceEnum.Source;
 
 /// <summary>What the race has earned: the place, the money and what it is made of, and the way to promotion.</summary>
 public class PostRaceRewardsScreen : UIScreen

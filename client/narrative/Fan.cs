@@ -1,0 +1,27 @@
+using Career;
+
+/// <summary>Somebody from the stands: made up when needed, and forgotten with what they said.</summary>
+public sealed class Fan : Person, IHasBirthYear
+{
+    private readonly EngineerCreationData mProfileData = NewPeople.Invent();
+    private PortraitData? mPortrait;
+
+    public Fan()
+    {
+        var country = Services.Current.Database.nationalitiesDatabase.GetNationalityByID(mProfileData.Nationality)?.GetName();
+        SetName(mProfileData.FirstName, mProfileData.LastName, "");
+        if (country is { } home && UseEasternNamingConvention((VLTShared.Nationality.Country)home)) mName = $"{mLastName} {mFirstName}";
+        mGender = (Gender)mProfileData.Gender;
+    }
+
+    /// <summary>The same face for as long as this person is remembered.</summary>
+    public PortraitData GetPortrait()
+    {
+        if (mPortrait != null) return mPortrait;
+        mPortrait = new();
+        mPortrait.RandomizeFanPortrait(mGender);
+        return mPortrait;
+    }
+
+    public int GetDateOfBirthYear() => Services.Current.Clock.GetLocalNow().Year - mProfileData.Age;
+}

@@ -1,0 +1,38 @@
+using Career;
+
+/// <summary>Texts and conditions speak of the running career, and of the race while there is one.</summary>
+public sealed class LiveNarrative : NarrativeWorld
+{
+    private sealed record NamedChampionship(string Name) : IChampionshipSubject;
+
+    private sealed class ThePlayer : IPlayerSubject
+    {
+        public string name => MultiplayerClient.instance.data.mPlayerName;
+        public ITeamSubject? team => Live?.player?.team;
+    }
+
+    private static readonly ThePlayer TheOne = new();
+
+    private static Game? Live => Game.IsActive() ? Game.instance : null;
+    private static SessionManager? Session => Live?.sessionManager is { mStandings.Count: > 0 } session ? session : null;
+
+    public override IPlayerSubject? Player => Live == null ? base.Player : TheOne;
+    public override ITeamSubject? Team => Live == null ? base.Team : Live.player?.team;
+    public override IPerson? Engineer => Live == null ? base.Engineer : Live.headquarters?.engineer is { } engineer ? new TeamEngineer(engineer) : null;
+    public override int SeriesID => Live?.player?.playerChampionshipData?.currentSeriesID ?? base.SeriesID;
+
+    public override IChampionshipSubject? Championship => Live?.player?.playerChampionshipData?.currentChampionship is { } championship
+        ? new NamedChampionship(Localisation.Localise(championship.Name)) : base.Championship;
+
+    public override ICircuitSubject? Circuit => Live?.sessionManager?.mEventDetails?.circuit ?? base.Circuit;
+    public override IReadOnlyList<IPerson> Standings => Session is { } session ? [.. session.mStandings.Select(car => car.driver)] : base.Standings;
+
+    /// <summary>Outside a race the people under contract answer.</summary>
+    public override IPerson? PlayerDriver(int car) => Live == null ? base.PlayerDriver(car)
+        : Session != null ? Live.vehicleManager.GetPlayerVehicles().ElementAtOrDefault(car)?.driver : Live.player?.team?.GetCar(car)?.driver;
+
+    public override int TargetPosition => Session?.target.position ?? base.TargetPosition;
+    public override int Lap => Session?.mLap ?? base.Lap;
+    public override int LapsRemaining => Session?.GetLapsRemaining() ?? base.LapsRemaining;
+    public override float SessionSeconds => Session?.time ?? base.SessionSeconds;
+}

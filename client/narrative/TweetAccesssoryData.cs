@@ -1,0 +1,19 @@
+using Career;
+
+/// <summary>What is shown below a post.</summary>
+public sealed class TweetAccesssoryData(TweetAccesssoryData.TweetDecoration decoration)
+{
+    public enum TweetDecoration
+    {
+        None, PersonalityTrait, LegendaryEngineer, LegendaryMechanic, ResearchUnlocked, HQUpgrade, SupplierNodeAcquired, SponsorEnded, PartBuildFinished, StaffContractEnded,
+    }
+
+    public TweetDecoration tweetDecoration = decoration;
+    public List<TemporaryTrait> traits = [];
+
+    public void Reset()
+    {
+        tweetDecoration = TweetDecoration.None;
+        traits.Clear();
+    }
+}

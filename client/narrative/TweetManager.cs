@@ -1,0 +1,133 @@
+using System.Text.Json;
+using Career;
+using Source = Career.SourceEnum.Source;
+
+/// <summary>
+/// What the paddock writes about the team: picks a post and its author, and shows one at a time. Whoever sends one hangs the
+/// next step onto it, so that step always comes, also when nobody has anything to say.
+/// </summary>
+public sealed class TweetManager
+{
+    private readonly Queue<TweetQueueEntry> mQueue = [];
+    private readonly Dictionary<int, List<int>> mSeenTweets = ReadSeen();
+    private Action? mPostQueueAction;
+
+    private static TweetsDatabase Database => Services.Current.Database.tweetsDatabase;
+
+    // ---- Sending ----
+
+    public void SendTweet(Source tweet_source, IPerson? sender = null, Action? on_close_action = null, bool best = false, TweetAccesssoryData? extraData = null) =>
+        SendTweet(tweet_source, sender, null, null, on_close_action, extraData);
+
+    public void SendMediaTweet(Source tweet_source, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
+        SendMediaTweet(tweet_source, Services.Current.Database.pressDatabase.GetRandomPressOutlet(), on_close_action, extraData);
+
+    public void SendMediaTweet(Source tweet_source, PressDatabase.PressDBEntry press, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
+        SendTweet(tweet_source, null, press, null, on_close_action, extraData);
+
+    public void SendUniquePersonTweet(Source tweet_source, UniquePeopleDatabase.UniquePeopleDBEntry unique, Action? on_close_action = null, TweetAccesssoryData? extraData = null) =>
+        SendTweet(tweet_source, null, null, unique, on_close_action, extraData);
+
+    public void SendTweets(Source tweet_source, int num_tweets, IPerson? sender = null, Action? on_close_action = null)
+    {
+        for (var i = 1; i < num_tweets; i++) SendTweet(tweet_source, sender);
+        if (num_tweets > 0) SendTweet(tweet_source, sender, on_close_action);
+        else on_close_action?.Invoke();
+    }
+
+    private void SendTweet(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
+        Action? onClose, TweetAccesssoryData? extraData)
+    {
+        if (Write(source, sender, press, unique, onClose, extraData) is { } entry) SentTweet(entry);
+        else onClose?.Invoke();
+    }
+
+    /// <summary>The first step of a post's author says what kind of author it has.</summary>
+    private TweetQueueEntry? Write(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
+        Action? onClose, TweetAccesssoryData? extraData)
+    {
+        if (Database.GetTweet(source, this) is not { } tweet) return null;
+        var (people, who) = (Services.Current.Database.uniquePeopleDatabase, tweet.who.criteria[0]);
+        switch (who)
+        {
+            case CriteriaEnum.Criteria.MediaPerson or CriteriaEnum.Criteria.MediaOutlet or CriteriaEnum.Criteria.RandomMediaOutlet:
+                press ??= Services.Current.Database.pressDatabase.GetRandomPressOutlet();
+                StringVariableParser.mediaOutlet = press;
+                var text = LocaliseTweet(tweet, null);
+                StringVariableParser.mediaOutlet = null;
+                return new TweetQueueEntryPress(press, tweet, onClose, text, extraData);
+            case CriteriaEnum.Criteria.Builder or CriteriaEnum.Criteria.GMAHead:
+                unique ??= who == CriteriaEnum.Criteria.Builder ? people.GetBuilder() : people.GetGMAHead();
+                return new TweetQueueEntryUnique(unique, tweet, onClose, LocaliseTweet(tweet, null), extraData);
+            default:
+                var author = CriteriaEnum.IsPersonValidSender(sender, who) ? sender : CriteriaEnum.GetData(who, null, null) as IPerson;
+                return author == null ? null : new TweetQueueEntryPerson(author, tweet, onClose, LocaliseTweet(tweet, author), extraData);
+        }
+    }
+
+    public static string LocaliseTweet(TweetsDatabase.TweetData tweet, IPerson? sender)
+    {
+        StringVariableParser.tweetSender = sender;
+        var text = Localisation.Localise(tweet.localisationID);
+        StringVariableParser.tweetSender = null;
+        return text;
+    }
+
+    // ---- One after the other ----
+
+    public void SentTweet(TweetQueueEntry queue_entry)
+    {
+        var dialog = UIManager.InstanceExists ? UIManager.instance.dialogBoxManager?.GetDialog<TweetDialogBox>() : null;
+        if (dialog == null) queue_entry.onCloseAction?.Invoke();
+        else if (dialog.IsActive()) mQueue.Enqueue(queue_entry);
+        else dialog.Show(queue_entry);
+    }
+
+    public bool HasQueuedTweets() => mQueue.Count > 0;
+    public void ShowNextTweetInQueue() => UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!.Show(mQueue.Dequeue());
+
+    public void SetPostTweetQueueAction(Action? post_action) => mPostQueueAction = post_action;
+    public void ClearPostTweetQueueAction() => mPostQueueAction = null;
+
+    public void TriggerPostTweetQueueAction()
+    {
+        var action = mPostQueueAction;
+        mPostQueueAction = null;
+        action?.Invoke();
+    }
+
+    public void Destroy()
+    {
+        ClearPostTweetQueueAction();
+        foreach (var entry in mQueue) entry.Destroy();
+    }
+
+    // ---- What the player has read ----
+
+    public bool HasPlayerSeenTweet(Source tweet_source, int tweet_index) => mSeenTweets.GetValueOrDefault((int)tweet_source)?.Contains(tweet_index) == true;
+
+    public void MarkTweetAsSeen(Source tweet_source, int tweet_index)
+    {
+        if (!mSeenTweets.TryGetValue((int)tweet_source, out var seen)) mSeenTweets[(int)tweet_source] = seen = [];
+        seen.Add(tweet_index);
+        if (seen.Count == Database.GetNumberOfTweetsForSource(tweet_source)) ResetSeenTweets(tweet_source);
+        KeepSeen();
+    }
+
+    public void ResetSeenTweets(Source tweet_source) => mSeenTweets.GetValueOrDefault((int)tweet_source)?.Clear();
+
+    /// <summary>Kept on this machine, or every start would begin with the same jokes.</summary>
+    private void KeepSeen() => Preferences.SetText(PreferenceKeys.SeenPosts, JsonSerializer.Serialize(mSeenTweets));
+
+    private static Dictionary<int, List<int>> ReadSeen()
+    {
+        try
+        {
+            return JsonSerializer.Deserialize<Dictionary<int, List<int>>>(Preferences.GetText(PreferenceKeys.SeenPosts, "{}")) ?? [];
+        }
+        catch (JsonException)
+        {
+            return [];
+        }
+    }
+}

@@ -1,0 +1,34 @@
+/// <summary>A post that is ready to be read.</summary>
+public abstract class TweetQueueEntry(TweetsDatabase.TweetData inTweet, Action? on_close_action, string localised_text, TweetAccesssoryData? extra_data)
+{
+    public TweetsDatabase.TweetData tweet { get; } = inTweet;
+    public string localisedString { get; } = localised_text;
+    public TweetAccesssoryData? extraData { get; } = extra_data;
+    public Action? onCloseAction { get; private set; } = on_close_action;
+
+    public void SetLocalisedText(Label? text)
+    {
+        if (text != null) text.Text = localisedString;
+    }
+
+    public void Destroy() => onCloseAction = null;
+}
+
+public sealed class TweetQueueEntryPerson(IPerson inPerson, TweetsDatabase.TweetData inTweet, Action? on_close_action, string localised_text, TweetAccesssoryData? extra_data)
+    : TweetQueueEntry(inTweet, on_close_action, localised_text, extra_data)
+{
+    public IPerson person { get; } = inPerson;
+}
+
+public sealed class TweetQueueEntryPress(PressDatabase.PressDBEntry inPress, TweetsDatabase.TweetData inTweet, Action? on_close_action, string localised_text, TweetAccesssoryData? extra_data)
+    : TweetQueueEntry(inTweet, on_close_action, localised_text, extra_data)
+{
+    public PressDatabase.PressDBEntry press { get; } = inPress;
+}
+
+/// <summary>By one of the people whom everybody in the paddock knows.</summary>
+public sealed class TweetQueueEntryUnique(UniquePeopleDatabase.UniquePeopleDBEntry inPerson, TweetsDatabase.TweetData inTweet, Action? on_close_action, string localised_text, TweetAccesssoryData? extra_data)
+    : TweetQueueEntry(inTweet, on_close_action, localised_text, extra_data)
+{
+    public UniquePeopleDatabase.UniquePeopleDBEntry uniquePerson { get; } = inPerson;
+}

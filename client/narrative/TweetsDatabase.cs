@@ -1,0 +1,59 @@
+using Career;
+
+/// <summary>Every post there is, by what it is about.</summary>
+public sealed class TweetsDatabase
+{
+    /// <summary>A post: who writes it, when it may be written, and its text.</summary>
+    public sealed record TweetData(CriteriaData who, string criteriaExpression, string localisationID);
+
+    public sealed class TweetDataBySource(SourceEnum.Source inSource = SourceEnum.Source.Count)
+    {
+        public readonly SourceEnum.Source source = inSource;
+        public readonly List<TweetData> tweets = [];
+    }
+
+    private readonly record struct TweetCacheData(TweetData tweet, int index);
+
+    public readonly TweetDataBySource[] tweets = [.. Enumerable.Range(0, (int)SourceEnum.Source.Count).Select(source => new TweetDataBySource((SourceEnum.Source)source))];
+
+    private readonly List<TweetCacheData> mTweetCache = [];
+
+    /// <param name="table">The columns ID, Source, Who and When.</param>
+    public TweetsDatabase(string table)
+    {
+        var reader = new SheetReader(table);
+        while (reader.ReadRecord() is { } row)
+            tweets[(int)Enum.Parse<SourceEnum.Source>(row[1])].tweets.Add(new(CriteriaData.GetCriteriaData(row[2]), row[3], row[0]));
+    }
+
+    public static TweetsDatabase BuiltIn()
+    {
+        using var stream = new StreamReader(typeof(TweetsDatabase).Assembly.GetManifestResourceStream("texts/Posts")
+            ?? throw new FileNotFoundException("The game was built without its posts."));
+        return new(stream.ReadToEnd());
+    }
+
+    public int GetNumberOfTweetsForSource(SourceEnum.Source inSource) => tweets[(int)inSource].tweets.Count;
+
+    /// <summary>One that the player hasn't read lately and that is true now; none where nobody has anything to say.</summary>
+    public TweetData? GetTweet(SourceEnum.Source inSource, TweetManager tweet_manager, bool allow_reset = true)
+    {
+        mTweetCache.Clear();
+        if ((uint)inSource >= (uint)tweets.Length) return null;
+        var all = tweets[(int)inSource].tweets;
+        for (var i = 0; i < all.Count; i++)
+            if (!tweet_manager.HasPlayerSeenTweet(inSource, i) && Holds(all[i].criteriaExpression)) mTweetCache.Add(new(all[i], i));
+
+        if (mTweetCache.Count > 0)
+        {
+            var chosen = mTweetCache[mTweetCache.Count > 1 ? RandomUtility.GetRandom(0, mTweetCache.Count - 1) : 0];
+            tweet_manager.MarkTweetAsSeen(inSource, chosen.index);
+            return chosen.tweet;
+        }
+        if (!allow_reset) return null;
+        tweet_manager.ResetSeenTweets(inSource);
+        return GetTweet(inSource, tweet_manager, false);
+    }
+
+    private static bool Holds(string condition) => condition.Length < 2 || App.instance.criteriaManager.Evaluate(condition);
+}

@@ -1,0 +1,63 @@
+using Career;
+using Tests.Interface;
+using Source = Career.SourceEnum.Source;
+
+namespace Tests.People;
+
+/// <summary>What the paddock writes about the team.</summary>
+public class PostTests : InterfaceTest
+{
+    private static TweetManager Posts => Game.instance.tweetManager;
+    private static TweetDialogBox Dialog => UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
+
+    /// <summary>Whatever the game sends has somebody to say it: at home with a full team, nobody is ever missing.</summary>
+    [Fact]
+    public void Everything_that_is_told_has_an_author_and_a_text()
+    {
+        var about = Enum.GetValues<Source>().Where(source => Services.Current.Database.tweetsDatabase.tweets.ElementAtOrDefault((int)source)?.tweets.Count > 0).ToList();
+        foreach (var source in (Source[])[Source.PartBuilding, Source.PartFinished, Source.StaffHire, Source.DriverNegotiationFailed, Source.DriverRenegotiatedSuccess,
+            Source.DriverHired, Source.HQUpgradeStarted, Source.ChampionshipPromotion, Source.TierPromotion, Source.DriverRemoved, Source.TraitNewTeamExcitement])
+            Assert.Contains(source, about);
+
+        foreach (var source in about)
+            for (var i = 0; i < Services.Current.Database.tweetsDatabase.GetNumberOfTweetsForSource(source); i++)
+            {
+                (StringVariableParser.subject, StringVariableParser.partType) = (Game.instance.player.team.driver1, (int)PartType.Gearbox);
+                Posts.SendTweet(source, Game.instance.player.team.driver1);
+                Assert.True(Dialog.IsActive(), $"Nobody says anything about {source}.");
+                Assert.DoesNotContain("KRD_", Dialog.tweetText.Text + Dialog.senderName.Text + Dialog.senderHandle.Text);
+                Assert.True(!Dialog.tweetText.Text.Contains('{'), Dialog.tweetText.Text);
+                Dialog.OnBackButton();
+            }
+    }
+
+    [Fact]
+    public void Posts_come_one_after_the_other_and_each_leads_on()
+    {
+        var told = new List<string>();
+        Posts.SetPostTweetQueueAction(() => told.Add("all read"));
+        Posts.SendTweets(Source.PartBuilding, 3, null, () => told.Add("third"));
+        Posts.SendTweet(Source.Count, null, () => told.Add("nobody writes"));
+        Assert.Equal(["nobody writes"], told);
+
+        Dialog.OnBackButton();
+        Dialog.OnBackButton();
+        Assert.True(Dialog.IsActive());
+        Dialog.OnBackButton();
+        Assert.False(Dialog.IsActive());
+        Assert.Equal(["nobody writes", "all read", "third"], told);
+    }
+
+    [Fact]
+    public void No_post_returns_before_all_others_were_read_not_even_after_a_restart()
+    {
+        var count = Services.Current.Database.tweetsDatabase.GetNumberOfTweetsForSource(Source.PartFinished);
+        var read = new HashSet<string>();
+        for (var i = 0; i < count; i++)
+        {
+            new TweetManager().SendTweet(Source.PartFinished);
+            Assert.True(read.Add(Dialog.tweetText.Text));
+            Dialog.OnBackButton();
+        }
+    }
+}
