@@ -252,6 +252,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         statistics.Add("TotalPlacements", _result.Pos);
         statistics.Add("Points", _result.Pts);
         statistics.Add("Pitstops", race.Pits);
+        call.Player.Get<DilemmaState>("$dilemma").Stops = race.Pits;
         if (race.Better == 1) statistics.Add("Wins", 1);
         if (race.Pole) statistics.Add("Pole Positions", 1);
         var podiums = (race.D1Pos <= 3 ? 1 : 0) + (race.D2Pos <= 3 ? 1 : 0);

@@ -8,6 +8,10 @@ public sealed class DilemmaState
     public int Races = Dilemmas.RacesBetween;
     public DilemmaToRun? Open, Interview;
     public bool HadFirst;
+    /// <summary>Stops in the last race.</summary>
+    public int Stops;
+    /// <summary>What was asked before, until everything that fits has had its turn.</summary>
+    public List<int> Asked = [];
 }
 
 /// <summary>Questions from staff, press and fans. Each has an answer that costs nothing.</summary>
@@ -23,7 +27,7 @@ public static class Dilemmas
     {
         var state = State(call);
         if (state.Open == null && state.Races > 0) throw new Refusal("Nobody has a question now.");
-        return state.Open ??= Draw(call, call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds));
+        return state.Open ??= Draw(call, Next(call, state));
     }
 
     /// <summary>The first question belongs to the first steps, once.</summary>
@@ -34,18 +38,55 @@ public static class Dilemmas
         if (state.Open != null) return state.Open;
         if (state.HadFirst || call.Player.GetFlag("TutorialsFinished")) throw new Refusal("Nobody has a question now.");
         state.HadFirst = true;
-        return state.Open = Draw(call, call.Content.Dilemmas.Take(1));
+        return state.Open = Draw(call, call.Content.Dilemmas[0]);
     }
 
     /// <summary>Dilemmas from this number on are interviews.</summary>
     private const int InterviewIds = 1000;
 
-    public static DilemmaToRun Interview(ServerCall call) =>
-        State(call).Interview = Draw(call, call.Content.Dilemmas.Where(dilemma => dilemma.ID >= InterviewIds));
-
-    private static DilemmaToRun Draw(ServerCall call, IEnumerable<Dilemma> dilemmas)
+    /// <summary>Whoever arrives in a class is asked about it.</summary>
+    public static DilemmaToRun Interview(ServerCall call)
     {
-        var authored = call.Random.Pick([.. dilemmas]);
+        var place = InterviewIds + call.Content.Ladder.Championships.FindIndex(championship => championship.ID == call.Place.Championship);
+        var interviews = call.Content.Dilemmas.Where(dilemma => dilemma.ID >= InterviewIds).ToList();
+        return State(call).Interview = Draw(call, interviews.Find(dilemma => dilemma.ID == place) ?? call.Random.Pick([.. interviews]));
+    }
+
+    /// <summary>Only what is true is asked, and nothing twice before everything else.</summary>
+    private static Dilemma Next(ServerCall call, DilemmaState state)
+    {
+        var fitting = call.Content.Dilemmas.Where(dilemma => dilemma.ID < InterviewIds && Fits(call, state, dilemma)).ToList();
+        var fresh = fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
+        if (fresh.Length == 0)
+        {
+            var last = state.Asked.LastOrDefault();
+            state.Asked.Clear();
+            fresh = [.. fitting.Where(dilemma => dilemma.ID != last || fitting.Count == 1)];
+        }
+        var next = call.Random.Pick(fresh);
+        state.Asked.Add(next.ID);
+        return next;
+    }
+
+    private static bool Fits(ServerCall call, DilemmaState state, Dilemma dilemma) =>
+        (dilemma.sender != Dilemma.Sender.Engineer || call.Headquarters.Engineer != null)
+        && dilemma.criteria.TrueForAll(criteria => Holds(criteria, criteria.criteria switch
+        {
+            "Stops" => state.Stops,
+            "StopTenths" => (int)(10 * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.Bonuses)),
+            "ContractRaces" => Drivers(call).Min(driver => driver.State.ContractRaceCount ?? 0),
+            _ => throw new InvalidDataException($"Nobody knows {criteria.criteria}."),
+        }));
+
+    /// <summary>Comparisons count as in the game's conditions: at least, more, equal, not equal, at most, less.</summary>
+    private static bool Holds(DilemmaCriteria criteria, int value) => criteria.comparison switch
+    {
+        0 => value >= criteria.iValue, 1 => value > criteria.iValue, 2 => value == criteria.iValue,
+        3 => value != criteria.iValue, 4 => value <= criteria.iValue, _ => value < criteria.iValue,
+    };
+
+    private static DilemmaToRun Draw(ServerCall call, Dilemma authored)
+    {
         var win = call.Content.WinAt(call.Place);
         var byRating = call.Deck.Drivers
             .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
@@ -53,7 +94,7 @@ public static class Dilemmas
         var about = authored.sender switch { Dilemma.Sender.BestDriver => byRating[^1], Dilemma.Sender.WorstDriver => byRating[0], _ => null };
         return new()
         {
-            Subject = about == null ? "" : call.Driver(about.ItemId).Item.ItemInstanceId,
+            Subject = about?.ItemId ?? "",
             Dilemma = new()
             {
                 ID = authored.ID, sender = authored.sender, subject = authored.subject, text = authored.text,

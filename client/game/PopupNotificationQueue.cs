@@ -1,3 +1,4 @@
+using Career;
 using Engine;
 
 /// <summary>
@@ -29,7 +30,12 @@ public sealed class PopupNotificationQueue
         mShown[NotificationType.CustomEngineUpgradeFinished] = () => UI?.dialogBoxManager.GetDialog<CustomEngineUpgradeFinishedDialogBox>() is { } built && built.Show();
         mShown[NotificationType.OnEngineUnlocked] = () => UI?.dialogBoxManager.GetDialog<EngineUnlockedDialogBox>() is { } engines && engines.Show();
         mShown[NotificationType.OnPartUnlocked] = () => UI?.dialogBoxManager.GetDialog<PartUnlockedDialogBox>() is { } department && department.Show();
-        mShown[NotificationType.PartBuilt] = () => Workshop.FinishedPart is { } type && FitPartsScreen.OpenWithBuiltPart(type);
+        mShown[NotificationType.PartBuilt] = () =>
+        {
+            if (Workshop.FinishedPart is not { } type) return false;
+            TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () => FitPartsScreen.OpenWithBuiltPart(type));
+            return true;
+        };
         OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());
         mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
@@ -42,8 +48,14 @@ public sealed class PopupNotificationQueue
         OnShow(NotificationType.JoinChampionshipInterview, () => Run.player.playerChampionshipData.ShowJoinChampionshipInterview());
         OnShow(NotificationType.OnVehicleUnlocked, UIScreenType.CarUnlockedScreen);
         OnShow(NotificationType.RankUp, UIScreenType.LeagueIntroScreen);
-        OnShow(NotificationType.ChampionshipPromotion, UIScreenType.ChampionshipPromotionScreen);
-        OnShow(NotificationType.SeriesPromotion, UIScreenType.ChampionshipPromotionScreen);
+        foreach (var promotion in new[] { NotificationType.ChampionshipPromotion, NotificationType.SeriesPromotion })
+            mShown[promotion] = () =>
+            {
+                if (Run.tutorialManager is { isInFirstCoreLoop: true, isInSandbox: false }) return false;
+                Run.tweetManager.SendTweet(Run.player.playerChampionshipData.wasTierPromoted ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,
+                    () => Open(UIScreenType.ChampionshipPromotionScreen));
+                return true;
+            };
         mShown[NotificationType.RaceResults] = () =>
         {
             if (PostRaceRewards.GetPostRaceRewards() == null) return false;

@@ -38,6 +38,25 @@ public class HonestyTests
         career.Refused("Dilemmas_GetDilemma");
     }
 
+    /// <summary>Nobody asks about a slow stop that never was, and nothing comes back before the rest had its turn.</summary>
+    [Fact]
+    public void Questions_are_true_and_take_turns()
+    {
+        using var career = new TestCareer();
+        var asked = new List<int>();
+        for (var i = 0; i < 2 * career.Server.Content.Dilemmas.Count; i++)
+        {
+            career.Arrange(call => (call.Player.Get<DilemmaState>("$dilemma").Races, call.Player.Get<DilemmaState>("$dilemma").Stops) = (0, 0));
+            var question = career.Call<DilemmaToRun>("Dilemmas_GetDilemma").Dilemma;
+            Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
+            asked.Add(question.ID);
+            career.Call<SelectOutcomeData>("Dilemmas_SelectOutcome", new RequestDilemmaOutcome());
+        }
+        var kinds = asked.Distinct().Count();
+        Assert.Equal(kinds, asked.Take(kinds).Distinct().Count());
+        Assert.All(asked.Zip(asked.Skip(1)), pair => Assert.NotEqual(pair.First, pair.Second));
+    }
+
     [Fact]
     public void Trial_races_end_with_the_first_steps_and_pay_once_each()
     {

@@ -10,23 +10,43 @@ public static class Dilemmas
 
     public static List<Dilemma> Build(string folder, TextSheet texts)
     {
-        var dilemmas = new List<Dilemma>();
+        var (dilemmas, interviews) = (new List<Dilemma>(), -1);
         foreach (var line in File.ReadLines(Path.Combine(folder, "dilemmas.txt")))
         {
             if (line.Length == 0 || line[0] == '#') continue;
             var (about, words) = line.Split(": ", 2) is [var first, var rest] ? (first, rest) : throw new InvalidDataException(line);
-
-            // -1: nobody posts about it.
-            if (line[0] == ' ') dilemmas[^1].options.Add(new() { ID = texts.Add(words), tweet = -1, outcome = Read(about.Trim()) });
-            else
-                dilemmas.Add(new()
-                {
-                    ID = about == Interview ? FirstInterview + dilemmas.Count : dilemmas.Count + 1, text = texts.Add(words),
-                    sender = about == Interview ? Dilemma.Sender.Media : Enum.Parse<Dilemma.Sender>(about),
-                });
+            if (line[0] == ' ')
+            {
+                var dilemma = dilemmas[^1];
+                dilemma.options.Add(new() { ID = texts.Add(words), tweet = (int)PostAbout(dilemma, dilemma.options.Count), outcome = Read(about.Trim()) });
+                continue;
+            }
+            var (sender, condition) = about.Split(" if ") is [var who, var when] ? (who, when) : (about, "");
+            if (sender == Interview) interviews++;
+            dilemmas.Add(new()
+            {
+                ID = sender == Interview ? FirstInterview + interviews : dilemmas.Count + 1, text = texts.Add(words),
+                sender = sender == Interview ? Dilemma.Sender.Media : Enum.Parse<Dilemma.Sender>(sender),
+                criteria = condition.Length == 0 ? [] : [.. condition.Split(", ").Select(Condition)],
+            });
         }
         return dilemmas;
     }
+
+    private static readonly string[] Comparisons = [">=", ">", "==", "!=", "<=", "<"];
+
+    private static DilemmaCriteria Condition(string text) => text.Split(' ') is [var what, var comparison, var number]
+        ? new() { criteria = what, comparison = Array.IndexOf(Comparisons, comparison), iValue = int.Parse(number) } : throw new InvalidDataException(text);
+
+    /// <summary>Each answer has a post of its own; interviews in small classes share one.</summary>
+    private static SourceEnum.Source PostAbout(Dilemma dilemma, int answer) => dilemma.ID < FirstInterview
+        ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{Answered[dilemma.ID - 1]}_{answer + 1}")
+        : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterview}_{answer}", out var own) ? own
+        : Enum.Parse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterview}_0");
+
+    /// <summary>The numbers among the sources that know two answers.</summary>
+    private static readonly int[] Answered =
+        [.. Enumerable.Range(0, 51).Where(number => Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_1") && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))];
 
     private static DilemmaOutcome Read(string effects)
     {

@@ -117,6 +117,7 @@ public sealed class RaceRun : IDisposable
         Until(() =>
         {
             if (there()) return true;
+            if (UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault() is { } post) post.OnBackButton();
             if (Clock.Frame % 30 == 0 && !UIManager.instance.isChangingScreen) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
             return false;
         });

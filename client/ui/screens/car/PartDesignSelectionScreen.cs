@@ -90,6 +90,7 @@ public class UIBuildPartWidget : Component
     public UIEngineer leadEngineer;
 
     private PartType mPartType;
+    private bool _hasOrdered;
     private BuildingPart? mBuildingPart;
     private bool mUpdate;
     private int mLastTimeSeconds;
@@ -304,7 +305,11 @@ public class UIBuildPartWidget : Component
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
 
-    public void BuildPart() => Parts.BuildPart(mPartType);
+    public void BuildPart()
+    {
+        _hasOrdered = true;
+        Parts.BuildPart(mPartType);
+    }
 
     /// <summary>A better department is a moment of its own.</summary>
     private void LevelUp()
@@ -315,7 +320,10 @@ public class UIBuildPartWidget : Component
 
     private void Again()
     {
-        if (Node.Active) Setup(mPartType);
+        if (!Node.Active) return;
+        Setup(mPartType);
+        if (_hasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.isInFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType);
+        _hasOrdered = false;
     }
 
     protected override void OnActivate()

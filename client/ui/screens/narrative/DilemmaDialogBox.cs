@@ -14,6 +14,7 @@ public class DilemmaDialogBox : UIDialogBox
 
     private Speaker _speaker = null!;
     private IPerson? mSender;
+    private PressDatabase.PressDBEntry? mPress;
     private DriverInventoryItem? mDriverSubject;
     private Action? mDilemmaCompleteCallback;
     private bool mUpdate;
@@ -56,7 +57,7 @@ public class DilemmaDialogBox : UIDialogBox
     {
         var dilemma = dilemma_to_run.Dilemma;
         mDilemmaCompleteCallback = complete_callback;
-        mDriverSubject = Live.inventoryManager.Drivers.Find(card => card.itemInstanceId == dilemma_to_run.Subject);
+        mDriverSubject = Live.inventoryManager.Drivers.Find(card => card.itemId == dilemma_to_run.Subject);
         ResetToggles();
         StringVariableParser.subject = mDriverSubject;
         dilemmaText.Say(dilemma.text);
@@ -84,12 +85,13 @@ public class DilemmaDialogBox : UIDialogBox
 
     private void SetupSender(Dilemma.Sender sender)
     {
+        mPress = null;
         switch (sender)
         {
             case Dilemma.Sender.Media:
-                var outlet = Services.Current.Database.pressDatabase.GetRandomPressOutlet();
-                Say(outlet.GetName(), Texts.Press);
-                mediaLogo.Look = PressLooks.Of(outlet.GetLogoIndex());
+                mPress = Services.Current.Database.pressDatabase.GetRandomPressOutlet();
+                Say(mPress.GetName(), Texts.Press);
+                mediaLogo.Look = PressLooks.Of(mPress.GetLogoIndex());
                 _speaker.Show(null);
                 mSender = null;
                 break;
@@ -140,11 +142,12 @@ public class DilemmaDialogBox : UIDialogBox
     /// <summary>The answer has had its effect; people may write about it before the player goes on.</summary>
     private void OnAnswered(int tweet)
     {
-        var (sender, done) = (mSender, mDilemmaCompleteCallback);
+        var (sender, press, done) = (mSender, mPress, mDilemmaCompleteCallback);
         Hide();
         StringVariableParser.subject = mDriverSubject;
-        (mSender, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null);
-        Live.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, done);
+        (mSender, mPress, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null, null);
+        if (press != null) Live.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, done);
+        else Live.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, done);
         StringVariableParser.subject = null;
     }
 }

@@ -154,21 +154,3 @@ public class TweetDialogBox : UIDialogBox
         done?.Invoke();
     }
 }
-
-/// <summary>The signs of the papers and channels, by their number.</summary>
-public static class PressLooks
-{
-    private static LogoLook Sign(string field, string charge, string division, string primary, string secondary, string tertiary) =>
-        new(field, charge, division, Theme.Hex(primary), Theme.Hex(secondary), Theme.Hex(tertiary));
-
-    private static readonly LogoLook[] Signs =
-    [
-        Sign("round", "bolt", "plain", "C8443A", "F7EFE4", "8E2B2B"), Sign("lean", "chev", "band", "2F7FA8", "F7EFE4", "1D4E68"),
-        Sign("hex", "chev", "half", "E2A33B", "2A1F35", "B57B22"), Sign("shield", "sun", "plain", "3C8C6E", "F7EFE4", "23584A"),
-        Sign("round", "drop", "band", "3557A5", "F7EFE4", "213A73"), Sign("lozenge", "bolt", "plain", "6B4FA3", "F7EFE4", "45336C"),
-        Sign("shield", "chev", "band", "B24A6E", "F7EFE4", "7A2F4A"), Sign("hex", "sun", "plain", "D9663B", "F7EFE4", "97431F"),
-        Sign("lean", "bolt", "half", "4B5A6B", "F7EFE4", "2F3945"),
-    ];
-
-    public static LogoLook Of(int number) => Signs[Math.Clamp(number, 1, Signs.Length) - 1];
-}

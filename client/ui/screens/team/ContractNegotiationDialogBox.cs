@@ -1,3 +1,4 @@
+using Career;
 /// <summary>Plays a driver's answer to an offer: he thinks, the bar climbs towards his mark, and he says what he makes of it.</summary>
 public class ContractNegotiationDialogBox : UIDialogBox
 {
@@ -120,10 +121,15 @@ public class ContractNegotiationDialogBox : UIDialogBox
             {
                 TalkingToPlayfabDialogBox.HideModal();
                 DriverDetailsScreen.OpenWithDriver(card);
+                TeamNews.About(SourceEnum.Source.DriverRenegotiatedSuccess, card);
             }, rejected);
         }
         else if (state == State.Accepted) ReplaceStaffScreen.OpenWithDriver(card);
-        else if (state == State.NoDeal) UIManager.instance.OnBackButton();
+        else if (state == State.NoDeal)
+        {
+            UIManager.instance.OnBackButton();
+            TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card);
+        }
         else rejected?.Invoke();
         Hide();
     }

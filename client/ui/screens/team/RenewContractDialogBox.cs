@@ -219,6 +219,9 @@ public class DriverCompensationDialogBox : UIDialogBox
     {
         _closing = 0;
         Hide();
-        if (UIManager.instance.currentScreen?.screenType == UIScreenType.HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        TeamNews.About(Career.SourceEnum.Source.DriverRemoved, null, () =>
+        {
+            if (UIManager.instance.currentScreen?.screenType == UIScreenType.HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        });
     }
 }

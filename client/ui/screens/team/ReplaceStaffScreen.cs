@@ -1,3 +1,4 @@
+using Career;
 /// <summary>A new driver has said yes: whose car does he get? Who walks away here makes him angry.</summary>
 public class ReplaceStaffScreen : UIScreen
 {
@@ -126,6 +127,7 @@ public class ReplaceStaffScreen : UIScreen
         signButton.Interactable = true;
         UIManager.instance.ClearBackStack();
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
+        TeamNews.About(SourceEnum.Source.DriverHired, mDriverToHire);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -144,6 +146,7 @@ public class ReplaceStaffScreen : UIScreen
     {
         TalkingToPlayfabDialogBox.HideModal();
         DriverDetailsScreen.OpenWithDriver(mDriverToHire);
+        TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
     }
 }
 
