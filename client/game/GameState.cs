@@ -9,7 +9,7 @@ public readonly record struct FirstScreen(UIScreenType Screen, float Seconds = 1
 }
 
 /// <summary>What the game is doing at the top: the menus, or one phase of a race.</summary>
-/// <param name="goesBack">Whether the back key does anything here.</param>
+/// <param name="goesBack">Whether the back key may lead away from a page here.</param>
 public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, FirstScreen? firstScreen = null, bool goesBack = false)
 {
     private const float mCheckConnectionFrequency = 1;
@@ -35,7 +35,6 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
             mCheckConnectionTimer = 0;
             MultiplayerClient.instance.networkStatusManager.CheckConnectionStatus();
         }
-        if (ProcessBackButtonInput() && Input.Back) GoBack();
     }
 
     /// <summary>One step of a race; several run in each frame.</summary>
@@ -48,22 +47,10 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
 
     public void StartConnectionCheck() => mCheckConnection = true;
     public void StopConnectionCheck() => mCheckConnection = false;
-
-    private static void GoBack()
-    {
-        if (Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, isInSandbox: false }) return;
-        if (UI is not { isReady: true } ui) return;
-
-        // A dialog or a screen that closes something has used the key up by then.
-        if (ui.dialogBoxManager.IsDialogOpen()) ui.dialogBoxManager.OnAndroidBackButton();
-        else if (!ui.isChangingScreen && ui.navigationBars.IsBackActiveAndInteractable()) ui.navigationBars.OnBackButton();
-        else return;
-        Input.UseBack();
-    }
 }
 
 /// <summary>Where the machine starts.</summary>
-public sealed class NullState() : GameState(EGameState.Null);
+public sealed class NullState() : GameState(EGameState.Null, goesBack: true);
 
 /// <summary>A phase of a race after its set-up.</summary>
 public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? firstScreen = null) : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)

@@ -68,9 +68,13 @@ public sealed class RaceBenchmark
         for (var i = 0; i < frames; i++) _run.World.Frame();
     }
 
+    /// <summary>Undrawn frames pass faster than other cores work: a busy machine gets time, not only frames.</summary>
     private void Pass(Func<bool> until)
     {
-        if (!_run.World.Until(until, 9000)) throw new InvalidDataException("The race does not get so far that it could be measured.");
+        const int frames = 9000, seconds = 240;
+        var start = Stopwatch.GetTimestamp();
+        while (!_run.World.Until(until, frames))
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) throw new InvalidDataException("The race does not get so far that it could be measured.");
     }
 
     private void Measure(string stretch, int frames, Key? held = null)

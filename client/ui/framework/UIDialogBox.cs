@@ -66,7 +66,7 @@ public abstract class UIDialogBox : UIElement
         if (showFinanceTopBar) UIManager.instance.dialogBoxManager.topBar.Show(updateFinanceTopBar, hideTopBarBackground);
     }
 
-    public void OnAndroidBackButton()
+    public virtual void OnAndroidBackButton()
     {
         if (backButtons.Length > 0 && backButtons[0] is { Interactable: true } button && button.IsAlive() && button.Node.Active) OnBackButton();
     }

@@ -82,20 +82,26 @@ public sealed partial class UIManager : Component
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnLateUpdate();
     }
 
-    /// <summary>The back key closes the top dialog, else it presses the bar's back button.</summary>
+    /// <summary>
+    /// Each press of the back key closes one thing, the nearest first: the menu, the last dialog, what is open on the page,
+    /// and then the page itself.
+    /// </summary>
     private void RouteBackKey()
     {
-        if (!isReady || !Input.Back || navigationBars.menu.Active) return;
-        if (dialogBoxManager.IsDialogOpen())
-        {
-            Input.UseBack();
-            dialogBoxManager.OnAndroidBackButton();
-        }
-        else if (!isChangingScreen && navigationBars.IsBackActiveAndInteractable())
-        {
-            Input.UseBack();
-            navigationBars.OnBackButton();
-        }
+        if (!isReady || !Input.Back || IsLedByTutorial) return;
+        if (navigationBars.menu.Active) navigationBars.menu.Get<UINavigationPanel>()?.OnBackingButton();
+        else if (dialogBoxManager.IsDialogOpen()) dialogBoxManager.OnAndroidBackButton();
+        else if (isChangingScreen || mCurrentScreen?.OnBackKey() != true && !GoBack()) return;
+        Input.UseBack();
+    }
+
+    private static bool IsLedByTutorial => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, isInSandbox: false };
+
+    private bool GoBack()
+    {
+        if (!navigationBars.IsBackActiveAndInteractable() || Game.IsActive() && Game.instance.stateManager.mCurrentState?.ProcessBackButtonInput() == false) return false;
+        navigationBars.OnBackButton();
+        return true;
     }
 
     // ---- Small services ----

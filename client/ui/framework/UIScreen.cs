@@ -133,6 +133,11 @@ public abstract class UIScreen : UIElement
     public virtual NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.LetGameStateHandle;
     public virtual NavigationButtonEvent OnCancelButton() => NavigationButtonEvent.LetGameStateHandle;
     public virtual NavigationButtonEvent OnBackButton() => NavigationButtonEvent.LetGameStateHandle;
+
+    /// <summary>The back key, before it leads away from the page.</summary>
+    /// <returns>Whether something that was open on the page has used it up.</returns>
+    public virtual bool OnBackKey() => false;
+
     public virtual void OpenConfirmDialogBox(Action inAction) { }
     public virtual void PlayScreenTransition() => UIGame.Current.PlaySound("screenTransition");
 

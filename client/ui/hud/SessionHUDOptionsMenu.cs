@@ -140,7 +140,11 @@ public class SessionHUDOptionsMenu : UIElement
     {
         if (!Node.ActiveSelf) return;
         forfeitRaceButton.SetActive(CanForfeit);
-        if (RaceDisplay.IsTutorial || !Input.UseBack()) return;
+    }
+
+    /// <summary>From the question back to the menu, and from there back to the race.</summary>
+    public void GoBack()
+    {
         if (regularOptions.ActiveSelf) Hide();
         else HideForfeitMenu();
     }

@@ -73,11 +73,6 @@ public sealed class UINavigationPanel : UIElement
         game.PlaySound("screenTransition");
     }
 
-    protected override void OnFrame()
-    {
-        if (Input.UseBack()) OnBackingButton();
-    }
-
     public void OnBackingButton() => animator.SetTrigger("Close");
     public void Close() => Node.SetActive(false);
     public void OnScreenChange() => Node.SetActive(false);

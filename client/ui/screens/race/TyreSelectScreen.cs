@@ -53,6 +53,13 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
         }
     }
 
+    public override bool OnBackKey()
+    {
+        if (!selectionWidget.isOpen || Game.instance.tutorialManager.isInFirstCoreLoop) return false;
+        selectionWidget.InitClose();
+        return true;
+    }
+
     /// <summary>The cars make room for the tyres to choose from.</summary>
     public override void OnUpdate()
     {
