@@ -9,6 +9,9 @@ public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInvento
     public readonly int vehicleServerID = inVehicle.id, racePoints = inPoints;
     public int racePosition;
     public readonly int qualifyingPosition = Game.instance.sessionManager.eventResultsManager.GetQualifyingPosition(inVehicle);
+    /// <summary>Behind the winner, as the board had it at the flag.</summary>
+    public readonly string gap = inVehicle.vehicleData.isRetired ? "" : RaceDisplay.Gap(Game.instance.sessionManager.view.Cars[inVehicle.id]);
+
     public readonly bool fastestLap = Game.instance.sessionManager.GetVehicleWithFastestLap()?.id == inVehicle.id;
 }
 

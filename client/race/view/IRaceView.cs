@@ -63,6 +63,9 @@ public interface IRaceView
     /// <summary>Where attack mode is armed, while any of the player's cars has it.</summary>
     System.Numerics.Vector3? AttackZone { get; }
 
+    /// <summary>Seconds that driving through the pits costs now, without any work.</summary>
+    float PitLaneCost { get; }
+
     /// <summary>None while it stands in its garage.</summary>
     System.Numerics.Vector3? SafetyCarAt { get; }
 }
@@ -174,6 +177,12 @@ public interface ICarOrders
 
     /// <summary>Calls the car in. Without tyres, repair and fuel it only drives through.</summary>
     void Pit(Compound? tyres, bool repair, float? fuelLaps);
+
+    /// <summary>The way in lies behind: a call counts for the next lap.</summary>
+    bool HasPassedPits { get; }
+
+    /// <summary>Who speaks to the car.</summary>
+    PortraitLook Engineer { get; }
 
     /// <summary>Too late within the last gates before the pit lane.</summary>
     bool CanCancelPit { get; }

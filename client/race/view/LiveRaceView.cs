@@ -35,6 +35,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public System.Numerics.Vector3? AttackZone => session.circuit is { attackModeVisible: true } circuit ? circuit.attackModePosition : null;
     public System.Numerics.Vector3? SafetyCarAt => Vehicles.safetyVehicle is { speed: > 0, visualVehicle: { Node.Active: true } figure } ? figure.Node.Transform.Position : null;
 
+    public float PitLaneCost => session.circuit is { } circuit ? PitForecast.LaneCost(this, circuit.geometry) : 0;
+
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
 
     /// <summary>Nothing is at stake.</summary>
@@ -139,6 +141,13 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (car.pathController.GetPreviousGate()?.id ?? 0) < circuit.pitlaneEntryTrackPathID - 15;
 
+        public bool HasPassedPits => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
+            && (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID;
+
+        /// <summary>Teams without a lead engineer hear the driver's own crew.</summary>
+        public PortraitLook Engineer => field.Head != 0 ? field : field = Game.instance.headquarters.engineer is { } engineer
+            ? PortraitCode.Read(engineer.profileData.PortraitData) with { Staff = true, Headset = true } : Portrait;
+
         public Compound? OrderedTyres => Plan.changeTyres ? Plan.tyreCompound : null;
         public bool OrderedRepair => Plan.fixCarCondition;
         public int TankLaps => Data.fuel.fuelTankLapCountCapacityInt;
@@ -232,6 +241,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             Plan.fixCarCondition = repair;
             Plan.targetFuelLaps = fuelLaps ?? Data.fuel.GetFuelLapsRemaining();
             Plan.Order_PitVehicle();
+            if (HasPassedPits) Game.instance.sessionManager.radioMessageManager.TellNextLap(car.carID);
         }
 
         public void CancelPit() => Plan.Order_CancelPit();

@@ -49,6 +49,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
     public int RivalTeam => playersTeam == 0 ? 1 : 0;
     public System.Numerics.Vector3? AttackZone => null;
     public System.Numerics.Vector3? SafetyCarAt => null;
+    public float PitLaneCost => Ask(() => PitForecast.LaneCost(this, race.Race.circuitScene));
 
     private T Ask<T>(Func<T> question)
     {
@@ -119,6 +120,10 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane
             && (car.pathController.GetPreviousGate()?.id ?? 0) < race.Race.circuitScene.pitlaneEntryTrackPathID - 15;
 
+        public bool HasPassedPits => In(() => !car.pathController.IsOnPitlanePath()
+            && (car.pathController.GetPreviousGate()?.id ?? 0) >= race.Race.circuitScene.pitlaneEntryTrackPathID);
+
+        public PortraitLook Engineer => driver.Portrait with { Staff = true, Headset = true };
         public Compound? OrderedTyres { get; private set; }
         public bool OrderedRepair { get; private set; }
         public int TankLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;

@@ -109,7 +109,8 @@ public sealed class RadioMessagesManager
                     ExecuteMessage(Source.WeatherChangeToRainy, car);
                 if (change == WaterLevelChange.DecreasingRapidly) ExecuteMessage(Source.WeatherChangeRainStops, car);
             }
-            WatchTyreWear(data.tyreSet.GetCondition(), car);
+            // Whoever is in the pits gets other ones in a moment.
+            if (!vehicle.pathController.IsOnPitlanePath()) WatchTyreWear(data.tyreSet.GetCondition(), car);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
@@ -198,7 +199,28 @@ public sealed class RadioMessagesManager
         var session = Game.instance.sessionManager;
         var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
         if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
-        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, Localisation.Localise(ChooseWords(source)));
+        OnNewRadioMessage?.Invoke(inCarID, GetMessageCategory(source), source, Localisation.Localise(ChooseWords(source)) + Judge(source, inCarID));
+    }
+
+    /// <summary>A call that comes behind the way into the pits.</summary>
+    public void TellNextLap(int inCarID) =>
+        OnNewRadioMessage?.Invoke(inCarID, Category.Generic, Source.PostPitStopQueuedCars, Localisation.Localise(Texts.RadioNextLap));
+
+    /// <summary>Whoever is asked to stop hears what it costs, so that the call can be judged before it is made.</summary>
+    private static string Judge(Source source, int car)
+    {
+        var isAboutWear = source is Source.TyreWearProblemsLow or Source.TyreWearProblemsVeryLow;
+        if (!isAboutWear && source is not (Source.TyreWearProblemsZero or Source.SafetyCarDilemma or Source.VSCDilemma)) return "";
+        var race = Game.instance.sessionManager.view;
+        if (race.PlayersCars().FirstOrDefault(own => own.CarOfTeam == car) is not { Orders: { } orders } view) return "";
+        var ends = "";
+        if (isAboutWear)
+        {
+            var laps = view.TyreCondition / Math.Max(.001f, orders.GetWearPerLap(view.DrivingStyle));
+            StringVariableParser.intValue1 = Math.Min(race.LapCount, view.Lap + 1 + (int)(view.LapProgress + laps));
+            ends = $" {Localisation.Localise(Texts.RadioTyresEnd)}";
+        }
+        return $"{ends} {PitForecast.Of(race, view).Say()}";
     }
 
     /// <summary>Both cars often have the same news in the same moment; they should not tell it in the same words.</summary>

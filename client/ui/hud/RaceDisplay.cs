@@ -42,6 +42,15 @@ public static class RaceDisplay
 
     public static string LevelKey(int level) => Levels[Math.Clamp(level, 0, Levels.Length - 1)];
 
+    private static readonly string[] Paces = [Texts.PaceSlowest, Texts.PaceSlower, Texts.PaceSteady, Texts.PaceFaster, Texts.PaceFastest];
+
+    /// <summary>What a level of pace does to a lap.</summary>
+    public static string PaceKey(int level) => Paces[Math.Clamp(level, 0, Paces.Length - 1)];
+
+    /// <summary>What a lap in an engine mode does to the tank.</summary>
+    /// <param name="perLap">Laps' worth of fuel.</param>
+    public static string FuelKey(float perLap) => perLap > 1.02f ? Texts.FuelSpends : perLap < .98f ? Texts.FuelSaves : Texts.FuelEven;
+
     /// <summary>Few laps are told with a place behind the point, or a short race would only know "0 laps" and "1 lap".</summary>
     public static void SayLaps(Label label, float laps)
     {

@@ -151,6 +151,7 @@ public class SessionHUD : UIScreen, IGridLights
         driverPanelManager.CloseAll();
         foreach (var console in sessionDriverWidgets) console.OnExit();
         optionsMenu.Hide();
+        if (UIManager.instance.dialogBoxManager.TryGetCachedDialog<WeatherForecastDialogBox>() is { } forecast && forecast.IsActive()) forecast.Hide();
     }
 
     public override void OnUpdate()
@@ -164,7 +165,6 @@ public class SessionHUD : UIScreen, IGridLights
         map.SetActive(near);
         infoHUD.SetActive(near);
         optionsMenu.OnUpdate();
-        UseKeys();
         driverStandingsWidget.OnUpdate();
         followedCar.OnUpdate(below: rivalStandings.isShown ? 288 : 204);
         commentaryWidget.OnUpdate();
@@ -206,11 +206,15 @@ public class SessionHUD : UIScreen, IGridLights
 
     // ---- Keys ----
 
-    /// <summary>Escape closes what is open and otherwise opens the menu.</summary>
-    private void UseKeys()
+    /// <summary>Closes what is open, an unread word from the pit wall too, and otherwise opens the menu.</summary>
+    public override bool OnBackKey()
     {
-        if (RaceDisplay.IsTutorial || optionsMenu.Node.ActiveSelf || driverPanelManager.isChoosing) return;
-        if (Input.UseBack()) optionsMenu.Show();
+        if (RaceDisplay.IsTutorial) return true;
+        if (optionsMenu.Node.ActiveSelf) optionsMenu.GoBack();
+        else if (driverPanelManager.isChoosing) driverPanelManager.CloseAll();
+        else if (sessionDriverWidgets.SelectMany(console => console.radioMessages).FirstOrDefault(message => message.isShown) is { } message) message.OnCloseButton();
+        else optionsMenu.Show();
+        return true;
     }
 
     // ---- Sound and camera ----

@@ -127,7 +127,8 @@ public class SessionHUDStandings : UIElement
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
             {
                 gap = Math.Max(gap, standings[i].GapToLeader);
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, gap);
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lowest, gap, i > 0 ? driverEntry[i - 1].shownGap : 0);
+                gap = Math.Max(gap, driverEntry[i].shownGap);
             }
         }
         else if (strategyContainer.ActiveSelf) strategyEntry.UpdateData();
@@ -200,7 +201,7 @@ public class SessionHUDTeamEntry : UIElement
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
-        pointsLabel.Text = points == 0 ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : $"+{points}";
+        pointsLabel.Text = points == 0 && !first.IsPlayers ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : $"+{points}";
     }
 }
 

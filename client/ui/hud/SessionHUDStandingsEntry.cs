@@ -108,8 +108,12 @@ public class SessionHUDStandingsEntry : UIElement
 
     private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
 
+    /// <summary>Seconds to the leader, as the row shows them.</summary>
+    public float shownGap => _gap;
+
     /// <param name="gap">Seconds to the leader, as the board shows them.</param>
-    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float gap)
+    /// <param name="ahead">The same of the row above.</param>
+    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPoints, float gap, float ahead = 0)
     {
         if (vehicle != mLastVehicle || position != mPosition)
         {
@@ -122,13 +126,15 @@ public class SessionHUDStandingsEntry : UIElement
         }
         highlightedBacking.Highlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayers : vehicle.IsFollowed;
         if (position == race.SponsorTarget || sponsorObjectiveImage.Node.ActiveSelf) ShowSponsorTarget(race, position);
+        if (_gap < ahead) _gap = gap;
         DataOnlyUpdate(vehicle, lowestPoints, gap);
     }
 
     /// <summary>What the place brings an own car, in points or money.</summary>
     private void ShowWorth(IRaceView race, ICarView vehicle, int position)
     {
-        var worth = vehicle.IsPlayers ? RaceDisplay.Worth(race, position) : "";
+        // Beside exact figures there is no room for it.
+        var worth = vehicle.IsPlayers && timerDetail == TimerDetail.Low ? RaceDisplay.Worth(race, position) : "";
         if (worth == _points) return;
         _points = worth;
         pointsObject.SetActive(worth.Length > 0);

@@ -267,7 +267,7 @@ public class UISessionDriverWidget : UIElement
         if (mState == State.ChequeredFlag) ShowResult();
         goingToPit.SetActive(car.IsGoingToPit && _isNarrow);
         if (car.IsInPitLane) gapLabel.Say(Texts.PitLane);
-        else if (car.IsGoingToPit) gapLabel.Say(_isNarrow ? "" : Texts.OnTheWayIn);
+        else if (car.IsGoingToPit) gapLabel.Say(_isNarrow ? "" : car.Orders?.HasPassedPits == true ? Texts.StopNextLap : Texts.OnTheWayIn);
         else if (car.Position == 1) gapLabel.Say(Texts.Leader);
         else if (car.GapToAhead == 0) gapLabel.Text = "";
         else

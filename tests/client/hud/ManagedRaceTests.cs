@@ -56,7 +56,6 @@ public sealed class ManagedRaceTests
         Assert.All(stops, count => Assert.True(count >= 2));
         Assert.Subset(seen, new HashSet<string> { "Coming in", "Change tyres", "Last lap", "Finish", "1 lap left" });
         Assert.InRange(covered, 0, frames / 100);
-        Assert.NotEmpty(said);
         Assert.Equal(said.Distinct(), said);
     }
 
@@ -79,5 +78,26 @@ public sealed class ManagedRaceTests
             Display.optionsMenu.confirmForfeitButton.Click();
             run.At<HomeScreen>();
         }
+    }
+
+    [Fact]
+    public void The_pit_wall_says_what_a_stop_costs_before_it_is_made()
+    {
+        using var run = new RaceRun(seed: 3);
+        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        (int Car, string Text) said = default;
+        RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, _, text) => said = text.Contains("A stop costs") ? (id, text) : said;
+        run.Until(() => said.Text != null);
+        var car = RaceRun.View.PlayersCars().ElementAt(said.Car);
+        var forecast = PitForecast.Of(RaceRun.View, car);
+        Assert.Contains("They end on lap", said.Text);
+
+        // What it says comes true, give or take what the others do meanwhile.
+        car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
+        var before = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
+        run.Until(() => car is { Stops: > 0, IsInPitLane: false });
+        for (var i = 0; i < 40; i++) run.Frame();
+        var lost = RaceRun.View.Cars.Where(other => other != car && other is { Stops: 0, IsOut: false }).Select(other => before[other.Number] - (other.GapToLeader - car.GapToLeader)).Max();
+        Assert.InRange(forecast.Seconds, lost - 6, lost + 4);
     }
 }

@@ -62,11 +62,6 @@ public class UIDriverPanelManager : Component
     {
         if (pitProgressPanel[carIndex].isOn) pitProgressPanel[carIndex].Hide();
     }
-
-    protected override void OnFrame()
-    {
-        if (isChoosing && !RaceDisplay.IsTutorial && Input.UseBack()) CloseAll();
-    }
 }
 
 /// <summary>On every pop-up over a car's console: shows and hides it, and turns the camera to the car that it speaks of.</summary>

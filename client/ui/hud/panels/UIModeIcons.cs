@@ -10,14 +10,21 @@ public class UIEngineModeIcon : UIElement
 
     private static string SignOf(EngineMode mode) => mode switch
     {
-        EngineMode.Charge or EngineMode.SuperCharge or EngineMode.Overcharge => "battery",
-        EngineMode.ERSDiverter or EngineMode.ERSDiverterLow => "instant",
-        EngineMode.EcoMode => "smooth",
-        _ => "engine",
+        EngineMode.SuperLow => "mode-superlow", EngineMode.Low => "mode-low", EngineMode.Medium => "mode-medium", EngineMode.High => "mode-high",
+        EngineMode.Overtake => "mode-overtake", EngineMode.SuperOvertake => "mode-superovertake",
+        EngineMode.Durable => "mode-durable", EngineMode.SuperDurable => "mode-superdurable", EngineMode.DurableOvertake => "mode-durableovertake",
+        EngineMode.Charge => "mode-charge", EngineMode.SuperCharge => "mode-supercharge", EngineMode.Overcharge => "mode-overcharge",
+        EngineMode.ERSDiverter => "mode-diverter", EngineMode.ERSDiverterLow => "mode-diverterlow",
+        EngineMode.EcoMode => "smooth", _ => "mode-empty",
     };
 
     public void SetupIcon(ICarView vehicle) => SetupIconSmallHUD(vehicle.EngineMode);
-    public void SetupIconSmallHUD(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
+    /// <summary>What is no mode leaves the sign as it is.</summary>
+    public void SetupIconSmallHUD(EngineMode mode)
+    {
+        if (mode < EngineMode.Count) SetupIconSmallFrontEnd(engineModeIcon, mode);
+    }
+
     public void SetupIconSmallFrontEnd(EngineMode mode) => SetupIconSmallFrontEnd(engineModeIcon, mode);
 
     /// <summary>Also in the mode's colour.</summary>
@@ -27,10 +34,10 @@ public class UIEngineModeIcon : UIElement
         engineModeIcon.Color = UIColors.instance.GetEngineModeColor(mode);
     }
 
-    /// <summary>What is no mode leaves the sign as it is.</summary>
+    /// <summary>An engine without any mode has a sign for that.</summary>
     public static void SetupIconSmallFrontEnd(Icon engineModeIcon, EngineMode mode)
     {
-        if (mode is >= 0 and < EngineMode.Count) engineModeIcon.Name = SignOf(mode);
+        if (mode is >= 0 and <= EngineMode.Count) engineModeIcon.Name = SignOf(mode);
     }
 }
 
@@ -51,9 +58,11 @@ public class UIDrivingStyleIcon : UIElement
 
     public static void SetupIcon(Icon drivingStyleIcon, DrivingStyle style) => drivingStyleIcon.Name = style switch
     {
-        DrivingStyle.Attack or DrivingStyle.SuperAttack => "attack",
+        DrivingStyle.Attack => "attack",
+        DrivingStyle.SuperAttack => "superattack",
         DrivingStyle.Neutral => "neutral",
-        DrivingStyle.Conserve or DrivingStyle.SuperConserve => "conserve",
+        DrivingStyle.Conserve => "conserve",
+        DrivingStyle.SuperConserve => "superconserve",
         _ => drivingStyleIcon.Name,
     };
 

@@ -17,17 +17,18 @@ public class UIPitOptionsWidget : UIElement
     public UIFuelWidget fuelWidget;
     public Button confirmPitButton;
     public Button[] cancelPitButtons = new Button[1];
-    public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel;
+    public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel, forecastLabel;
     public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
     private UIDriverPanelManager _panels = null!;
     private ICarView? mVehicle;
+    private float _nextForecast;
     private (bool Tyres, bool Repair, bool Fuel)? _shown;
 
     public bool IsOpen => Node.ActiveSelf;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = 308;
+        ui.Node.Rect.Height = 334;
         ui.Panel(out _, out cancelPitButtons[0], Texts.ChoosePitWork);
         ui.Add(out tyreWidget).Along(144, 44, 10, 10);
         ui.Row(row =>
@@ -48,6 +49,7 @@ public class UIPitOptionsWidget : UIElement
                 }).As(out lastsUntilContainer);
             }).Tall(44).Grow();
         }, 8).AlongFoot(44, 66, 10, 10);
+        ui.Small(out forecastLabel, "", Ink.Bone).AlongFoot(20, 114, 14, 14).Shrinks(11);
         ui.Main(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongFoot(48, 10, 10, 6);
         foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
@@ -63,7 +65,7 @@ public class UIPitOptionsWidget : UIElement
     public void Show(ICarView car)
     {
         if (car.Orders == null) return;
-        (mVehicle, _shown) = (car, null);
+        (mVehicle, _shown, _nextForecast) = (car, null, 0);
         tyreWidget.Setup(car);
         carCondition.Setup(car);
         fuelWidget.Setup(car);
@@ -115,7 +117,19 @@ public class UIPitOptionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is { HasFinished: true } or { IsOut: true } or { IsInPitLane: true }) Hide();
-        else UpdateLapsRemainingLabel();
+        else
+        {
+            UpdateLapsRemainingLabel();
+            UpdateForecast();
+        }
+    }
+
+    /// <summary>Where the car would come out, while the call can still be judged.</summary>
+    private void UpdateForecast()
+    {
+        if ((_nextForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } own } car || RaceDisplay.Race is not { } race) return;
+        _nextForecast = .5f;
+        forecastLabel.Text = own.HasPassedPits ? Localisation.Localise(Texts.RadioNextLap) : PitForecast.Of(race, car).Say();
     }
 
     /// <summary>Sends one order, when there is anything to do.</summary>

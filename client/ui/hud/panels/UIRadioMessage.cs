@@ -1,12 +1,12 @@
 /// <summary>
-/// A word from a driver to the pit wall. It arrives as one line that goes by itself; a press opens it, turns the camera to
-/// the car and leaves it standing longer.
+/// A word from the pit wall to a car, with the face of who says it. It goes by itself; a press turns the camera to the car
+/// and leaves it standing longer.
 /// </summary>
 public class UIRadioMessage : UIElement
 {
     public enum MessageMode { IconVisible, Open, Hidden }
 
-    private const float IconSeconds = 10, OpenSeconds = 15, IconHeight = 34, OpenHeight = 64;
+    private const float IconSeconds = 10, OpenSeconds = 15, Height = 62;
 
     /// <summary>What has been said before the flag is of no use behind it.</summary>
     public bool hideWhenSeenChequeredFlag = true;
@@ -14,35 +14,25 @@ public class UIRadioMessage : UIElement
     public Label messageText;
     public Node messageContainer;
     public Button openButton, closeButton;
-    public Bar[] closeDownFills = new Bar[2];
-    private Label _line = null!, _speaker = null!;
+    public Bar[] closeDownFills = new Bar[1];
     private UIDriverPanelManager _panels = null!;
     private MessageMode mMode = MessageMode.Hidden;
-    private float mTimer, mTimerTotal = 1;
+    private float mTimer, mTimerTotal = 1, _condition;
     private int carID, _stops;
     private ICarView? mRacingVehicle;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Height = IconHeight;
-        ui.Press(out openButton, line =>
-        {
-            line.Row(row =>
-            {
-                row.Icon("radio", 16, Ink.Soft);
-                row.Small(out _line, "", Ink.Bone);
-            }, 8).Fill(12, 0, 12, 2);
-            line.Bar(out closeDownFills[0], 2).AlongFoot(2);
-        }, ButtonKind.Icon).Fill();
+        ui.Node.Rect.Height = Height;
         ui.Box(message =>
         {
-            message.Put("Head", out head).AlongLeft(64);
-            message.Small(out _speaker, "", Ink.Soft).Along(18, 7, 78, 48);
-            message.Body(out messageText, "", Ink.Bone).Fill(78, 24, 48, 6).Shrinks(12);
-            message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 16, 32, 32);
-            message.Bar(out closeDownFills[1], 2).AlongFoot(2, 0, 64);
+            message.Put("Head", out head).AlongLeft(60);
+            message.Body(out messageText, "", Ink.Bone).Fill(74, 3, 46, 5).Shrinks(11);
+            message.Bar(out closeDownFills[0], 2).AlongFoot(2, 0, 60);
+            message.Press(out openButton, _ => { }, ButtonKind.Bare).Fill();
+            message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 15, 32, 32);
         }).Fill().On(Surface.Panel).As(out messageContainer);
-        _speaker.Plain = true;
+        (messageText.Wrap, messageText.Vertical) = (true, Align.Centre);
     }
 
     public void OnStart(UIDriverPanelManager panels, int car)
@@ -58,8 +48,8 @@ public class UIRadioMessage : UIElement
     /// <summary>A message during another replaces its words, not its time.</summary>
     public void SetupNewMessage(ICarView car, string text)
     {
-        (mRacingVehicle, head.Look, head.Team) = (car, car.Portrait, car.TeamColour);
-        (_speaker.Text, messageText.Text, _line.Text, _stops) = (car.LastName, text, text, car.Stops);
+        (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
+        (messageText.Text, _stops, _condition) = (text, car.Stops, car.TyreCondition);
         if (mMode != MessageMode.Hidden) return;
         UIGame.Current.PlaySound("radioMessage");
 
@@ -73,11 +63,11 @@ public class UIRadioMessage : UIElement
         mMode = mode;
         SetActive(mode != MessageMode.Hidden);
         openButton.SetActive(mode != MessageMode.Open);
-        messageContainer.SetActive(mode == MessageMode.Open);
-        Node.Rect.Height = mode == MessageMode.Open ? OpenHeight : IconHeight;
         mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenSeconds, MessageMode.IconVisible => IconSeconds, _ => 1 };
         if (mode == MessageMode.Open) _panels.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
     }
+
+    public bool isShown => mMode != MessageMode.Hidden;
 
     public void OnOpenButton() => SetMode(MessageMode.Open);
 
@@ -93,9 +83,9 @@ public class UIRadioMessage : UIElement
     {
         mTimer -= Clock.Delta;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        if (IsOutdated() || mTimer <= 0 || mMode == MessageMode.Open && !Panel.isOn || !RaceDisplay.IsTutorial && Input.UseBack()) OnCloseButton();
+        if (IsOutdated() || mTimer <= 0 || mMode == MessageMode.Open && !Panel.isOn) OnCloseButton();
     }
 
-    /// <summary>Most of what a driver asks for is done at the next stop.</summary>
-    private bool IsOutdated() => mRacingVehicle is { } car && (car.Stops != _stops || hideWhenSeenChequeredFlag && car.HasFinished);
+    /// <summary>Most of what there is to ask for is done at the next stop, and fresh tyres are on before it counts.</summary>
+    private bool IsOutdated() => mRacingVehicle is { } car && (car.Stops != _stops || car.TyreCondition > _condition + .1f || hideWhenSeenChequeredFlag && car.HasFinished);
 }

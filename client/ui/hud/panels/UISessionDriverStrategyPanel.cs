@@ -137,9 +137,8 @@ public class UISessionDriverStrategyPanel : UIElement
             strategyButtons[i].SetActive(own.DrivingStyles.Contains(style));
             if (!strategyButtons[i].Node.ActiveSelf) continue;
             var wear = own.GetWearPerLap(style);
-            strategySpeedLabels[i].Say(RaceDisplay.LevelKey(GetSpeedLevel(style)));
-            if (RaceDisplay.SpeaksPlainly) strategyWearRateLabels[i].Say(RaceDisplay.LevelKey(GetSpeedLevel(style)));
-            else strategyWearRateLabels[i].Text = $"{wear * -100:0}%{OptionExtensions.PerLap(own.DrivingStyles.Count)}";
+            strategySpeedLabels[i].Say(RaceDisplay.PaceKey(GetSpeedLevel(style)));
+            RaceDisplay.SayLaps(strategyWearRateLabels[i], car.TyreCondition / Math.Max(wear, .001f));
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
     }
@@ -277,8 +276,9 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconLarge(mode);
-        fuelBurnRateEnum.Say(SimLocalisation.GetEningeModePowerID(mode));
-        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.LevelKey(VLTShared.DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 0));
+        var power = VLTShared.DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.performance ?? .5f;
+        fuelBurnRateEnum.Say(RaceDisplay.PaceKey((int)MathF.Round(power * 4)));
+        if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.FuelKey(car.Orders!.GetFuelPerLap(mode)));
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";
     }
 

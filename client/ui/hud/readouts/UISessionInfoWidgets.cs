@@ -50,7 +50,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad.Alpha(.25f), Theme.Corner);
         tyreWarningIcons = [gone];
         ui.Add(out tyreWearIcon).At(0, 4, 42, 42);
-        ui.Icon("warning", 20, Ink.Bad).At(25, 0, 20, 20).As(out tyreWarningIcon).Hidden();
+        ui.Icon("warning", 16, Ink.Bad).At(31, -4, 16, 16).As(out tyreWarningIcon).Hidden();
         drivingStyleArrows =
         [
             new(Arrow(ui, true), DrivingStyle.SuperAttack), new(Arrow(ui, true), DrivingStyle.Attack),

@@ -111,6 +111,7 @@ public class UITyreHistoryWidget : UIElement
         ui.Box(heads =>
         {
             heads.Text(out _, Texts.Driver, Cut.NameS, Ink.Soft).At(UITyreHistoryEntry.Name, 0, 160, 18);
+            heads.Text(out _, Texts.GapHead, Cut.NameS, Ink.Soft, Align.End).At(UITyreHistoryEntry.Gap - 20, 0, 100, 18);
             heads.Text(out _, Texts.PitStops, Cut.NameS, Ink.Soft, Align.End).At(UITyreHistoryEntry.Stops - 60, 0, 100, 18);
             heads.Text(out _, Texts.TyresAndLaps, Cut.NameS, Ink.Soft).At(UITyreHistoryEntry.Stints, 0, 200, 18);
             heads.Text(out _pointsHead, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(12, 0, 100, 18);
@@ -170,14 +171,14 @@ public class UITyreHistoryWidget : UIElement
 /// <summary>One car: its place, what it has gained or lost since the grid, its stints and its points. A press tells more.</summary>
 public class UITyreHistoryEntry : UIElement
 {
-    internal const float Name = 64, Stops = 318, Stints = 384;
+    internal const float Name = 64, Gap = 290, Stops = 392, Stints = 458;
 
     public SkiaSharp.SKColor highlightedTextColor = Theme.OnBone, nonHighlightedTextColor = Theme.Bone;
     public float alternativeBackingAlpha = .6f;
     public Label[] highlightedText;
     public Button button;
     public StripeLook teamStripe;
-    public Label driverPosition, driverName, stops, positionDeltaLabel, pointsLabel, exhibitionLabel;
+    public Label driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel;
     public Icon positionDeltaArrow;
     public Node points, exhibition, playerObject, fastestLap;
     public UITyreHistoryStrategy strategy;
@@ -205,12 +206,13 @@ public class UITyreHistoryEntry : UIElement
             delta.Icon(out positionDeltaArrow, "up", 14);
             delta.Text(out positionDeltaLabel, "", Cut.NameS);
         }, 2).AlongLeft(48, 246);
+        ui.Row(row => row.Text(out gapLabel, "", Cut.NameS, align: Align.End).Grow().Shrinks(11)).AlongLeft(80, Gap);
         ui.Row(row => row.Text(out stops, "", Cut.NameS, align: Align.End).Grow()).AlongLeft(40, Stops);
         ui.Add(out strategy).Fill(Stints, 2, 90, 2);
         ui.Row(row => row.Text(out pointsLabel, "", Cut.NameM, align: Align.End).Grow()).AlongRight(80, 12).As(out points);
         ui.Row(row => row.Text(out exhibitionLabel, "", Cut.NameS, align: Align.End).Grow()).AlongRight(120, 12).As(out exhibition);
         driverName.Plain = true;
-        highlightedText = [driverPosition, driverName, stops, positionDeltaLabel, pointsLabel, exhibitionLabel];
+        highlightedText = [driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel];
         button.Clicked.Wire(OnButton);
     }
 
@@ -224,6 +226,7 @@ public class UITyreHistoryEntry : UIElement
         var stints = Game.instance.raceDataManager.GetTyreStints(inResult.vehicleServerID);
         stops.Text = $"{stints.Count - 1}";
         driverPosition.Text = $"{inResult.racePosition}";
+        gapLabel.Text = inResult.gap;
         driverName.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
         teamStripe.Color = TeamSigns.ColourOf(inResult.teamFrontend).primaryColor;
         playerObject.SetActive(own);

@@ -6,7 +6,7 @@ using Tread = VLTShared.TyreSet.Tread;
 /// <summary>What a compound can do today on one of the player's cars.</summary>
 public class UITyreEntryFrontend : UIElement
 {
-    public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
+    public Label tyreSetName, planText, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreSign tyreRenderColor;
     public Segments speedSlider;
     [NotBuilt("A sign says that the strategy helps.")] public Segments? performanceBoost;
@@ -49,6 +49,7 @@ public class UITyreEntryFrontend : UIElement
                     fact.Heading(out qualifyingPower);
                 }, 0).Grow();
             }).Tall(46).As(out facts);
+            column.Words(out planText, "", Ink.Bone).Shrinks(12);
             column.Column(fast =>
             {
                 fast.Row(words =>
@@ -105,7 +106,26 @@ public class UITyreEntryFrontend : UIElement
         if (!slick) recommendedWaterLevelText.Say(Texts.WaterNow, WaterNow, WaterFor(mCompound));
     }
 
-    public void SetLapRange() => estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
+    public void SetLapRange()
+    {
+        estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
+        planText.SetActive(UITyreScreenTyreWidget.MayStop);
+        SayPlan(planText, Laps(mVehicleIndex, mCompound), Game.instance.sessionManager.lapCount);
+    }
+
+    /// <summary>What starting on tyres that last so long means for the race.</summary>
+    public static void SayPlan(Label label, int lasts, int race)
+    {
+        lasts = Math.Max(1, lasts);
+        var stops = (race - 1) / lasts;
+        if (stops == 0) label.Say(Texts.PlanToFlag);
+        else if (stops == 1) label.Say(Texts.PlanOneStop, lasts);
+        else
+        {
+            (StringVariableParser.intValue1, StringVariableParser.intValue2) = (stops, lasts);
+            label.Text = Localisation.Localise(Texts.PlanStops);
+        }
+    }
 
     /// <summary>The strategy on the car may make this compound quicker or let it last.</summary>
     public void SetBonusStat()
@@ -130,10 +150,15 @@ public class UITyreEntryFrontend : UIElement
 
     private static int WaterNow => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    public static string LapRange(int car, Compound compound)
+    private static int Laps(int car, Compound compound)
     {
         var lap = VLTShared.GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
-        var laps = (int)MathF.Floor(TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), lap));
+        return (int)MathF.Floor(TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), lap));
+    }
+
+    public static string LapRange(int car, Compound compound)
+    {
+        var laps = Laps(car, compound);
         if (laps < 2) return laps == 1 ? Localisation.Localise(Texts.OneLap) : $"{laps}";
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(1, laps - 2), laps);
         return Localisation.Localise(Texts.LapsFromTo);
@@ -280,13 +305,6 @@ public class UITyreScreenSelectionWidget : UIElement
     }
 
     public void ActuallyClose() => this.SetActive(false);
-
-    protected override void OnFrame()
-    {
-        if (!Input.Back || Game.instance.tutorialManager.isInFirstCoreLoop) return;
-        Input.UseBack();
-        InitClose();
-    }
 }
 
 /// <summary>A compound's sign and name.</summary>
