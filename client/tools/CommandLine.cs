@@ -36,7 +36,11 @@ public static class CommandLine
                 switch (args[at])
                 {
                     case "--size" when args[++at].Split('x') is [var w, var h]: (width, height) = (int.Parse(w), int.Parse(h)); break;
-                    case "--language": language = args[++at]; break;
+                    case "--language":
+                        language = args[++at];
+                        if (Enum.TryParse<DeviceLanguage>(language, true, out var known) && Localisation.IsValidLanguage(known)) break;
+                        Console.Error.WriteLine($"The game doesn't speak {language}. It speaks {string.Join(", ", Localisation.supportedLanguages)}.");
+                        return 2;
                     case "--seed": seed = int.Parse(args[++at]); break;
                     case "--profile": profile = args[++at]; break;
                     case "--clock": ahead = ReadTime(args[++at]); break;

@@ -50,8 +50,13 @@ public static class Localisation
     public const string LapTimeFormatSpanishShort = "0,000", LapTimeFormatSpanishLong = "0:00:000";
     public const string LapTimeFormatOtherShort = "0,000", LapTimeFormatOtherLong = "0:00,000";
 
-    /// <summary>The same in every language, like all that numbers are written with.</summary>
-    public const char NumberGroupSeparator = ',';
+    /// <summary>Stands between thousands, as the player reads them.</summary>
+    public static char NumberGroupSeparator => Info(State.Language).Column switch
+    {
+        "English" => ',',
+        "French" or "Russian" => '\u00A0',
+        _ => '.',
+    };
 
     private const string LanguagePreference = "Language";
     private const string NotTranslated = "<color=#008080ff><b>String in database not yet translated, {0}</b></color>";

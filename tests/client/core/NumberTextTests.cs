@@ -24,6 +24,15 @@ public class NumberTextTests : TestRun
         Assert.Equal(expected, Text(text => GameUtility.Append(text, value, digits)));
 
     [Theory]
+    [InlineData(DeviceLanguage.German, "16.014.000")]
+    [InlineData(DeviceLanguage.French, "16\u00A0014\u00A0000")]
+    public void Thousands_are_parted_as_their_readers_do(DeviceLanguage language, string expected)
+    {
+        Localisation.SetCurrentLanguage(language, load: true);
+        Assert.Equal(expected, Text(text => GameUtility.Append(text, 16_014_000)));
+    }
+
+    [Theory]
     [InlineData(0, "0")]
     [InlineData(1, "1K")]
     [InlineData(999, "999K")]
