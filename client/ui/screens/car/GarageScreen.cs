@@ -301,7 +301,7 @@ public class GarageVehicleWidget : UIElement
             card.Name(out vehicleNameLbl).AlongFoot(22, 11, 12, 8);
             card.Row(row =>
             {
-                row.Icon("lock", 14, Ink.Bone);
+                row.Icon(out _sign, "lock", 14);
                 row.Small(out note, "", Ink.Bone).Grow();
             }, 8).Along(18, 10, 12, 8).As(out lockedObject);
         }).Fill();
@@ -330,11 +330,15 @@ public class GarageVehicleWidget : UIElement
         return Cost < 1 ? States.Collect : States.Buy;
     }
 
+    private Icon _sign = null!;
+
+    /// <summary>What only has to be fetched is no more locked than what is there.</summary>
     public void SetState(States inState)
     {
         State = inState;
-        var open = inState == States.Open;
-        lockedObject.SetActive(!open);
+        var open = inState is States.Open or States.Collect;
+        lockedObject.SetActive(inState != States.Open);
+        _sign.Name = inState == States.Collect ? "gift" : "lock";
         note.Text = inState switch
         {
             States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}", States.Collect => Localisation.Localise(Texts.Free),

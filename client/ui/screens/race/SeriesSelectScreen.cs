@@ -309,7 +309,7 @@ public class SeriesItemButton : UIElement
         {
             circuits = new CircuitSign[6];
             for (var i = 0; i < circuits.Length; i++) grid.Put("Circuit", out circuits[i]);
-        }, 100, 68, 2, 8, true).Fill(26, 172, 16, 84).As(out circuitsObject);
+        }, 64, 60, 3, 8, true).Fill(26, 172, 16, 84).As(out circuitsObject);
         ui.Column(progress =>
         {
             progress.Row(row =>
