@@ -391,6 +391,16 @@ public sealed partial class GameServer : IDisposable
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
         Once(session, player, callId, work, Json.Read<TReply>);
 
+    private const int RepliesKept = 2000;
+
+    /// <summary>Now and then, since it looks at all of them. Nobody can make the service keep more by asking faster.</summary>
+    private static void ForgetReplies(ServerCall call)
+    {
+        call.Session.Execute("DELETE FROM replies WHERE player = $1 AND at < $2", call.Player.Id, call.In(TimeSpan.FromHours(-1)));
+        call.Session.Execute("DELETE FROM replies WHERE player = $1 AND at < (SELECT at FROM replies WHERE player = $1 ORDER BY at DESC LIMIT 1 OFFSET $2)",
+            call.Player.Id, RepliesKept);
+    }
+
     /// <summary>A call whose answer got lost on the way is sent again; it must not happen twice.</summary>
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> answer)
     {
@@ -405,7 +415,7 @@ public sealed partial class GameServer : IDisposable
         call.Player.Save();
         if (callId != null)
         {
-            session.Execute("DELETE FROM replies WHERE player = $1 AND at < $2", player, call.In(TimeSpan.FromHours(-1)));
+            if (call.Random.Next(RepliesKept / 50) == 0) ForgetReplies(call);
             session.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", player, callId, text, call.NowMs);
         }
         return answer(text);
