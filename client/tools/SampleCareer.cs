@@ -73,7 +73,7 @@ public static class SampleCareer
         var championship = game.player.playerChampionshipData.currentChampionship!;
         switch (dialog)
         {
-            case TrackInfoDialogBox track: track.Show(game.circuitManager.circuits[0]); return true;
+            case TrackInfoDialogBox track: track.Show(game.circuitManager.circuits.First(circuit => circuit.Trait.Length > 0)); return true;
             case ConfirmChampionshipDialogBox join: join.Show(championship, true); return true;
             case ChampionshipOverviewDialogBox overview: overview.Show(VLTShared.GameModes.Championship); return true;
             case WelcomeToEndgameDialogBox top: top.Show(championship); return true;

@@ -74,7 +74,9 @@ public class UIHomeScreenCircuitDetails : Component
             tyreIcons[i].SetActive(i != 1 || !two);
         }
         if (trackOutline != null) trackOutline.Outline = CircuitLooks.OutlineOf(inCircuit);
-        GameUtility.SetActive(trackTrait, inCircuit.Trait.Length > 0);
+        var trait = Game.instance.traitManager.GetTrackTrait(inCircuit.Trait);
+        GameUtility.SetActive(trackTrait, trait != null);
+        if (trait != null) trackTrait?.Setup(trait.name, trait.description, trait.icon[(trait.icon.IndexOf('_') + 1)..]);
         foreach (var text in trackBio) text.Say(inCircuit.Bio);
         trackTip?.Say(inCircuit.Tip);
     }
@@ -98,12 +100,12 @@ public class TrackInfoDialogBox : UIDialogBox
             picture.Put("Circuit", out track.trackOutline).Fill(96, 26, 96, 30);
             track.trackOutline.Next = true;
             picture.Flag(out track.flag, 40).At(24, 24, 40, 28);
-        }, 326);
+        }, 270);
         dialog.Close(out var close);
         backButtons = [close];
 
         var content = dialog.Content;
-        content.Space(262);
+        content.Space(206);
         content.Row(row =>
         {
             row.Title(out track.trackName).Grow();
@@ -112,6 +114,7 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Body(out var bio, "", Ink.Bone);
         track.trackBio = [bio];
         content.Row(track.LayOutDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Tall(84);
+        content.Add(out track.trackTrait).Tall(44);
         content.Row(tip =>
         {
             tip.Icon("info", 20, Ink.Faint);
