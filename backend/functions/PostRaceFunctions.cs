@@ -13,7 +13,7 @@ public static class PostRaceFunctions
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
         // A result that is sent again finds its ticket used.
         if (ticket.Seed == 0) return;
-        if (ticket.Mode is not (GameModes.Championship or GameModes.Exhibition) || call.Content.Series(ticket.Series)!.OnlineEnabled)
+        if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new Refusal("That race isn't run here.");
 
         var results = Wish.Read<PlayfabPlayerResults>(request.message).Results;

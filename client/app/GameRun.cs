@@ -22,6 +22,9 @@ public sealed record RunOptions
     /// <summary>Address of a backend that several games share; none is the game's own.</summary>
     public string? Backend { get; init; }
 
+    /// <summary>Somebody watches, so time passes by itself and not with the frames.</summary>
+    public bool HasWindow { get; init; }
+
     public static string UsualProfile => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "undercut");
 }
@@ -43,7 +46,7 @@ public sealed class GameRun : IDisposable
             Width = options.Width, Height = options.Height, DataFolder = profile, ContentFolder = ContentFolder.Root,
             Seed = options.Seed ?? Environment.TickCount,
         });
-        Services.Current = new Services(clock, options.Seed);
+        Services.Current = new Services(clock, options.Seed) { HasWindow = options.HasWindow };
         Localisation.Start();
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         Services.Current.Backend = _backend = options.Backend is { } address ? new HttpBackend(address) : new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
@@ -119,6 +122,8 @@ public sealed class GameRun : IDisposable
     public void Dispose()
     {
         World.Dispose();
+        // Its races are driven to their end, and the backend takes their results.
+        Services.Current.OwnMatchServer?.Dispose();
         _backend.Dispose();
     }
 }

@@ -29,26 +29,3 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
 
 [NotYet("Racing with friends")]
 public sealed class MultiplayerJoinLobbyState() : GameState(EGameState.MultiplayerJoinLobbyState, EGameStateGroup.Frontend, new(UIScreenType.RaceWithFriendsLoadingScreen, 0.5f));
-
-// Races against others need the match server. Until it stands nobody can get into these states.
-
-[NotYet("Races against others")]
-public sealed class MultiplayerMatchmakingState() : GameState(EGameState.MultiplayerMatchmaking, EGameStateGroup.Frontend)
-{
-    /// <summary>Nobody answers, so the fee goes back and the player stays at home.</summary>
-    public override void OnEnter(bool fromSave)
-    {
-        base.OnEnter(fromSave);
-        Game.instance.raceQueueManager.CheckForRaceRefund();
-        MultiplayerManager.GoToFrontend();
-    }
-}
-
-[NotYet("Races against others")] public sealed class MultiplayerResourcesState() : GameState(EGameState.MultiplayerResources, EGameStateGroup.Simulation);
-[NotYet("Races against others")] public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation);
-[NotYet("Races against others")] public sealed class MultiplayerPostQualifyingState() : MultiplayerSessionState(EGameState.MultiplayerPostQualifyingState);
-[NotYet("Races against others")] public sealed class MultiplayerPreRaceState() : MultiplayerSessionState(EGameState.MultiplayerPreRaceState);
-[NotYet("Races against others")] public sealed class MultiplayerRaceState() : MultiplayerSessionState(EGameState.MultiplayerRaceState);
-[NotYet("Races against others")] public sealed class MultiplayerRaceEndState() : MultiplayerSessionState(EGameState.MultiplayerRaceEndState);
-[NotYet("Races against others")] public sealed class MultiplayerPostRaceState() : MultiplayerSessionState(EGameState.MultiplayerPostRaceState);
-[NotYet("Races against others")] public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, goesBack: true);

@@ -33,7 +33,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
         if (mCheckConnection && (mCheckConnectionTimer += Clock.Delta) >= mCheckConnectionFrequency)
         {
             mCheckConnectionTimer = 0;
-            MultiplayerClient.instance.networkStatusManager.CheckConnectionStatus();
+            MultiplayerClient.instance.network.statusManager.CheckConnectionStatus();
         }
     }
 

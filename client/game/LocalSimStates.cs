@@ -78,7 +78,7 @@ public sealed class LocalSimResourcesState() : LocalSimState(EGameState.LocalSim
         base.OnEnter(fromSave);
         Host.PrepareTeams();
         Host.GetCircuit(out var circuit, out var layout, out var length, out var ruleset);
-        MultiplayerGame.instance.SetCircuitDetails(new RSPMatchDetails
+        MultiplayerGame.instance.SetCircuitDetails(new Sim.RSPMatchDetails
         {
             name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)ruleset, weatherCurve = Host.weatherCurve,
         });
@@ -96,18 +96,15 @@ public sealed class LocalSimResourcesState() : LocalSimState(EGameState.LocalSim
 }
 
 /// <summary>Circuit, tyres and qualifying.</summary>
-public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetupState, new(UIScreenType.CircuitOverviewScreen))
+public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetupState, new(UIScreenType.CircuitOverviewScreen)), IQualifyingState
 {
     private const float GivesUpAfter = 90;
 
-    private QualifyingVehicleData[] mQualifyingData = [];
-    private QualifyingVehicle[] mVehicles = [];
     private bool mGeneratingQualificationData, mHasChosenTyres;
 
     public float mTyreSelectTime { get; private set; } = 20;
 
-    public QualifyingVehicleData[] GetQualifyingData() => mQualifyingData;
-    public QualifyingVehicle[] GetVehicles() => mVehicles;
+    public QualifyingMap Map { get; } = new();
     public float GetPercentTime() => Math.Clamp(Math.Max(mTyreSelectTime - mStateTime, 0) / mTyreSelectTime, 0, 1);
 
     public override void OnEnter(bool fromSave)
@@ -115,49 +112,21 @@ public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetu
         base.OnEnter(fromSave);
         mGeneratingQualificationData = mHasChosenTyres = false;
         mTyreSelectTime = 30;
-        CreateQualifyingVisuals();
+        Map.Create();
         Host.FetchTeamRaceStats();
     }
 
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        DestroyQualifyingVisuals();
+        Map.Destroy();
     }
-
-    private void DestroyQualifyingVisuals()
-    {
-        foreach (var vehicle in mVehicles) vehicle.Node.Destroy();
-        mVehicles = [];
-    }
-
-    /// <summary>Twenty discs lap the map while the grid is found: the same ones for the same match.</summary>
-    private void CreateQualifyingVisuals()
-    {
-        if (Run.sessionManager.circuit is not { } circuit) return;
-        circuit.SetTrackLayout(circuit.trackLayout);
-        var line = circuit.GetTrackPath().data.racingLineSpline;
-        var random = new SeededRandom(Run.sessionManager.GetMatchUniqueID());
-        mQualifyingData = Run.sessionManager.eventResultsManager.CreateQualifyingVehicleData();
-        mVehicles = [.. mQualifyingData.Select((data, i) =>
-        {
-            var vehicle = Run.vehicleManager.GetVisualVehicleManager.CreateQualifyingVehicle();
-            vehicle.Setup(data, line, random, i);
-            vehicle.Hide();
-            return vehicle;
-        })];
-    }
-
-    private sealed class SeededRandom(int seed) : Random(seed);
-
-    public void ShowQualifyingCars() => Array.ForEach(mVehicles, vehicle => vehicle.Show());
-    public void HideQualifyingCars() => Array.ForEach(mVehicles, vehicle => vehicle.Hide());
 
     public override void Update()
     {
         base.Update();
         if (GiveUpWithoutTeams()) return;
-        for (var i = 0; i < mVehicles.Length; i++) mVehicles[i].OnUpdate(i + 1);
+        Map.Update();
         mStateTime += Clock.Delta * (mHasChosenTyres ? Pace : 1);
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
 
@@ -199,19 +168,11 @@ public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetu
     private void GoToNextState()
     {
         mStateTime = float.MinValue;
-        var (session, vehicles) = (Run.sessionManager, Run.vehicleManager);
-        session.PrepareForSession();
-        session.PrepareTrackPaths();
-        vehicles.CreateVehiclesForSession(session.championship);
-        session.SetStandings();
-        session.SetEndCondition(SessionManager.EndCondition.LapCount);
-        if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
-        session.StartSession();
-        vehicles.OnSessionStart();
-        Host.FrequentUpdate();
-        Host.RegularUpdate();
-        session.SimulationUpdate();
-        vehicles.SimulationUpdate();
+        MultiplayerGame.PrepareSession(() =>
+        {
+            Host.FrequentUpdate();
+            Host.RegularUpdate();
+        });
         Run.stateManager.SetState(EGameState.LocalSimPostQualifyingState, GameStateManager.StateChangeType.ChangeInstantly);
     }
 }

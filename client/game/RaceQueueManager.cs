@@ -183,7 +183,7 @@ public sealed class RaceQueueManager
         App.instance.memoryManager?.ResetWarningCount();
         var next = EGameState.MultiplayerMatchmaking;
         var place = Run.player.playerChampionshipData;
-        if (Mode is GameModes.Championship or GameModes.Exhibition && !place.currentSeriesOnlineEnabled && place.GetCurrentRace() is { } circuit)
+        if (Mode == GameModes.Championship && !place.currentSeriesOnlineEnabled && place.GetCurrentRace() is { } circuit)
         {
             MultiplayerGame.LoadDataForCircuit(circuit, place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
             place.GoRacing();

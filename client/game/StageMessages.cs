@@ -16,10 +16,7 @@ public class MultiplayerStageMSG_Status<TStatus>(TStatus inStatus) : Multiplayer
     public override string LogContent() => $"New Status - {status}";
 }
 
-public enum MPManagerQueueStatus { notInQueue, joiningQueue, inQueue, cancellingQueue, inMatch }
-public enum MPManagerResourcesStatus { none, loading, loaded, inSetup }
-public enum MPManagerSetupStatus { none, inSetup, qualifying, inRace }
-public enum RaceEndStatus { None, WaitingForResults, InPostRace }
+public enum RaceEndStatus { Idle, WaitingLapData, InPostRace }
 
 public sealed class MultiplayerStageMSG_Queue_OnStatusChange(MPManagerQueueStatus status) : MultiplayerStageMSG_Status<MPManagerQueueStatus>(status)
 {

@@ -2,8 +2,8 @@ using Career;
 using VLTShared;
 
 /// <summary>
-/// The player's side of races against others. There are no such races yet; who the player is, which kind of race is in
-/// hand and the loading of local races live here all the same.
+/// The player's side of races against others: the line to the match server, and whoever leads a match from the queue to
+/// the podium. The loading of races on this machine starts here too.
 /// </summary>
 public sealed class MultiplayerManager : Component
 {
@@ -20,16 +20,22 @@ public sealed class MultiplayerManager : Component
 
     protected override void OnBegin()
     {
+        mClient.OnStart();
         VLTShared.Debug.RegisterDebugLogHandler(OnSimulationLogMessage);
         mHasStarted = true;
     }
 
     protected override void OnRemove()
     {
+        mClient.OnApplicationQuit();
         if (Services.Current.Multiplayer == this) Services.Current.Multiplayer = null;
     }
 
-    protected override void OnFrame() => mClient.OnUpdate();
+    protected override void OnFrame()
+    {
+        Services.Current.OwnMatchServer?.Step(Clock.RealDelta);
+        mClient.OnUpdate();
+    }
 
     /// <summary>Whatever a race complains about is no reason to end the game.</summary>
     public static void OnSimulationLogMessage(DebugLogLevel inLevel, string inText) => Debug.Log(inText);
@@ -59,103 +65,132 @@ public sealed class MultiplayerClient
     public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.LoneMultiplayerClient ??= new());
     public static MultiplayerClient sInstance => instance;
 
-    public readonly MultiplayerTime time = new();
-    public readonly NetworkStatusManager networkStatusManager = new();
-    public readonly MultiplayerOrdersManager ordersManager = new(SendMessage);
+    public readonly MultiplayerNetwork network;
     public readonly MultiplayerData data = new();
     public readonly MultiplayerGame game = new();
-    public readonly MultiplayerReconnect reconnect = new();
+    public readonly MultiplayerTime time = new();
+    public readonly MultiplayerManagers managers;
     public readonly MultiplayerSubmission submission = new();
+    public readonly MultiplayerReconnect reconnect = new();
     public readonly PlayWithFriends playWithFriends = new();
-    public readonly MultiplayerChatManager chatManager = new();
 
-    [NotYet("Races against others")]
-    public void StartData() { }
+    public MultiplayerClient()
+    {
+        network = new(this);
+        managers = new(this);
+    }
 
-    [NotYet("Races against others")]
-    public static void SendMessage(NetworkPacketMessage.MessageType inType, byte[] inMessage) { }
+    public void OnStart() => network.statusManager.OnClientStatusChange += OnClientStatusChange;
 
     public void OnUpdate()
     {
-        ordersManager.OnUpdate();
+        network.OnUpdate();
         time.OnUpdate();
+        managers.OnUpdate();
+        submission.OnUpdate();
+    }
+
+    /// <summary>From now on the match server is listened to.</summary>
+    public void StartData()
+    {
+        network.mProcessPackets = true;
+        network.statusManager.Start();
     }
 
     public void ResetData()
     {
+        managers.ResetData();
+        network.mProcessPackets = false;
+        network.ResetData();
+        network.statusManager.Stop(true);
+        managers.serverLoginManager.Stop();
         data.SetIsReconnectingToRace(false);
-        networkStatusManager.Stop(true);
-        ordersManager.ResetData();
+        time.sync.Reset();
+        managers.resolver.Stop();
+        // The player may come back into the very same match.
+        if (Game.IsActive()) Game.instance.sessionManager.SetMatchUniqueID("");
     }
 
-    public void OnRestartGame() { }
+    public void OnApplicationQuit() => network.ForceStopClient(true);
+    public void OnRestartGame() => managers.serverLoginManager.OnRestartGame();
+
+    private static void OnClientStatusChange(NetworkClientStatusType inStatus) => Debug.Log($"Client Network Status Changed to - {inStatus}");
 }
 
-/// <summary>A team's latest smiley.</summary>
-public readonly record struct ChatMessage(short chatEntry, short teamID);
-
-/// <summary>Smileys between the teams of a match.</summary>
-public sealed class MultiplayerChatManager
+/// <summary>Those who lead the player through a match, each through one stage.</summary>
+public sealed class MultiplayerManagers(MultiplayerClient client)
 {
-    public event Action<IReadOnlyList<ChatMessage>>? OnChatDataUpdated;
+    public readonly MultiplayerNetworkResolver resolver = new(client);
+    public readonly ServerLoginManager serverLoginManager = new(client);
+    public readonly MultiplayerQueueManager queueManager = new(client);
+    public readonly MultiplayerResourcesManager loadResourcesManager = new(client);
+    public readonly MultiplayerSetupManager setupManager = new(client);
+    public readonly MultiplayerRaceManager raceManager = new(client);
+    public readonly MultiplayerRaceEndManager raceEndManager = new(client);
+    public readonly MultiplayerChatManager chatManager = new(client);
 
-    /// <summary>The smiley that the player picked last.</summary>
-    public int targetChatEntry { get; private set; }
+    private IEnumerable<MatchStage> Stages => [serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager];
 
-    [NotYet("Races against others")]
-    public void SetChatEntry(int inEntry) => targetChatEntry = inEntry;
-
-    /// <summary>What the match says each team has sent.</summary>
-    public void Receive(IReadOnlyList<ChatMessage> messages) => OnChatDataUpdated?.Invoke(messages);
-}
-
-/// <summary>Who the player is, and what kind of race he is in.</summary>
-public sealed class MultiplayerData
-{
-    public string mPlayerName { get; private set; } = "";
-    public string mPlayfabPlayerID { get; private set; } = "";
-    public string mPlayfabSesionID { get; private set; } = "";
-    public (string Id, string Type) mPlayerEntityKey { get; private set; } = ("", "");
-    public GameModes mGameMode { get; private set; } = GameModes.Championship;
-    public bool mIsReconnectingToRace { get; private set; }
-
-    public void SetPlayerName(string? inPlayerName) =>
-        mPlayerName = string.IsNullOrEmpty(inPlayerName) ? Localisation.Localise("KRD_Frontend_10008041") : inPlayerName;
-
-    public void SetPlayfabPlayerID(string id) => mPlayfabPlayerID = id;
-    public void SetPlayfabSessionID(string ticket) => mPlayfabSesionID = ticket;
-    public void SetPlayerEntityKey(string id, string type) => mPlayerEntityKey = (id, type);
-    public void SetIsReconnectingToRace(bool value) => mIsReconnectingToRace = value;
-
-    public void SetGameMode(GameModes inGameMode)
+    public void OnUpdate()
     {
-        mGameMode = inGameMode;
-        Debug.Log($"Set Game Mode to {inGameMode}");
+        resolver.OnUpdate();
+        foreach (var stage in Stages) stage.OnUpdate();
+    }
+
+    /// <summary>Everybody hears everything and takes what is for him.</summary>
+    public void OnMessageReceived(NetworkPacket inPacket)
+    {
+        resolver.OnMessageReceived(inPacket);
+        foreach (var stage in Stages) stage.OnMessageReceived(inPacket);
+        if (inPacket.GetNetworkMessageType() == NetworkPacketMessage.MessageType.HUB_response_RequestAuth) Debug.Log("Server has requested client to reauthenticate");
+    }
+
+    public void ResetData()
+    {
+        queueManager.SetState(MPManagerQueueState.Iddle);
+        loadResourcesManager.SetState(MPManagerResourcesState.Iddle);
+        setupManager.SetState(MPManagerSetupState.Iddle);
+        raceManager.SetState(MultiplayerRaceManager.State.Idle);
+        raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Idle);
+        chatManager.SetState(MultiplayerChatManager.ChatState.Disabled);
     }
 }
 
-/// <summary>Makes sure that the team a player races with is the one the backend knows.</summary>
-public sealed class MultiplayerSubmission
+/// <summary>Somebody who asks the match server things until it answers.</summary>
+public abstract class MatchStage(MultiplayerClient client)
 {
-    public enum State { None, PlayerLiveryQuery, DeckSubmission }
+    private readonly List<MultiplayerMessageLoop> mLoops = [];
 
-    private bool mIsRunning;
+    protected MultiplayerClient Client => client;
+    protected MultiplayerNetwork Network => client.network;
+    protected ServerLoginManager ServerLogin => client.managers.serverLoginManager;
 
-    public bool Run(State inState, Action? inOnSubmissionComplete)
+    protected MultiplayerMessageLoop Loop(MultiplayerMessageLoopSettings settings)
     {
-        if (mIsRunning) return false;
-        mIsRunning = true;
-        var team = Game.instance.player.team;
-        team.SubmitTeam();
-        App.instance.Run(Steps());
-        return true;
+        var loop = new MultiplayerMessageLoop(settings);
+        mLoops.Add(loop);
+        return loop;
+    }
 
-        IEnumerator<Wait> Steps()
-        {
-            while (Game.IsActive() && team.isSubmitting) yield return Wait.Frame;
-            mIsRunning = false;
-            inOnSubmissionComplete?.Invoke();
-        }
+    public virtual void OnUpdate()
+    {
+        foreach (var loop in mLoops) loop.OnUpdate(Clock.RealDelta);
+    }
+
+    public virtual void OnMessageReceived(NetworkPacket inPacket)
+    {
+        foreach (var loop in mLoops) loop.OnMessageReceived(inPacket);
+    }
+
+    /// <summary>Stops whatever is being asked.</summary>
+    protected void StopLoops() => mLoops.ForEach(loop => loop.Stop());
+
+    /// <summary>The server has forgotten the player, after a restart for one. He logs in anew and goes on.</summary>
+    protected void LogInAgain(Action onDone, Action? onFailed = null) => ServerLogin.Login(_ => onDone(), _ => (onFailed ?? onDone)(), (_, _) => (onFailed ?? onDone)(), true);
+
+    protected static void Tell(MultiplayerStageMSG news)
+    {
+        if (Game.IsActive()) Game.instance.stateManager.ProcessMessage(news);
     }
 }
 

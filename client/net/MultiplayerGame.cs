@@ -1,14 +1,6 @@
 using VLTShared;
 using StateType = VLTShared.NetworkState.NetworkStateType;
 
-/// <summary>Which circuit is raced, how long, and by which rules.</summary>
-public sealed class RSPMatchDetails
-{
-    public short name, layout, weatherCurve, raceLength, rulesetID;
-    public long matchID;
-    public string matchUuid = "";
-}
-
 /// <summary>Makes the race ready for a circuit and starts its loading. Races on this machine come through here as well.</summary>
 public sealed class MultiplayerGame
 {
@@ -45,6 +37,31 @@ public sealed class MultiplayerGame
             game.sessionManager.OnRaceRulesLoaded();
         }
         details.SetLapCount();
+    }
+
+    /// <summary>Everybody stands on the grid, as the match has told it.</summary>
+    public static void PrepareSession() => PrepareSession(() =>
+    {
+        var client = MultiplayerClient.instance;
+        ProcessNetworkStates(client.data.mFrequentUpdateData, StateType.FrequentData, client.time.time);
+        ProcessNetworkStates(client.data.mRegularUpdateData, StateType.RegularData, client.time.time);
+    });
+
+    /// <param name="readFirstNews">Places the cars.</param>
+    public static void PrepareSession(Action readFirstNews)
+    {
+        var (session, vehicles) = (Game.instance.sessionManager, Game.instance.vehicleManager);
+        session.PrepareForSession();
+        session.PrepareTrackPaths();
+        vehicles.CreateVehiclesForSession(session.championship);
+        session.SetStandings();
+        session.SetEndCondition(global::SessionManager.EndCondition.LapCount);
+        if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
+        session.StartSession();
+        vehicles.OnSessionStart();
+        readFirstNews();
+        session.SimulationUpdate();
+        vehicles.SimulationUpdate();
     }
 
     // ---- What the match server tells of the race ----

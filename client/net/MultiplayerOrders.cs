@@ -5,7 +5,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 public abstract class MultiplayerOrder(MessageType messageType, MultiplayerOrder.Group group)
 {
     /// <summary>Of the orders of one group for a car, the newest counts.</summary>
-    public enum Group { Pit, Strategy, ERS, AttackMode, FanBoostMode, Count }
+    public enum Group { Pit, Strategy, ERS, AttackMode, FanBoostMode, QuitGame, Count }
 
     public MessageType messageType { get; } = messageType;
     public Group group { get; } = group;
@@ -66,6 +66,16 @@ public sealed class ORDSetFanBoostMode() : MultiplayerOrder(MessageType.MATCH_or
     public override ref short targetVehicleID => ref vehicleID;
 }
 
+/// <summary>The player leaves the race for good.</summary>
+public sealed class ORDQuitGame() : MultiplayerOrder(MessageType.MATCH_order_QuitGame, Group.QuitGame)
+{
+    private short quitGameFakeVehicleID = -1;    // it is about no car
+
+    public short orderID;
+    public override ref short ID => ref orderID;
+    public override ref short targetVehicleID => ref quitGameFakeVehicleID;
+}
+
 /// <summary>An order on its way. Times are the server's, in seconds.</summary>
 public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
 {
@@ -115,6 +125,7 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         if (mEntries.Find(entry => entry.order.ID == inAcknowledgement.orderID) is not { } confirmed) return;
         mLastAckedEntries[(confirmed.order.group, confirmed.order.targetVehicleID)] = confirmed;
         mEntries.Remove(confirmed);
+        if (confirmed.order.group == MultiplayerOrder.Group.QuitGame) Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
 
     public MultiplayerOrderEntry? GetMostRecentEntry(MultiplayerOrder.Group inGroup, int inVehicleID) =>

@@ -1,3 +1,5 @@
+using VLTShared;
+
 /// <summary>The match server's clock, in seconds since 1970. It runs on by itself, and every answer of the server sets it.</summary>
 public sealed class MultiplayerTime
 {
@@ -5,6 +7,53 @@ public sealed class MultiplayerTime
 
     public double time { get; private set; } = (Services.Current.Clock.UtcNow - DateTime.UnixEpoch).TotalSeconds;
 
-    public void OnUpdate() => time += GameTimer.deltaTime;
+    /// <summary>When the stages of the match begin.</summary>
+    public MultiplayerTimeSync sync { get; } = new();
+
+    /// <summary>Whole frames, also the long ones while something loads.</summary>
+    public void OnUpdate() => time += Clock.RealDelta;
     public void UpdateNetworkTime(double inMilliseconds) => time = inMilliseconds / 1000;
+}
+
+public enum MultiplayerTimeSyncStage { SetupStart, SetupEnd, QualifyingEnd, GridLightsStart, RaceStart }
+
+/// <summary>The match's timetable against the server's clock, the same for all its players.</summary>
+public sealed class MultiplayerTimeSync
+{
+    /// <summary>Whoever comes later has no use for the pages of a stage any more.</summary>
+    private const double minimumTimeForSetup = 5;
+
+    private double mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced;
+
+    private static double Now => MultiplayerTime.instance.time;
+    private double SetupDuration => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
+
+    public void SetupSyncedTime(MSG_Response_ResourceData inData) =>
+        (mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced) =
+        (inData.setupStartTimeSynced / 1000.0, inData.setupEndTimeSynced / 1000.0, inData.qualifyingEndTimeSynced / 1000.0,
+            inData.gridLightsStartTimeSynced / 1000.0, inData.raceStartTimeSynced / 1000.0);
+
+    public void Reset() => SetupSyncedTime(new());
+
+    public bool IsStageComplete(MultiplayerTimeSyncStage inStage) => inStage switch
+    {
+        MultiplayerTimeSyncStage.QualifyingEnd => Now >= mQualifyingEndTimeSynced,
+        MultiplayerTimeSyncStage.GridLightsStart => Now >= mRaceStartTimeSynced,
+        MultiplayerTimeSyncStage.RaceStart => false,
+        _ => Now >= mSetupEndTimeSynced,
+    };
+
+    public bool HasStageStarted(MultiplayerTimeSyncStage inStage) => inStage switch
+    {
+        MultiplayerTimeSyncStage.QualifyingEnd => Now >= mQualifyingEndTimeSynced,
+        MultiplayerTimeSyncStage.GridLightsStart => Now >= mGridLightsStartTimeSynced,
+        MultiplayerTimeSyncStage.RaceStart => Now >= mRaceStartTimeSynced,
+        _ => false,
+    };
+
+    public bool ShouldSkipStage(MultiplayerTimeSyncStage inStage) => inStage <= MultiplayerTimeSyncStage.SetupEnd
+        ? Now >= mSetupEndTimeSynced - minimumTimeForSetup : IsStageComplete(inStage);
+
+    public int GetSecondsLeftToSetupEnd() => (int)Math.Round(Math.Max(0, mSetupEndTimeSynced - Now));
+    public float GetSecondsLeftToSetupEndAsPercentage() => (float)Math.Clamp((mSetupEndTimeSynced - Now) / SetupDuration, 0, 1);
 }

@@ -1,3 +1,5 @@
+using VLTShared;
+
 public enum NetworkClientStatusType { Connected, Disconnected }
 public enum NetworkConnectionStatusType { Poor, Okay, Great }
 
@@ -40,12 +42,19 @@ public sealed class NetworkStatusManager
 
     public void UpdateLastPacketReceivedTime() => mLastPacketReceivedTime = Now;
 
-    /// <returns>The number that the server's answer will carry.</returns>
+    /// <returns>The number that the server's answer will carry: from 0 to 32766 and round.</returns>
     public short ReservePing()
     {
-        mOperations[++mPingCounter] = new(Now);
+        mPingCounter = (short)((mPingCounter + 1) % short.MaxValue);
+        mOperations[mPingCounter] = new(Now);
         return mPingCounter;
     }
+
+    public PingMessage GetNewPingMessage() => new() { id = ReservePing() };
+
+    /// <summary>A ping that asks for something.</summary>
+    public PingExtendedMessage GetNewExtendedPingMessage(NetworkPacketMessage.MessageType inType, object inWish) =>
+        new() { id = ReservePing(), messageType = inType, message = Serializer.Serialize(inWish) };
 
     /// <summary>The answer also tells the time, as it was when it was sent.</summary>
     /// <param name="serverTime">In milliseconds.</param>

@@ -65,12 +65,12 @@ public static class CommandLine
         }
 
         InterfaceRun Start() => new(width, height, language, seed ?? 1, profile);
-        GameRun StartGame() => new(new() { Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead, Published = published, Backend = backend });
+        GameRun StartGame(bool hasWindow = false) => new(new() { HasWindow = hasWindow, Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead, Published = published, Backend = backend });
 
         switch (command)
         {
             case []:
-                return WithWindow(StartGame, run => run.World, run =>
+                return WithWindow(() => StartGame(true), run => run.World, run =>
                 {
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather));
                 });

@@ -75,6 +75,6 @@ public sealed class MultiplayerTargetVehicleData
     {
         order.targetVehicleID = (short)mVehicle.id;
         if (Game.instance.sessionManager.raceOrders is { } race) race.Take(order);
-        else MultiplayerClient.instance.ordersManager.AddOrder(order);
+        else MultiplayerClient.instance.network.orders.AddOrder(order);
     }
 }

@@ -105,7 +105,7 @@ public sealed class MultiplayerVehicleData
     private bool CanUpdateStateForMultiplayerOrder(double inServerTime, MultiplayerOrder.Group inGroup)
     {
         if (mVehicle?.driver.IsPlayersDriver() != true) return true;
-        var orders = MultiplayerClient.instance.ordersManager;
+        var orders = MultiplayerClient.instance.network.orders;
         return orders.GetMostRecentEntry(inGroup, mVehicle.id) == null
             && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.dateIssued >= inServerTime);
     }

@@ -56,7 +56,7 @@ public abstract class Vehicle
     }
 
     /// <summary>Races of the match server arrive smooth already.</summary>
-    private static bool IsOnline => Game.instance.player.playerChampionshipData is { currentChampionshipID: not -1, currentSeriesOnlineEnabled: true };
+    private static bool IsOnline => Game.instance.sessionManager.raceOrders == null;
 
     public void SetPosition(Sim.SimVector3 inPosition)
     {

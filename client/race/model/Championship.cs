@@ -27,6 +27,14 @@ public sealed class Championship
         CreateLocalSimTeams();
     }
 
+    /// <summary>In a match the player sits at any place, and his colour goes there with him.</summary>
+    public void GivePlayersColour(int inTeam)
+    {
+        var colours = TeamColours.instance;
+        foreach (var team in teams)
+            team.SetTeamColor(team.teamID == inTeam ? colours.playerColour : colours.teamColours[(team.teamID == 0 ? inTeam : team.teamID) % colours.teamColours.Count]);
+    }
+
     public void ClearTeams()
     {
         foreach (var team in teams) team.Destroy();

@@ -355,7 +355,7 @@ public sealed partial class SessionManager
 
     public bool CanPlayerForfeitRace() => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ForfeitRace)
         && isSessionActive && !mHasSessionEnded && GetLapsRemaining() > 1
-        && MultiplayerClient.instance.data.mGameMode == Sim.GameModes.Championship
+        && MultiplayerClient.instance.data.mGameMode is Sim.GameModes.Championship or Sim.GameModes.Exhibition
         && (Game.instance.stateManager.IsInState(EGameState.MultiplayerRaceState) || Game.instance.stateManager.IsInState(EGameState.LocalSimRaceState));
 
     public RacingVehicle? GetVehicleWithFastestLap() => mFastestLapVehicle?.id == mFastestLapVehicleID

@@ -156,6 +156,11 @@ public class SessionHUDOptionsMenu : UIElement
         HideForfeitMenu();
         Hide();
         if (!leaves) return;
+        if (Game.instance.stateManager.currentState is MultiplayerRaceState match)
+        {
+            match.Leave();
+            return;
+        }
         if (Game.instance.localSimManager.quickRace == null) ForfeitRace.OnForfeitRace();
         Game.instance.localSimManager.Reset();
         MultiplayerManager.GoToFrontend();

@@ -3,7 +3,7 @@ namespace Tests;
 /// <summary>What the game thinks of its connection to a match server.</summary>
 public sealed class ConnectionTests : TestRun
 {
-    private static NetworkStatusManager Status => MultiplayerClient.instance.networkStatusManager;
+    private static NetworkStatusManager Status => MultiplayerClient.instance.network.statusManager;
 
     private static void Pass(double seconds) => MultiplayerTime.instance.UpdateNetworkTime((MultiplayerTime.instance.time + seconds) * 1000);
 

@@ -123,7 +123,7 @@ public class NetworkRaceTests
                 car.targetVehicleData.drivingStyle = (int)DrivingStyle.Conserve;
                 car.targetVehicleData.Order_SetStrategy();
             }
-            if (frame == confirmed) Client.ordersManager.ProcessAcknowledgement(new() { orderID = 1 });
+            if (frame == confirmed) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
 
             // This match forgets what it has confirmed, so its next news bring the old style back.
             if (frame is > ordered and < news) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);

@@ -61,20 +61,23 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>Pays for the next race of the career and goes there.</summary>
-    public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState until = EGameState.LocalSimRaceState)
+    public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? until = null)
     {
-        var paid = false;
+        // Exhibitions run on the game's own match server.
+        var (paid, isMatch) = (false, mode == VLTShared.GameModes.Exhibition);
+        if (isMatch) OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(mode);
         Game.player.playerChampionshipData.raceIndex = 0;
         Game.raceQueueManager.PayForRace(mode, () => paid = true);
         Until(() => paid);
+        if (isMatch) Game.player.playerChampionshipData.GoRacing();
         Game.raceQueueManager.GoToRace();
         foreach (var screen in new[] { "CircuitOverviewScreen", "TyreSelectScreen" })
         {
             Assert.True(_run.Until(screen), Where);
             Game.stateManager.OnContinueButton();
         }
-        Until(() => Game.stateManager.IsInState(until));
+        Until(() => Game.stateManager.IsInState(until ?? (isMatch ? EGameState.MultiplayerRaceState : EGameState.LocalSimRaceState)));
     }
 
     public void Until(Func<bool> holds, int frames = 20_000)
@@ -129,7 +132,7 @@ public sealed class RaceRun : IDisposable
     public void ToPodium(Action? eachFrame = null) => Until(() =>
     {
         if (Game.stateManager.IsInState(EGameState.LocalSimRaceState)) eachFrame?.Invoke();
-        return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState);
+        return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState) || Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
     }, 60_000);
 
     /// <summary>Presses the way on until another page stands.</summary>

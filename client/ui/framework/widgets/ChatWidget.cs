@@ -9,7 +9,7 @@ public class ChatWidget : UIElement
     private bool mSetupBotEmotes;
     private float[] mTimers = [];
 
-    private static MultiplayerChatManager Chat => MultiplayerClient.instance.chatManager;
+    private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
 
     protected override void Layout(Ui ui)
@@ -71,7 +71,7 @@ public class ChatWidget : UIElement
     }
 
     /// <summary>What the match says each team has sent; the player's own row is kept here.</summary>
-    public void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
+    public void OnChatDataUpdate(IReadOnlyList<Sim.ChatMessage> messages)
     {
         foreach (var message in messages)
             if (message.teamID != TeamManager.PLAYER_TEAM_INDEX && Game.instance.teamManager is var teams && teams.GetTeamByID(message.teamID) != null)

@@ -141,10 +141,10 @@ public class UIRivalStandings : UIElement
     {
         (mTimeUntilNextUpdate, mIsFirstUpdate, mFakeEmoji, mRivalChatEntry) = (0, true, false, 0);
         (playerChatEntry.Entry, rivalChatEntry.Entry) = (0, 0);
-        MultiplayerClient.instance.chatManager.OnChatDataUpdated += OnChatDataUpdate;
+        MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated += OnChatDataUpdate;
     }
 
-    protected override void OnDeactivate() => MultiplayerClient.instance.chatManager.OnChatDataUpdated -= OnChatDataUpdate;
+    protected override void OnDeactivate() => MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated -= OnChatDataUpdate;
 
     protected override void OnFrame()
     {
@@ -197,11 +197,11 @@ public class UIRivalStandings : UIElement
         chatButton.On = false;
         playerChatEntry.Entry = option;
         if (option == 0) return;
-        MultiplayerClient.instance.chatManager.SetChatEntry(option);
+        MultiplayerClient.instance.managers.chatManager.SetChatEntry(option);
         playerChatAnimator.Play("Pop");
     }
 
-    private void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
+    private void OnChatDataUpdate(IReadOnlyList<Sim.ChatMessage> messages)
     {
         foreach (var message in messages)
             if (message.teamID == RaceDisplay.Race?.RivalTeam && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);

@@ -441,7 +441,11 @@ public class CalendarScreenEnteredRace : UIElement
         _place.SetActive(circuit != null);
         circuitDetails.Setup(circuit);
         animator.SetBool(ANIM_BOOL, true);
-        if (circuit != null)
+        flag.SetActive(circuit != null);
+        trackImage.SetActive(circuit != null);
+        // Where an exhibition is held is drawn when it begins.
+        if (circuit == null) trackName.Say(Texts.ExhibitionRace);
+        else
         {
             trackName.Say(circuit.Name);
             flag.SetNationality(Countries.ByIndex(circuit.Country));

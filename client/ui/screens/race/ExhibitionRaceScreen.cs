@@ -63,7 +63,6 @@ public class ExhibitionRaceScreen : UIScreen
     public Button cancelButton;
     private Node _entry = null!;
     private RaceScene _scene = null!;
-    private CircuitSign _circuit = null!;
     private int mLastSecond, mDisableSeconds;
 
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -78,8 +77,6 @@ public class ExhibitionRaceScreen : UIScreen
             entry.Box(prize =>
             {
                 prize.Put("Race", out _scene).Fill();
-                prize.Put("Circuit", out _circuit).Fill(40, 40, 40, 290);
-                _circuit.Next = true;
                 prize.Text(out maxReward, "", Cut.Title).AlongFoot(44, 44, 24, 24);
                 prize.Text(out _, Texts.BestResult, Cut.Text, Ink.Soft).AlongFoot(23, 20, 24, 24);
             }).Fill(0, 0, 448, 0).On(Surface.Panel);
@@ -117,9 +114,9 @@ public class ExhibitionRaceScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        OwnMatchServer.Open();
         (mDisableSeconds, mLastSecond) = (Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, int.MinValue);
         _scene.Show(Game.instance.player.team.GetLiveryData());
-        _circuit.Outline = CircuitLooks.OutlineOf(RaceEventsScreen.NextCircuit());
         SetupRace();
         SetupRewards();
     }
@@ -159,7 +156,7 @@ public class ExhibitionRaceScreen : UIScreen
         backButtonInteractable = false;
         _entry.SetActive(false);
         enteredRace.SetActive(true);
-        enteredRace.Setup(Place.GetCurrentRace(), (int)GameModes.Exhibition);
+        enteredRace.Setup(null, (int)GameModes.Exhibition);
     }
 
     public void OnEnterRace()
@@ -170,9 +167,6 @@ public class ExhibitionRaceScreen : UIScreen
     public void OnPaidForRace()
     {
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
-
-        // It is held where the championship races next.
-        Place.raceIndex = Queue.nextRaceIndex;
         Place.GoRacing();
         Game.instance.teamManager.ClearTeams();
         Queue.AddToQueue();

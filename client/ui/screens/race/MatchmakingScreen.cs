@@ -88,6 +88,11 @@ public class MatchmakingScreen : UIScreen
     public void OnCancelQueueButton()
     {
         cancelButton.Interactable = false;
+        if (Game.instance.stateManager.currentState is MultiplayerMatchmakingState match)
+        {
+            match.Cancel();
+            return;
+        }
         Game.instance.localSimManager.Reset();
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
         MultiplayerManager.GoToFrontend();

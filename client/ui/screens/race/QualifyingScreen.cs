@@ -57,7 +57,7 @@ public class QualifyingScreen : UIScreen
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
-        if (Game.instance.stateManager.currentState is LocalSimSetupState setup) ShowCars(setup);
+        if (Game.instance.stateManager.currentState is IQualifyingState setup) ShowCars(setup.Map);
     }
 
     private void ShowTeams()
@@ -71,11 +71,11 @@ public class QualifyingScreen : UIScreen
         qualifyingTeamsObject.SetActive(others.Any(team => !TeamSigns.IsHidden(team)));
     }
 
-    private void ShowCars(LocalSimSetupState setup)
+    private void ShowCars(QualifyingMap map)
     {
-        setup.ShowQualifyingCars();
-        var (free, data) = (0, setup.GetQualifyingData());
-        foreach (var (vehicle, car) in setup.GetVehicles().Zip(data))
+        map.Show();
+        var free = 0;
+        foreach (var (vehicle, car) in map.Vehicles.Zip(map.Data))
         {
             if (car.team.isPlayersTeam) playerDriverInfo[car.carID].Setup(vehicle);
             else if (free < driverTargetInfo.Length) driverTargetInfo[free++].Setup(vehicle);
@@ -85,7 +85,7 @@ public class QualifyingScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (Game.IsActive() && Game.instance.stateManager.currentState is LocalSimSetupState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
+        if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
         if ((_sorted += Clock.Delta) >= SecondsOfAName) MakeRoom();
     }
 

@@ -1,0 +1,174 @@
+using Career;
+using VLTShared;
+
+/// <summary>Gets the player from the front end into a match, or back into the one he was torn from.</summary>
+public sealed class MultiplayerMatchmakingState() : GameState(EGameState.MultiplayerMatchmaking, EGameStateGroup.Frontend)
+{
+    public enum MatchmakingStatus { None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue }
+
+    private const string ChampionshipRaceDataKey = "ChampionshipRaceData";
+    private const float ShowsFailureFor = 3;
+
+    private MatchmakingStatus mMatchmakingStatus;
+    private float mErrorTimer;
+
+    private static MultiplayerClient Client => MultiplayerClient.instance;
+    private static MultiplayerManagers Managers => Client.managers;
+    private static bool IsReconnecting => Client.data.mIsReconnectingToRace;
+
+    public override FirstScreen GetFirstScreenForState() =>
+        IsReconnecting || PlayWithFriends.IsPlayerInLobby() ? FirstScreen.None : new(UIScreenType.MatchmakingScreen, 1);
+
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        Game.instance.championship.PrepareSimTeams();
+        Client.StartData();
+        if (PlayWithFriends.IsPlayerInLobby()) Managers.queueManager.SetState(MPManagerQueueState.SkipQueue);
+        else Client.submission.Run(IsReconnecting ? MultiplayerSubmission.State.PlayerLiveryQuery : MultiplayerSubmission.State.DeckSubmission,
+            () => EnterStatus(MatchmakingStatus.ResolveServer));
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        EnterStatus(MatchmakingStatus.None);
+        Managers.queueManager.SetState(MPManagerQueueState.Iddle);
+        StopConnectionCheck();
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < ShowsFailureFor) return;
+        GoHome();
+        EnterStatus(MatchmakingStatus.None);
+    }
+
+    private static void GoHome()
+    {
+        Game.instance.raceQueueManager.CheckForRaceRefund();
+        MultiplayerManager.GoToFrontend();
+    }
+
+    private void EnterStatus(MatchmakingStatus inStatus)
+    {
+        if (mMatchmakingStatus == inStatus) return;
+        mMatchmakingStatus = inStatus;
+        switch (inStatus)
+        {
+            case MatchmakingStatus.ResolveServer: Managers.resolver.Run(OnServerResolveSuccess, () => ShowMatchMakingErrorWidget(MatchMakingError.ServerResolver_Timeout)); break;
+            case MatchmakingStatus.ServerLogin: Managers.serverLoginManager.Login(OnServerAuthSuccess, OnServerAuthError, OnServerQueueUpdate, IsReconnecting); break;
+            case MatchmakingStatus.Finished_Failed_Frontend: mErrorTimer = 0; break;
+            case MatchmakingStatus.Finished_Success_JoinQueue: Managers.queueManager.SetState(MPManagerQueueState.JoinQueue); break;
+            case MatchmakingStatus.Finished_CancelQueue:
+                Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+                MultiplayerManager.GoToFrontend();
+                break;
+        }
+    }
+
+    /// <summary>The player wants out again, whatever is being waited for.</summary>
+    public void Cancel()
+    {
+        if (mMatchmakingStatus == MatchmakingStatus.Finished_Success_JoinQueue) Managers.queueManager.SetState(MPManagerQueueState.CancelQueue);
+        else EnterStatus(MatchmakingStatus.Finished_CancelQueue);
+    }
+
+    // ---- The server ----
+
+    private void OnServerResolveSuccess()
+    {
+        if (mMatchmakingStatus == MatchmakingStatus.Finished_CancelQueue) return;
+        EnterStatus(Managers.serverLoginManager.hasPlayerLoggedToServers ? MatchmakingStatus.Finished_Success_JoinQueue : MatchmakingStatus.ServerLogin);
+    }
+
+    private void OnServerAuthSuccess(RSPAuthSuccessStatus inStatus)
+    {
+        if (inStatus != RSPAuthSuccessStatus.Successfull)
+            PlayFabUtils.Ask(new GetReadOnlyDataRequest([ChampionshipRaceDataKey]), OnChampionshipRaceDataResult, _ => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
+        // The race that the player comes back for is over.
+        else EnterStatus(IsReconnecting ? MatchmakingStatus.Finished_Failed_Frontend : MatchmakingStatus.Finished_Success_JoinQueue);
+    }
+
+    /// <summary>Which race it was.</summary>
+    private void OnChampionshipRaceDataResult(DataReply reply)
+    {
+        try
+        {
+            var race = Json.Read<ChampionshipRaceData>(reply.Data[ChampionshipRaceDataKey]);
+            var place = Game.instance.player.playerChampionshipData;
+            place.raceIndex = race.RaceIndex;
+            Client.data.SetGameMode((GameModes)race.GameMode);
+            EnterStatus(MatchmakingStatus.Finished_Success_JoinQueue);
+        }
+        catch (Exception error) when (error is KeyNotFoundException or System.Text.Json.JsonException)
+        {
+            Debug.LogWarning($"[Matchmaking state] {ChampionshipRaceDataKey} does not read: {error.Message}");
+            EnterStatus(MatchmakingStatus.Finished_Failed_Frontend);
+        }
+    }
+
+    private static void OnServerQueueUpdate(bool inQueue, int inQueuePosition)
+    {
+        if (!IsReconnecting) MatchmakingScreen.OnQueueUpdate(inQueue, inQueuePosition);
+    }
+
+    private void OnServerAuthError(ServerLoginErrorStatus inStatus)
+    {
+        Debug.LogWarning($"Auth Request Response - {inStatus}");
+        StopConnectionCheck();
+        if (IsReconnecting) Client.reconnect.ResetNormalReconnectPlayerFlag(() => EnterStatus(MatchmakingStatus.Finished_Failed_Frontend));
+        else ShowMatchMakingErrorWidget(inStatus switch
+        {
+            ServerLoginErrorStatus.InvalidSessionID => MatchMakingError.AuthResponse_InvalidSessionID,
+            ServerLoginErrorStatus.InternalServerError => MatchMakingError.AuthResponse_InternalServerError,
+            ServerLoginErrorStatus.ServiceUnavailable => MatchMakingError.AuthResponse_ServerMaintenanceMode,
+            ServerLoginErrorStatus.InvalidServerVerificationCode => MatchMakingError.AuthResponse_InvalidServerVerificationCode,
+            ServerLoginErrorStatus.TimedOut => MatchMakingError.Auth_TimeOut,
+            _ => MatchMakingError.None,
+        });
+    }
+
+    private static void ShowMatchMakingErrorWidget(MatchMakingError inError)
+    {
+        if (inError == MatchMakingError.None) return;
+        if (UI?.currentScreen is MatchmakingScreen screen) screen.OnMatchMakingError(inError);
+        else GoHome();
+    }
+
+    // ---- The queue ----
+
+    public override void ProcessMessage(MultiplayerStageMSG inMessage)
+    {
+        base.ProcessMessage(inMessage);
+        if (inMessage is not MultiplayerStageMSG_Queue_OnStatusChange news) return;
+        if (news.status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress) StartConnectionCheck();
+        else StopConnectionCheck();
+        switch (news.status)
+        {
+            case MPManagerQueueStatus.inMatch: GoToLoadResources(); break;
+            case MPManagerQueueStatus.CancelQueue: EnterStatus(MatchmakingStatus.Finished_CancelQueue); break;
+            case > MPManagerQueueStatus.CancelQueue: ShowMatchMakingErrorWidget(ErrorOf(news.status)); break;
+        }
+    }
+
+    private static MatchMakingError ErrorOf(MPManagerQueueStatus status) => status switch
+    {
+        MPManagerQueueStatus.InternalServer_Error => MatchMakingError.QueueResponse_InternalServerError,
+        MPManagerQueueStatus.ServiceUnavailable_Error => MatchMakingError.QueueResponse_ServerMaintenanceMode,
+        MPManagerQueueStatus.InvalidGameMode_Error => MatchMakingError.QueueResponse_InvalidGameMode,
+        MPManagerQueueStatus.InvalidGameModeSettings_Error => MatchMakingError.QueueResponse_InvalidGameModeSettings,
+        _ => Enum.Parse<MatchMakingError>(status.ToString()),
+    };
+
+    private static void GoToLoadResources()
+    {
+        if (App.instance.stateManager.currentState is LoadingAssetsState loading)
+        {
+            loading.SetWaitForMatchMakingState(false);
+            loading.SetWaitForCircuitDetailsFromServer(false);
+        }
+        else MultiplayerGame.LoadMultiplayerRace();
+    }
+}

@@ -1,0 +1,384 @@
+using Stage = MultiplayerTimeSyncStage;
+
+/// <summary>A phase of a race that the match server runs. Its clock says when the next one begins.</summary>
+public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScreen = null) : MultiplayerSessionState(inType, firstScreen)
+{
+    private const float AsksEvery = 5;
+
+    private float _silent;
+
+    protected static Game Run => Game.instance;
+    protected static MultiplayerTimeSync Times => MultiplayerTime.instance.sync;
+    protected static MultiplayerManagers Managers => MultiplayerClient.instance.managers;
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        StopConnectionCheck();
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        AskAboutServer();
+    }
+
+    /// <summary>
+    /// A silence may be the player's own line: then the match goes on, and he is back in it as soon as the line is. When the
+    /// server is gone, the backend knows by the fee that is the player's again.
+    /// </summary>
+    private void AskAboutServer()
+    {
+        if (MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Connected) _silent = 0;
+        else if ((_silent += Clock.RealDelta) >= AsksEvery)
+        {
+            _silent = 0;
+            PlayFabUtils.ExecuteCloudScript(RaceQueueManager.Championship_HasRaceFeesToRefund, reply =>
+            {
+                if (reply.FunctionResult?.Trim() == "true" && Run.stateManager.currentState == this) GoHome();
+            }, _ => { });
+        }
+    }
+
+    public override void SimulationUpdate()
+    {
+        base.SimulationUpdate();
+        Run.sessionManager.SimulationUpdate();
+        Run.vehicleManager.SimulationUpdate();
+    }
+
+    /// <summary>There will be no race: the fee comes back, and the player goes home.</summary>
+    public static void GoHome()
+    {
+        Run.raceQueueManager.refundReason = Run.stateManager.currentState is MatchPhaseState ? Texts.RaceLost : Texts.EarlierFeeReturned;
+        Run.raceQueueManager.CheckForRaceRefund();
+        MultiplayerManager.GoToFrontend();
+    }
+}
+
+/// <summary>Circuit and teams are loaded.</summary>
+public sealed class MultiplayerResourcesState() : GameState(EGameState.MultiplayerResources, EGameStateGroup.Simulation)
+{
+    /// <summary>The other teams may never come.</summary>
+    private const float GivesUpAfter = 90;
+
+    private float _time;
+
+    private static MultiplayerResourcesManager Resources => MultiplayerClient.instance.managers.loadResourcesManager;
+
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        if (Game.instance.stateManager.previousState == EGameState.MultiplayerResources) return;
+        _time = 0;
+        Resources.SetState(MPManagerResourcesState.LoadingResources);
+        StartConnectionCheck();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        if (inNextState.type != EGameState.MultiplayerResources) Resources.SetState(MPManagerResourcesState.Iddle);
+        StopConnectionCheck();
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        if (Resources.state == MPManagerResourcesState.LoadingResources && App.instance.stateManager.IsCurrentState(AppState.StateType.Playing))
+            Resources.SetState(MPManagerResourcesState.LoadingTeams);
+        else if (Resources.state == MPManagerResourcesState.LoadingTeams && Game.instance.teamManager.isReady)
+            Resources.SetState(MPManagerResourcesState.LoadedAllResources);
+        else if ((_time += Clock.RealDelta) > GivesUpAfter) Resources.SetStatus(MPManagerResourcesStatus.Timeout);
+    }
+
+    public override void ProcessMessage(MultiplayerStageMSG inMessage)
+    {
+        base.ProcessMessage(inMessage);
+        if (inMessage is not MultiplayerStageMSG_Resources_OnStatusChange news) return;
+        if (news.status == MPManagerResourcesStatus.inSetup) Game.instance.stateManager.SetState(EGameState.MultiplayerSetupState);
+        else if (news.status > MPManagerResourcesStatus.inSetup) MatchPhaseState.GoHome();
+    }
+}
+
+/// <summary>Circuit, tyres and qualifying.</summary>
+public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingState
+{
+    private bool mIsReady;
+
+    public QualifyingMap Map { get; } = new();
+
+    private static MultiplayerTimeSync Times => MultiplayerTime.instance.sync;
+    private static MultiplayerSetupManager Setup => MultiplayerClient.instance.managers.setupManager;
+
+    public float GetPercentTime() => Times.GetSecondsLeftToSetupEndAsPercentage();
+
+    public override FirstScreen GetFirstScreenForState() => Times.ShouldSkipStage(Stage.SetupEnd) ? FirstScreen.None : new(UIScreenType.CircuitOverviewScreen);
+
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        mIsReady = false;
+        Setup.SetState(MPManagerSetupState.SetupRace);
+        StartConnectionCheck();
+        Map.Create();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        Map.Destroy();
+        StopConnectionCheck();
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        Map.Update();
+        ShowTime();
+        if (Game.instance.stateManager.isChangingState || !Times.IsStageComplete(Stage.SetupEnd)) return;
+        if (mIsReady) GoToGrid();
+        else SendTyres();
+    }
+
+    private static void ShowTime()
+    {
+        if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
+        var left = Times.GetSecondsLeftToSetupEnd();
+        ui.navigationBars.preRaceTopBar.SetTimerValue(left);
+        ui.navigationBars.SetContinueInteractable(left >= 1);
+    }
+
+    public override void OnContinueButton()
+    {
+        if (UI is { currentScreenName: nameof(UIScreenType.CircuitOverviewScreen) } ui) ui.ChangeScreenFull(UIScreenType.TyreSelectScreen, UIManager.ScreenTransition.Fade, 1.5f);
+        else SendTyres();
+    }
+
+    private static void SendTyres()
+    {
+        if (UI?.currentScreen is ITyreChoice choice) choice.SubmitTyreSelection();
+        Setup.SetState(MPManagerSetupState.SetupSend);
+    }
+
+    private static void GoToGrid()
+    {
+        MultiplayerGame.PrepareSession();
+        Game.instance.stateManager.SetState(EGameState.MultiplayerPostQualifyingState, GameStateManager.StateChangeType.ChangeInstantly);
+    }
+
+    public override void ProcessMessage(MultiplayerStageMSG inMessage)
+    {
+        base.ProcessMessage(inMessage);
+        if (inMessage is not MultiplayerStateMSG_Setup_OnStatusChange news) return;
+        switch (news.status)
+        {
+            case MPManagerSetupStatus.InRace: mIsReady = true; break;
+            case MPManagerSetupStatus.WaitingOthersSetup when !Times.IsStageComplete(Stage.SetupEnd):
+                UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, Times.GetSecondsLeftToSetupEnd() <= 2 ? 0.5f : 1.5f);
+                break;
+            case > MPManagerSetupStatus.InRace: MatchPhaseState.GoHome(); break;
+        }
+    }
+}
+
+/// <summary>The grid.</summary>
+public sealed class MultiplayerPostQualifyingState() : MatchPhaseState(EGameState.MultiplayerPostQualifyingState)
+{
+    public override FirstScreen GetFirstScreenForState() => Times.ShouldSkipStage(Stage.QualifyingEnd) ? FirstScreen.None : new(UIScreenType.GridScreen);
+
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        UI?.ClearBackStack();
+        Run.sessionManager.circuit?.PrepareForWeather();
+        StartConnectionCheck();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        Managers.setupManager.SetState(MPManagerSetupState.Iddle);
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        if (!Run.stateManager.isChangingState && Times.HasStageStarted(Stage.QualifyingEnd)) Run.stateManager.SetState(EGameState.MultiplayerPreRaceState);
+    }
+}
+
+/// <summary>The lights.</summary>
+public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.MultiplayerPreRaceState, new(UIScreenType.SessionHUD))
+{
+    private bool mLightsOut, mSkipped;
+
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        (mLightsOut, mSkipped) = (false, false);
+        Managers.raceManager.SetState(MultiplayerRaceManager.State.Running);
+        Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
+        Run.sessionManager.circuit?.CalculateGridPositions();
+        if (Times.ShouldSkipStage(Stage.GridLightsStart)) GoToRace();
+        else StartConnectionCheck();
+    }
+
+    private void GoToRace()
+    {
+        mSkipped = true;
+        Run.stateManager.SetState(EGameState.MultiplayerRaceState);
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        if (mSkipped) return;
+        UpdateStandings();
+        Run.vehicleManager.Update();
+        Run.sessionManager.OnUpdate();
+        if (!mLightsOut && Times.HasStageStarted(Stage.GridLightsStart) && UI?.currentScreen is IGridLights display)
+        {
+            mLightsOut = true;
+            display.PlayGridLights();
+            AudioManager.instance.raceStart.Play();
+        }
+        if (Times.HasStageStarted(Stage.RaceStart)) GoToRace();
+    }
+}
+
+public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState), IRaceState
+{
+    /// <summary>The match has had its chance to confirm.</summary>
+    private const float LeavesAfter = 15;
+
+    private bool _isLost;
+    private float _leaving = -1;
+
+    public override FirstScreen GetFirstScreenForState() =>
+        UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : new(UIScreenType.SessionHUD);
+
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        (_isLost, _leaving) = (false, -1);
+        Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
+        AudioManager.instance.music.FadeOut(1.5f);
+        AudioManager.instance.PlayCarsAmbience();
+        StartConnectionCheck();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        AudioManager.instance.StopCarsAmbience();
+        AudioManager.instance.PlayNextMusicTrack();
+        Managers.raceManager.SetState(MultiplayerRaceManager.State.Idle);
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        if (_isLost) return;
+        if (_leaving >= 0 && (_leaving += Clock.RealDelta) > LeavesAfter)
+        {
+            _isLost = true;
+            Run.stateManager.SetState(EGameState.MultiplayerQuitGameState);
+            return;
+        }
+        UpdateStandings();
+        Run.vehicleManager.Update();
+        Run.sessionManager.OnUpdate();
+    }
+
+    public void OnSessionEnd() => Run.stateManager.SetState(EGameState.MultiplayerRaceEndState);
+
+    /// <summary>The fee is gone, the computer drives on, and the player goes home as soon as the match knows.</summary>
+    public void Leave()
+    {
+        if (_leaving >= 0) return;
+        _leaving = 0;
+        ForfeitRace.OnForfeitRace();
+        MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
+        TalkingToPlayfabDialogBox.ShowModal();
+    }
+
+    /// <summary>The server knows no such match. Near its end it was run without the player; before that it went down.</summary>
+    public void OnMatchLost()
+    {
+        if (_isLost || !Run.stateManager.IsInState(type)) return;
+        _isLost = true;
+        if (Run.sessionManager.IsSessionEnding()) OnSessionEnd();
+        else GoHome();
+    }
+}
+
+/// <summary>Waits for the last of what the match has to tell.</summary>
+public sealed class MultiplayerRaceEndState() : MatchPhaseState(EGameState.MultiplayerRaceEndState)
+{
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        Managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Running);
+        StartConnectionCheck();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        Managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Idle);
+        UI?.dialogBoxManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
+    }
+
+    public override void SimulationUpdate() { }
+
+    public override void ProcessMessage(MultiplayerStageMSG inMessage)
+    {
+        base.ProcessMessage(inMessage);
+        if (inMessage is MultiplayerStateMSG_RaceEnd_OnStatusChange { status: RaceEndStatus.InPostRace }) Run.stateManager.SetState(EGameState.MultiplayerPostRaceState);
+    }
+}
+
+public sealed class MultiplayerPostRaceState() : MatchPhaseState(EGameState.MultiplayerPostRaceState, new(UIScreenType.RacePodiumScreen))
+{
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
+    }
+
+    public override void SimulationUpdate() { }
+
+    public override void OnContinueButton()
+    {
+        base.OnContinueButton();
+        PostRaceRewards.ProcessRewards();
+        MultiplayerManager.GoToFrontend();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        Run.raceDataManager.Reset();
+        Run.sessionManager.OnReturnToFrontEnd();
+    }
+}
+
+/// <summary>The player has left the race; the match has confirmed it.</summary>
+public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, goesBack: true)
+{
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        MultiplayerClient.instance.managers.raceManager.SetState(MultiplayerRaceManager.State.Idle);
+        TalkingToPlayfabDialogBox.HideModal();
+        MultiplayerManager.GoToFrontend();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        Game.instance.raceDataManager.Reset();
+        Game.instance.sessionManager.OnReturnToFrontEnd();
+    }
+}

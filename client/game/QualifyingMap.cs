@@ -1,0 +1,47 @@
+/// <summary>A state in which the cars qualify: they lap the map until the time is over.</summary>
+public interface IQualifyingState
+{
+    QualifyingMap Map { get; }
+
+    /// <summary>What is left of the time, 1 to 0.</summary>
+    float GetPercentTime();
+}
+
+/// <summary>Twenty discs lap the map while the grid is found: the same ones for the same match.</summary>
+public sealed class QualifyingMap
+{
+    public QualifyingVehicleData[] Data { get; private set; } = [];
+    public QualifyingVehicle[] Vehicles { get; private set; } = [];
+
+    private sealed class SeededRandom(int seed) : Random(seed);
+
+    public void Create()
+    {
+        var game = Game.instance;
+        if (game.sessionManager.circuit is not { } circuit) return;
+        circuit.SetTrackLayout(circuit.trackLayout);
+        var line = circuit.GetTrackPath().data.racingLineSpline;
+        var random = new SeededRandom(game.sessionManager.GetMatchUniqueID());
+        Data = game.sessionManager.eventResultsManager.CreateQualifyingVehicleData();
+        Vehicles = [.. Data.Select((data, i) =>
+        {
+            var vehicle = game.vehicleManager.GetVisualVehicleManager.CreateQualifyingVehicle();
+            vehicle.Setup(data, line, random, i);
+            vehicle.Hide();
+            return vehicle;
+        })];
+    }
+
+    public void Update()
+    {
+        for (var i = 0; i < Vehicles.Length; i++) Vehicles[i].OnUpdate(i + 1);
+    }
+
+    public void Show() => Array.ForEach(Vehicles, vehicle => vehicle.Show());
+
+    public void Destroy()
+    {
+        foreach (var vehicle in Vehicles) vehicle.Node.Destroy();
+        Vehicles = [];
+    }
+}

@@ -1,0 +1,64 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>Smileys between the teams of a match.</summary>
+public sealed class MultiplayerChatManager : MatchStage
+{
+    public enum ChatState { Disabled, Enabled }
+
+    private readonly MultiplayerMessageLoop mRequestChatLoop, mSetChatEntryLoop;
+    private ChatState mState;
+    private long mLastUpdateTime;
+
+    public event Action<IReadOnlyList<ChatMessage>>? OnChatDataUpdated;
+
+    public MultiplayerChatManager(MultiplayerClient client) : base(client)
+    {
+        mRequestChatLoop = Loop(new()
+        {
+            clientMessageType = MessageType.CHAT_command_SyncChatData, sendMessageIntervalSeconds = 2,
+            serverMessageTypes = [MessageType.CHAT_response_SyncChatData, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new MSG_Chat_SyncChatData { lastServerTime = mLastUpdateTime })),
+            receivedMessageHandler = (packet, type) =>
+            {
+                if (type == MessageType.CHAT_response_SyncChatData) Receive(packet.ReadBody<RSP_Chat_SyncChatData>());
+                return true;
+            },
+        });
+        mSetChatEntryLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.CHAT_command_SetChatEntry, sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0,
+            serverMessageTypes = [MessageType.CHAT_acknowledgement_SetChatEntry, MessageType.MATCH_response_NoMatchFound],
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new MSG_Chat_SetChatEntry { chatEntry = (short)targetChatEntry })),
+            receivedMessageHandler = (_, _) => true,
+        });
+    }
+
+    /// <summary>The smiley that the player picked last.</summary>
+    public int targetChatEntry { get; private set; }
+
+    public bool SetState(ChatState inState)
+    {
+        if (mState == inState) return false;
+        mState = inState;
+        Debug.Log($"[Chat Manager] New State -> {inState}");
+        mLastUpdateTime = 0;
+        StopLoops();
+        if (inState == ChatState.Enabled) mRequestChatLoop.Start();
+        return true;
+    }
+
+    public void SetChatEntry(int inEntry)
+    {
+        targetChatEntry = inEntry;
+        if (mState == ChatState.Enabled) mSetChatEntryLoop.Start();
+    }
+
+    /// <summary>What the match says has been sent since the last time.</summary>
+    public void Receive(RSP_Chat_SyncChatData news)
+    {
+        mLastUpdateTime = news.serverTime;
+        ChatMessage[] messages = [.. news.chatData.Where(message => message is { chatEntry: > 0 and < (short)VLTShared.ChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })];
+        if (messages.Length > 0) OnChatDataUpdated?.Invoke(messages);
+    }
+}

@@ -1,0 +1,43 @@
+using VLTShared;
+
+/// <summary>Who the player is, and what kind of race he is in.</summary>
+public sealed class MultiplayerData
+{
+    private const long None = -1;
+
+    public string mPlayerName { get; private set; } = "";
+    public string mPlayfabPlayerID { get; private set; } = "";
+    public string mPlayfabSesionID { get; private set; } = "";
+
+    /// <summary>The player's session at the match server, and his place in the queue before its door.</summary>
+    public long mSessionID { get; private set; } = None;
+    public long mLoginQueueSessionTicket { get; private set; } = None;
+    public (string Id, string Type) mPlayerEntityKey { get; private set; } = ("", "");
+    public GameModes mGameMode { get; private set; } = GameModes.Championship;
+
+    /// <summary>The first news of the match's race.</summary>
+    public byte[] mRegularUpdateData { get; private set; } = [];
+    public byte[] mFrequentUpdateData { get; private set; } = [];
+    public bool mIsReconnectingToRace { get; private set; }
+
+    public bool isSessionValid => mSessionID != None;
+    public bool isLoginQueueSessionTicketValid => mLoginQueueSessionTicket != None;
+
+    public void SetPlayerName(string? inPlayerName) =>
+        mPlayerName = string.IsNullOrEmpty(inPlayerName) ? Localisation.Localise("KRD_Frontend_10008041") : inPlayerName;
+
+    public void SetPlayfabPlayerID(string id) => mPlayfabPlayerID = id;
+    public void SetPlayfabSessionID(string ticket) => mPlayfabSesionID = ticket;
+    public void SetSessionID(long id) => mSessionID = id;
+    public void SetLoginQueueSessionTicket(long ticket) => mLoginQueueSessionTicket = ticket;
+    public void SetPlayerEntityKey(string id, string type) => mPlayerEntityKey = (id, type);
+    public void SetFrequentData(byte[] inBytes) => mFrequentUpdateData = inBytes;
+    public void SetRegularData(byte[] inBytes) => mRegularUpdateData = inBytes;
+    public void SetIsReconnectingToRace(bool value) => mIsReconnectingToRace = value;
+
+    public void SetGameMode(GameModes inGameMode)
+    {
+        mGameMode = inGameMode;
+        Debug.Log($"Set Game Mode to {inGameMode}");
+    }
+}

@@ -1,0 +1,157 @@
+using System.Collections.Concurrent;
+using System.Net;
+using System.Net.Sockets;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>
+/// The game's only line to the match server. A thread of its own hears what comes and keeps what may be the server's; the
+/// game takes one packet a frame.
+/// </summary>
+public sealed class MultiplayerNetwork
+{
+    private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, MostWaiting = 2000, LongestDatagram = 2048;
+
+    private readonly MultiplayerClient mOwner;
+    private readonly MultiplayerMessagesProcessor messagesProcessor;
+    private readonly ConcurrentQueue<ServerPacket> mPacketQueue = [];
+    private Socket? mClient;
+    private Thread? mListenerThread;
+    private volatile IPEndPoint? mTargetIP;
+    private short mMessageCounter = 1, mSessionMessageCounter = 1;
+
+    public readonly MultiplayerOrdersManager orders;
+    public readonly NetworkStatusManager statusManager = new();
+    public readonly MultiplayerSecurity security = new();
+
+    /// <summary>What arrives in the meantime is nobody's.</summary>
+    public volatile bool mProcessPackets;
+
+    public MultiplayerNetwork(MultiplayerClient inOwner)
+    {
+        mOwner = inOwner;
+        messagesProcessor = new(inOwner);
+        orders = new((type, body) => SendMessage(type, new NetworkMessage(body)));
+    }
+
+    /// <summary>From now on this is the server.</summary>
+    public void SetTarget(IPAddress inAddress)
+    {
+        mTargetIP = new(inAddress, targetPort);
+        if (mClient?.AddressFamily != inAddress.AddressFamily) ForceStopClient(false);
+    }
+
+    // ---- The socket ----
+
+    /// <returns>False without a server to talk to.</returns>
+    public bool TryStartConnection()
+    {
+        if (mClient != null) return true;
+        if (mTargetIP is not { } target) return false;
+        var socket = new Socket(target.AddressFamily, SocketType.Dgram, ProtocolType.Udp)
+        {
+            SendTimeout = socketTimeOutMS, SendBufferSize = socketBufferSize, ReceiveBufferSize = socketBufferSize,
+        };
+        socket.Bind(new IPEndPoint(target.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0));
+        mClient = socket;
+        mListenerThread = new(() => Listen(socket)) { Name = "MatchListener", IsBackground = true };
+        mListenerThread.Start();
+        Debug.Log("[Network] Socket is now listening");
+        return true;
+    }
+
+    private void Listen(Socket socket)
+    {
+        var buffer = new byte[LongestDatagram];
+        EndPoint any = new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
+        while (true)
+        {
+            try
+            {
+                var from = any;
+                var length = socket.ReceiveFrom(buffer, ref from);
+                if (mProcessPackets && mPacketQueue.Count < MostWaiting && PacketValidator.ValidateServerPacket(buffer.AsSpan(0, length), from, mTargetIP))
+                    mPacketQueue.Enqueue(ServerPacket.Read(buffer.AsSpan(0, length)));
+            }
+            catch (ObjectDisposedException)
+            {
+                return;
+            }
+            catch (SocketException error) when (error.SocketErrorCode is SocketError.OperationAborted or SocketError.Interrupted or SocketError.Shutdown or SocketError.NotSocket)
+            {
+                return;    // closed
+            }
+            catch (SocketException)
+            {
+                // The server is away for a moment.
+            }
+        }
+    }
+
+    public void ForceStopClient(bool inStopStatusManager)
+    {
+        // Closing it wakes the thread that listens.
+        mClient?.Dispose();
+        mListenerThread?.Join(1000);
+        (mClient, mListenerThread) = (null, null);
+        if (inStopStatusManager) statusManager.Stop(true);
+    }
+
+    // ---- Frame by frame ----
+
+    public void OnUpdate()
+    {
+        if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
+        if (mPacketQueue.TryDequeue(out var packet)) messagesProcessor.ProcessPacket(packet);
+    }
+
+    public void ResetData()
+    {
+        orders.ResetData();
+        mPacketQueue.Clear();
+    }
+
+    // ---- Out ----
+
+    /// <returns>Whether it went out; nobody knows whether it arrives.</returns>
+    public bool SendMessage(MessageType inType, NetworkPacketMessage? inMessage = null)
+    {
+        var data = mOwner.data;
+        inMessage ??= new NetworkMessage(NetworkMessage.empty);
+        if (inType == MessageType.PING_LoginQueue)
+        {
+            if (!data.isLoginQueueSessionTicketValid) return false;
+            return Send(inType, new SessionPacket(data.mLoginQueueSessionTicket, inType, inMessage).toBytes(Next(ref mSessionMessageCounter), security.EncryptAES));
+        }
+        return data.isSessionValid && Send(inType, new NetworkPacket().Setup(data.mSessionID, inType, inMessage).toBytes(security.EncryptAES, Next(ref mMessageCounter)));
+    }
+
+    /// <summary>From 1 to 32767 and round.</summary>
+    private static short Next(ref short counter)
+    {
+        var next = counter;
+        counter = counter == short.MaxValue ? (short)1 : (short)(counter + 1);
+        return next;
+    }
+
+    public bool SendAuthRequest(ORDAuthRequest inOrder) =>
+        inOrder.isValid() && security.EncryptRSA(Serializer.Serialize(inOrder)) is { } request && Send(MessageType.AUTH_request, request);
+
+    public bool SendServiceHealthMessage() => Send(MessageType.SERVICE_status, []);
+
+    private bool Send(MessageType type, byte[] payload)
+    {
+        if (!TryStartConnection()) return false;
+        try
+        {
+            mClient!.SendTo(new ClientPacket(ClientPacket.TypeOf(type), payload).toBytes(), mTargetIP!);
+            return true;
+        }
+        catch (SocketException error)
+        {
+            // Whoever waits for an answer asks again.
+            Debug.Log($"Socket Error Code - {error.SocketErrorCode} - {error.Message}");
+            return false;
+        }
+    }
+}

@@ -1,0 +1,157 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+public enum MPManagerQueueState { Iddle, JoinQueue, CancelQueue, SkipQueue }
+
+public enum MPManagerQueueStatus
+{
+    Iddle, inQueue, inMatch, MatchInProgress, CancelQueue, InternalServer_Error, ServiceUnavailable_Error, InvalidGameMode_Error,
+    InvalidGameModeSettings_Error, CancelQueue_InQueueError, CancelQueue_InvalidAuthCode, QueueReauth_LoginQueueError, InQueue_TimeOut,
+    JoinQueue_TimeOut, CancelQueue_TimeOut, QueueReauth_TimeOut,
+}
+
+/// <summary>Waits in the match server's queue until there is a match.</summary>
+public sealed class MultiplayerQueueManager : MatchStage
+{
+    private const float LongestWait = 90;
+
+    private readonly MultiplayerMessageLoop mPingLoop, mJoinRequestLoop, mCancelRequestLoop;
+    private MPManagerQueueState mCurrentState;
+
+    public MultiplayerQueueManager(MultiplayerClient client) : base(client)
+    {
+        mPingLoop = Loop(new()
+        {
+            clientMessageType = MessageType.PING_Queue, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = LongestWait,
+            serverMessageTypes = [MessageType.PONG, MessageType.HUB_response_MatchDetails, MessageType.HUB_response_RequestAuth, MessageType.HUB_response_CancelQueue],
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => GiveUp(MPManagerQueueStatus.InQueue_TimeOut),
+        });
+        mJoinRequestLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_JoinQueue, timeoutMaxTimeSec = LongestWait,
+            serverMessageTypes = [MessageType.HUB_response_JoinQueue, MessageType.HUB_response_RequestAuth],
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => GiveUp(MPManagerQueueStatus.JoinQueue_TimeOut),
+        });
+        mCancelRequestLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_CancelQueue,
+            serverMessageTypes = [MessageType.HUB_response_CancelQueue, MessageType.HUB_response_RequestAuth],
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnCancelQueueReceivedMessageHandler,
+            timeoutHandler = () => GiveUp(MPManagerQueueStatus.CancelQueue_TimeOut),
+        });
+    }
+
+    public MPManagerQueueStatus status { get; private set; }
+
+    public bool SetState(MPManagerQueueState inState)
+    {
+        if (mCurrentState == inState) return false;
+        mCurrentState = inState;
+        Debug.Log($"[Queue Manager] New State -> {inState}");
+        SetStatus(inState == MPManagerQueueState.SkipQueue ? MPManagerQueueStatus.inQueue : MPManagerQueueStatus.Iddle);
+        mJoinRequestLoop.Set(inState == MPManagerQueueState.JoinQueue);
+        mCancelRequestLoop.Set(inState == MPManagerQueueState.CancelQueue);
+        return true;
+    }
+
+    public bool SetStatus(MPManagerQueueStatus inStatus)
+    {
+        if (status == inStatus) return false;
+        status = inStatus;
+        Debug.Log($"[Queue Manager] New Status -> {inStatus}");
+        mPingLoop.Set(inStatus is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress);
+        Tell(new MultiplayerStageMSG_Queue_OnStatusChange(inStatus));
+        return true;
+    }
+
+    private void GiveUp(MPManagerQueueStatus why)
+    {
+        if (SetStatus(why)) StopLoops();
+    }
+
+    private bool OnSendMessageHandler(MessageType inType)
+    {
+        switch (inType)
+        {
+            case MessageType.HUB_command_JoinQueue: return Network.SendMessage(inType, NetworkMessage.Of(GetQueueJoinMessage()));
+            case MessageType.PING_Queue: return Network.SendMessage(inType, Network.statusManager.GetNewPingMessage());
+            default:
+                if (ServerLogin.hasPlayerLoggedToServers) return Network.SendMessage(inType);
+                SetStatus(MPManagerQueueStatus.CancelQueue);
+                return true;
+        }
+    }
+
+    /// <summary>The backend knows which race has been paid for; what stands here only says how the player asks.</summary>
+    private ORDQueueJoin GetQueueJoinMessage()
+    {
+        var order = new ORDQueueJoin { gameMode = (short)Client.data.mGameMode };
+        if (Client.data.mGameMode != GameModes.Championship) return order;
+        var place = Game.instance.player.playerChampionshipData;
+        order.championshipID = (short)place.currentChampionshipID;
+        if (!Client.data.mIsReconnectingToRace && place.currentChampionship?.Races.ElementAtOrDefault(place.raceIndex) is { } race)
+            (order.circuit, order.layout) = ((short)race.circuit, (short)race.layout);
+        return order;
+    }
+
+    private bool OnReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
+    {
+        if (mCurrentState == MPManagerQueueState.Iddle) return false;
+        switch (inType)
+        {
+            case MessageType.HUB_response_JoinQueue:
+                SetStatus(inPacket.ReadBody<RSPQueueJoin>().response switch
+                {
+                    RSPQueueJoinStatus.Successfull or RSPQueueJoinStatus.AlreadyInQueue => MPManagerQueueStatus.inQueue,
+                    RSPQueueJoinStatus.MatchInProgress => MPManagerQueueStatus.MatchInProgress,
+                    RSPQueueJoinStatus.ServiceUnavailable => MPManagerQueueStatus.ServiceUnavailable_Error,
+                    RSPQueueJoinStatus.InvalidGameMode => MPManagerQueueStatus.InvalidGameMode_Error,
+                    RSPQueueJoinStatus.InvalidGameModeSettings => MPManagerQueueStatus.InvalidGameModeSettings_Error,
+                    _ => MPManagerQueueStatus.InternalServer_Error,
+                });
+                break;
+            case MessageType.HUB_response_CancelQueue:
+                if (inPacket.ReadBody<RSPQueueCancel>().response == RSPQueueCancelStatus.NotInQueue && status == MPManagerQueueStatus.inQueue)
+                {
+                    ServerLogin.SetPlayerToReauth();
+                    SetStatus(MPManagerQueueStatus.CancelQueue_InQueueError);
+                }
+                break;
+            case MessageType.HUB_response_MatchDetails: TakeMatch(inPacket.ReadBody<RSPMatchDetails>()); break;
+            case MessageType.HUB_response_RequestAuth:
+                if (!ServerLogin.ObeysRequest()) return false;
+                SetState(MPManagerQueueState.Iddle);
+                LogInAgain(() => SetState(MPManagerQueueState.JoinQueue), () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut));
+                break;
+        }
+        return true;
+    }
+
+    private void TakeMatch(RSPMatchDetails match)
+    {
+        if (!Game.instance.sessionManager.isDifferentMatchUniqueID(match.matchUuid)) return;
+        if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(match.name, match.layout) == null || !Enum.IsDefined((RaceSessionLength)match.raceLength))
+        {
+            Debug.LogWarning($"There is no circuit {match.name} with layout {match.layout} here.");
+            return;
+        }
+        Client.game.SetCircuitDetails(match);
+        Game.instance.sessionManager.SetMatchUniqueID(match.matchUuid);
+        SetStatus(MPManagerQueueStatus.inMatch);
+    }
+
+    private bool OnCancelQueueReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
+    {
+        if (mCurrentState == MPManagerQueueState.Iddle) return false;
+        if (inType == MessageType.HUB_response_RequestAuth) SetStatus(MPManagerQueueStatus.CancelQueue);
+        else
+            switch (inPacket.ReadBody<RSPQueueCancel>().response)
+            {
+                case RSPQueueCancelStatus.Successfull: SetStatus(MPManagerQueueStatus.CancelQueue); break;
+                case RSPQueueCancelStatus.InvalidAuthCode: SetStatus(MPManagerQueueStatus.CancelQueue_InvalidAuthCode); break;
+                // Too late: the match has begun, and the player is in it.
+                default: SetState(MPManagerQueueState.JoinQueue); break;
+            }
+        return true;
+    }
+}

@@ -1,0 +1,137 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>Hears how the match's race goes, from the lights on.</summary>
+public sealed class MultiplayerRaceManager : MatchStage
+{
+    public enum State { Idle, Running }
+
+    private readonly MultiplayerMessageLoop mPingLoop;
+    private State mCurrentState;
+
+    public MultiplayerRaceManager(MultiplayerClient client) : base(client) => mPingLoop = Loop(new()
+    {
+        clientMessageType = MessageType.PING_Race,
+        serverMessageTypes =
+        [
+            MessageType.PONG, MessageType.MATCH_update_FrequentUpdate, MessageType.MATCH_update_RegularUpdate, MessageType.MATCH_order_Acknowledgement,
+            MessageType.MATCH_order_PitVehicle_Acknowledgement, MessageType.MATCH_response_NoMatchFound, MessageType.MATCH_response_MatchEnded, MessageType.HUB_response_RequestAuth,
+        ],
+        sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
+    });
+
+    public bool SetState(State inState)
+    {
+        if (mCurrentState == inState) return false;
+        mCurrentState = inState;
+        Debug.Log($"[Race Manager] New State -> {inState}");
+        mPingLoop.Set(inState == State.Running);
+        return true;
+    }
+
+    private bool OnReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
+    {
+        switch (inType)
+        {
+            case MessageType.HUB_response_RequestAuth:
+                if (!ServerLogin.ObeysRequest()) return false;
+                SetState(State.Idle);
+                LogInAgain(() => SetState(State.Running));
+                break;
+            case MessageType.MATCH_order_Acknowledgement:
+                Network.orders.ProcessAcknowledgement(Serializer.Deserialize(new MSG_ORDER_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);
+                break;
+            case MessageType.MATCH_order_PitVehicle_Acknowledgement:
+                TakePitStop(Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);
+                break;
+            case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
+                var news = inPacket.Read<TimestampMessage>();
+                if (PacketValidator.IsTime(news.serverTimeStamp))
+                    MultiplayerGame.ProcessNetworkStates(news.message, inType == MessageType.MATCH_update_FrequentUpdate ? NetworkState.NetworkStateType.FrequentData
+                        : NetworkState.NetworkStateType.RegularData, news.serverTimeStamp / 1000);
+                break;
+            case MessageType.MATCH_response_NoMatchFound: Game.instance.stateManager.GetState<MultiplayerRaceState>()?.OnMatchLost(); break;
+        }
+        return true;
+    }
+
+    /// <summary>What the stop will take; without new tyres the last ones that were shown stay.</summary>
+    private void TakePitStop(MSG_ORDER_PitData_Acknowledgement stop)
+    {
+        foreach (var car in Game.instance.vehicleManager.GetPlayerVehicles())
+        {
+            if (car?.id != stop.vehicleID) continue;
+            var data = car.vehicleData;
+            (data.totalPitTime, data.tyrePitTime, data.fuelPitTime, data.repairTimeImpact) = (stop.totalPitTime, stop.tyrePitTime, stop.fuelPitTime, stop.repairTimeImpact);
+            (data.targetCompound, data.targetFuelNormalized) = (stop.tyreCompound, stop.targetFuelLevel);
+        }
+        Network.orders.ProcessAcknowledgement(stop);
+    }
+}
+
+/// <summary>After the flag: asks which tyres everybody drove, then the pages after the race may come.</summary>
+public sealed class MultiplayerRaceEndManager : MatchStage
+{
+    public enum RaceEndState { Idle, Running }
+
+    /// <summary>The history is no reason to keep anybody from the podium.</summary>
+    private const float Patience = 20;
+
+    private readonly MultiplayerMessageLoop mPingLoop, mSyncLapDataLoop;
+    private RaceEndState mCurrentState;
+    private RaceEndStatus mCurrentStatus;
+
+    public MultiplayerRaceEndManager(MultiplayerClient client) : base(client)
+    {
+        mPingLoop = Loop(new()
+        {
+            clientMessageType = MessageType.PING_Race,
+            serverMessageTypes = [MessageType.PONG, MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
+            sendMessageHandler = type => Network.SendMessage(type, Network.statusManager.GetNewPingMessage()), receivedMessageHandler = OnReceivedMessageHandler,
+        });
+        mSyncLapDataLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.MATCH_command_SyncRaceData, sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0,
+            serverMessageTypes = [MessageType.MATCH_response_SyncRaceData, MessageType.MATCH_response_NoMatchFound], timeoutMaxTimeSec = Patience,
+            sendMessageHandler = type => Network.SendMessage(type), receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => SetStatus(RaceEndStatus.InPostRace),
+        });
+    }
+
+    public bool SetState(RaceEndState inState)
+    {
+        if (mCurrentState == inState) return false;
+        mCurrentState = inState;
+        Debug.Log($"[Race End Manager] New State -> {inState}");
+        SetStatus(inState == RaceEndState.Running ? RaceEndStatus.WaitingLapData : RaceEndStatus.Idle);
+        return true;
+    }
+
+    public bool SetStatus(RaceEndStatus inStatus)
+    {
+        if (mCurrentStatus == inStatus) return false;
+        mCurrentStatus = inStatus;
+        Debug.Log($"[Race End Manager] New Status -> {inStatus}");
+        mPingLoop.Set(inStatus == RaceEndStatus.WaitingLapData);
+        mSyncLapDataLoop.Set(inStatus == RaceEndStatus.WaitingLapData);
+        Tell(new MultiplayerStateMSG_RaceEnd_OnStatusChange(inStatus));
+        return true;
+    }
+
+    private bool OnReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
+    {
+        switch (inType)
+        {
+            case MessageType.HUB_response_RequestAuth:
+                if (!ServerLogin.ObeysRequest()) return false;
+                SetStatus(RaceEndStatus.Idle);
+                LogInAgain(() => SetStatus(RaceEndStatus.WaitingLapData));
+                break;
+            case MessageType.MATCH_response_SyncRaceData:
+                Game.instance.raceDataManager.OnTyreHistory(BitSerializer.Deserialize(new MSG_Update_RaceHistory(), inPacket.Read<NetworkMessage>().message)!);
+                SetStatus(RaceEndStatus.InPostRace);
+                break;
+            case MessageType.MATCH_response_NoMatchFound: SetStatus(RaceEndStatus.InPostRace); break;
+        }
+        return true;
+    }
+}

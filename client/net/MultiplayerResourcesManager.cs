@@ -1,0 +1,73 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+public enum MPManagerResourcesState { Iddle, LoadingResources, LoadingTeams, LoadedAllResources }
+
+public enum MPManagerResourcesStatus { Iddle, inLoadingResources, inLoadingTeams, WaitingTeamsLoad, inSetup, RaceEnded, NoRaceFound, Resources_Error, Timeout }
+
+/// <summary>Tells the match how loading goes, and takes its timetable and its teams.</summary>
+public sealed class MultiplayerResourcesManager : MatchStage
+{
+    private readonly MultiplayerMessageLoop mLoadingResourcesLoop;
+
+    public MultiplayerResourcesManager(MultiplayerClient client) : base(client) => mLoadingResourcesLoop = Loop(new()
+    {
+        clientMessageType = MessageType.PING_Resources, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = 90,
+        serverMessageTypes = [MessageType.PONG, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
+        sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => SetStatus(MPManagerResourcesStatus.Timeout),
+    });
+
+    public MPManagerResourcesState state { get; private set; }
+    public MPManagerResourcesStatus status { get; private set; }
+
+    public bool SetState(MPManagerResourcesState inState)
+    {
+        if (state == inState) return false;
+        state = inState;
+        SetStatus(inState switch
+        {
+            MPManagerResourcesState.LoadingResources => MPManagerResourcesStatus.inLoadingResources,
+            MPManagerResourcesState.LoadingTeams => MPManagerResourcesStatus.inLoadingTeams,
+            MPManagerResourcesState.LoadedAllResources => MPManagerResourcesStatus.inSetup,
+            _ => MPManagerResourcesStatus.Iddle,
+        });
+        return true;
+    }
+
+    public bool SetStatus(MPManagerResourcesStatus inStatus)
+    {
+        if (status == inStatus) return false;
+        status = inStatus;
+        if (inStatus == MPManagerResourcesStatus.inLoadingResources) mLoadingResourcesLoop.Start();
+        else if (inStatus is not (MPManagerResourcesStatus.inLoadingTeams or MPManagerResourcesStatus.Resources_Error)) mLoadingResourcesLoop.Stop();
+        Tell(new MultiplayerStageMSG_Resources_OnStatusChange(inStatus));
+        return true;
+    }
+
+    private bool OnSendMessageHandler(MessageType inType) => Network.SendMessage(MessageType.PING_Extended, Network.statusManager.GetNewExtendedPingMessage(inType,
+        new MSG_PING_Resources { completionPercentage = (short)(state >= MPManagerResourcesState.LoadingTeams ? 100 : 0) }));
+
+    private bool OnReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
+    {
+        if (state == MPManagerResourcesState.Iddle) return false;
+        switch (inType)
+        {
+            case MessageType.HUB_response_RequestAuth:
+                if (!ServerLogin.ObeysRequest()) return false;
+                SetStatus(MPManagerResourcesStatus.Iddle);
+                LogInAgain(() => SetStatus(MPManagerResourcesStatus.inLoadingResources), () => SetStatus(MPManagerResourcesStatus.Resources_Error));
+                break;
+            case MessageType.MATCH_response_ResourceData when status != MPManagerResourcesStatus.WaitingTeamsLoad:
+                var match = inPacket.ReadBody<MSG_Response_ResourceData>();
+                if (match.playerData.Length is 0 or > TeamManager.TEAM_COUNT || match.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
+                Client.time.sync.SetupSyncedTime(match);
+                Game.instance.teamManager.SetupTeams(match.playerData);
+                Game.instance.championship.GivePlayersColour(TeamManager.PLAYER_TEAM_INDEX);
+                SetStatus(MPManagerResourcesStatus.WaitingTeamsLoad);
+                break;
+            case MessageType.MATCH_response_NoMatchFound: SetStatus(MPManagerResourcesStatus.NoRaceFound); break;
+            case MessageType.MATCH_response_MatchEnded: SetStatus(MPManagerResourcesStatus.RaceEnded); break;
+        }
+        return true;
+    }
+}

@@ -1,0 +1,65 @@
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+
+/// <summary>
+/// Keeps the line to the match server to the two of them. The player draws the key; only the server that holds the
+/// certificate's other half can read it, and proves so by signing it.
+/// </summary>
+public sealed class MultiplayerSecurity
+{
+    private const int authCodeByteLength = 16;
+
+    private readonly Aes mAES = Aes.Create();
+    private RSA? mRSA;
+    private byte[] mAuthCode = [];
+    private string mCertificate = "";
+
+    public MultiplayerSecurity() => RegenerateAuthCredentials();
+
+    public byte[] GetAuthCode() => mAuthCode;
+
+    public void RegenerateAuthCredentials() => mAES.Key = mAuthCode = RandomNumberGenerator.GetBytes(authCodeByteLength);
+
+    /// <summary>Each match server has its own.</summary>
+    /// <returns>False for what is no certificate.</returns>
+    public bool SetCertificate(string inCertificate)
+    {
+        if (inCertificate == mCertificate && mRSA != null) return true;
+        try
+        {
+            using var certificate = X509Certificate2.CreateFromPem(inCertificate);
+            mRSA = certificate.GetRSAPublicKey();
+            mCertificate = inCertificate;
+            return mRSA != null;
+        }
+        catch (CryptographicException error)
+        {
+            Debug.LogWarning($"The match server's certificate does not read: {error.Message}");
+            return false;
+        }
+    }
+
+    public bool VerifyAuthCode(byte[] inVerificationCode) =>
+        mRSA?.VerifyData(mAuthCode, inVerificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1) == true;
+
+    /// <returns>None when it can't be done; what it was about is left out.</returns>
+    public byte[]? EncryptRSA(byte[] inBytes) => Try("Encrypt RSA", () => mRSA?.Encrypt(inBytes, RSAEncryptionPadding.OaepSHA256));
+
+    public byte[] EncryptAES(byte[] inBytes) => mAES.EncryptEcb(inBytes, PaddingMode.PKCS7);
+
+    /// <inheritdoc cref="EncryptRSA"/>
+    public byte[]? DecryptAES(byte[] inBytes) => Try("Decrypt AES", () => mAES.DecryptEcb(inBytes, PaddingMode.PKCS7));
+
+    private static byte[]? Try(string what, Func<byte[]?> cipher)
+    {
+        try
+        {
+            return cipher();
+        }
+        catch (CryptographicException error)
+        {
+            Debug.LogWarning($"[Multiplayer {what}] Error - Packet to Ignore \n{error.Message}");
+            return null;
+        }
+    }
+}

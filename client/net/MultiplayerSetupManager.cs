@@ -1,0 +1,130 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+public enum MPManagerSetupState { Iddle, SetupRace, SetupSend, SetupComplete }
+
+public enum MPManagerSetupStatus { Iddle, SetupRace, WaitingOthersSetup, SetupComplete, WaitGameModeData, InRace, RaceEnded, NoRaceFound, Setup_Error, Timeout }
+
+/// <summary>Hands in the first tyres, and fetches the grid and the first news of the race, one after the other.</summary>
+public sealed class MultiplayerSetupManager : MatchStage
+{
+    private readonly MultiplayerMessageLoop mSetupLoop, mPingSetupLoop, mPingPreRaceLoop;
+
+    public MultiplayerSetupManager(MultiplayerClient client) : base(client)
+    {
+        MessageType[] ends = [MessageType.MATCH_response_MatchEnded, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth, MessageType.PONG];
+        mSetupLoop = Loop(Settings(MessageType.MATCH_command_Setup, 2, 0, [MessageType.MATCH_response_Setup]));
+        mSetupLoop.settings.mode = MultiplayerLoopMode.UntilReceived;
+        mPingSetupLoop = Loop(Settings(MessageType.PING_Setup, 2, 90,
+            [.. ends, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
+        mPingPreRaceLoop = Loop(Settings(MessageType.PING_PreRace, 5, 60, ends));
+
+        MultiplayerMessageLoopSettings Settings(MessageType asks, float interval, float limit, MessageType[] answers) => new()
+        {
+            clientMessageType = asks, sendMessageIntervalSeconds = interval, timeoutMaxTimeSec = limit, serverMessageTypes = answers,
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnTimeoutHandler,
+        };
+    }
+
+    public MPManagerSetupState state { get; private set; }
+    public MPManagerSetupStatus status { get; private set; }
+    public PingSetupStage setupStage { get; private set; }
+
+    public bool SetState(MPManagerSetupState inState)
+    {
+        if (state == inState) return false;
+        state = inState;
+        Debug.Log($"[Setup Manager] New State -> {inState}");
+        if (inState != MPManagerSetupState.SetupComplete) SetStatus(inState switch
+        {
+            MPManagerSetupState.SetupRace => MPManagerSetupStatus.SetupRace,
+            MPManagerSetupState.SetupSend => MPManagerSetupStatus.WaitingOthersSetup,
+            _ => MPManagerSetupStatus.Iddle,
+        });
+        return true;
+    }
+
+    public bool SetStatus(MPManagerSetupStatus inStatus)
+    {
+        if (status == inStatus) return false;
+        status = inStatus;
+        Debug.Log($"[Setup Manager] New Status -> {inStatus}");
+        switch (inStatus)
+        {
+            case MPManagerSetupStatus.Iddle: StopLoops(); break;
+            case MPManagerSetupStatus.SetupRace:
+                setupStage = PingSetupStage.QualifyingResults;
+                mPingSetupLoop.Start();
+                break;
+            case MPManagerSetupStatus.WaitingOthersSetup: mSetupLoop.Start(); break;
+            case MPManagerSetupStatus.SetupComplete or MPManagerSetupStatus.WaitGameModeData: mSetupLoop.Stop(); break;
+            case MPManagerSetupStatus.InRace or MPManagerSetupStatus.RaceEnded or MPManagerSetupStatus.NoRaceFound:
+                mSetupLoop.Stop();
+                mPingSetupLoop.Stop();
+                mPingPreRaceLoop.Start();
+                break;
+        }
+        Tell(new MultiplayerStateMSG_Setup_OnStatusChange(inStatus));
+        return true;
+    }
+
+    private void OnTimeoutHandler()
+    {
+        // Everything is there; a silence now is the connection check's.
+        if (status != MPManagerSetupStatus.InRace && SetStatus(MPManagerSetupStatus.Timeout)) StopLoops();
+    }
+
+    private bool OnSendMessageHandler(MessageType inType) => inType switch
+    {
+        MessageType.PING_Setup => SendPing(),
+        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.Of(new MSG_ORDER_Setup
+        {
+            car1TyreOption = (short)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(0),
+            car2TyreOption = (short)Game.instance.sessionManager.eventResultsManager.GetTyreOptionChoice(1),
+        })),
+        _ => Network.SendMessage(inType, Network.statusManager.GetNewPingMessage()),
+    };
+
+    private bool SendPing() => Network.SendMessage(MessageType.PING_Extended,
+        Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup, new MSG_PING_Setup { stage = setupStage }));
+
+    /// <summary>What comes next is asked for at once.</summary>
+    private void AskFor(PingSetupStage stage)
+    {
+        setupStage = stage;
+        SendPing();
+    }
+
+    private bool OnReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
+    {
+        if (state == MPManagerSetupState.Iddle) return false;
+        switch (inType)
+        {
+            case MessageType.HUB_response_RequestAuth:
+                if (!ServerLogin.ObeysRequest()) return false;
+                SetStatus(MPManagerSetupStatus.Iddle);
+                LogInAgain(() => SetStatus(MPManagerSetupStatus.SetupRace), () => SetStatus(MPManagerSetupStatus.Setup_Error));
+                break;
+            case MessageType.MATCH_response_Setup:
+                if (status <= MPManagerSetupStatus.WaitGameModeData) SetStatus(MPManagerSetupStatus.SetupComplete);
+                break;
+            case MessageType.MATCH_response_Setup_QualifyingResults:
+                Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket).qualifyingResults);
+                AskFor(PingSetupStage.FrequentData);
+                break;
+            case MessageType.MATCH_response_Setup_FrequentData:
+                Client.data.SetFrequentData(Read<MSG_Response_Setup_FrequentData>(inPacket).frequentUpdateData);
+                AskFor(PingSetupStage.RegularData);
+                break;
+            case MessageType.MATCH_response_Setup_RegularData:
+                Client.data.SetRegularData(Read<MSG_Response_Setup_RegularData>(inPacket).regularUpdateData);
+                SetStatus(MPManagerSetupStatus.InRace);
+                break;
+            case MessageType.MATCH_response_NoMatchFound: SetStatus(MPManagerSetupStatus.NoRaceFound); break;
+            case MessageType.MATCH_response_MatchEnded: SetStatus(MPManagerSetupStatus.RaceEnded); break;
+        }
+        return true;
+
+        static T Read<T>(NetworkPacket packet) where T : class, new() => Serializer.Deserialize(new T(), packet.Read<TimestampMessage>().message)!;
+    }
+}

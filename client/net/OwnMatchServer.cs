@@ -1,0 +1,83 @@
+using System.Net;
+using System.Net.Sockets;
+using Backend;
+using MatchServer;
+
+/// <summary>
+/// The match server inside this game: it starts when a race needs it. Others on this machine can race there too. With a
+/// window it runs on threads of its own, else it moves with the frames.
+/// </summary>
+public sealed class OwnMatchServer : IDisposable
+{
+    private const int Tries = 20;
+
+    private readonly MatchServer.MatchServer _server;
+
+    private OwnMatchServer(MatchServer.MatchServer server) => _server = server;
+
+    public IPAddress Address => _server.Address;
+
+    /// <summary>Only where the careers are kept in this game; others find the server that belongs to theirs.</summary>
+    public static void Open()
+    {
+        var run = Services.Current;
+        if (run.OwnMatchServer != null || run.Backend is not EmbeddedBackend backend) return;
+        for (var attempt = 1; ; attempt++)
+        {
+            try
+            {
+                run.OwnMatchServer = new(new(new MatchServerOptions(ChooseAddress(attempt == Tries), backend.Server.Matches, run.Clock)
+                {
+                    IsStepped = !run.HasWindow, Laps = run.MatchLaps, MatchThreads = 1, Log = text => Debug.LogWarning(text),
+                }));
+                return;
+            }
+            catch (SocketException error) when (attempt < Tries)
+            {
+                Debug.Log($"No match server there: {error.Message}");
+            }
+            catch (SocketException error)
+            {
+                Debug.LogWarning($"This game has no match server: {error.Message}");
+                return;
+            }
+        }
+    }
+
+    /// <summary>Every run has its own, so that runs beside each other never meet. Some systems know only the first.</summary>
+    private static IPAddress ChooseAddress(bool isLastTry) => isLastTry ? IPAddress.Loopback
+        : new([127, (byte)Random.Next(1, 255), (byte)Random.Next(0, 255), (byte)Random.Next(1, 255)]);
+
+#pragma warning disable RS0030 // Not the run's chance: two runs with the same seed would take the same address.
+    private static Random Random { get; } = new();
+#pragma warning restore RS0030
+
+    /// <summary>Frames that nobody watches fly, but what is sent over the network takes its time.</summary>
+    private const int MillisecondsOnTheWay = 2;
+
+    private readonly ManualResetEventSlim _pause = new();
+
+    public void Step(float seconds)
+    {
+        if (Services.Current.HasWindow) return;
+        if (MultiplayerClient.instance.network.mProcessPackets) _pause.Wait(MillisecondsOnTheWay);
+        _server.Step(seconds);
+    }
+
+    public void Dispose()
+    {
+        _server.Dispose();
+        _pause.Dispose();
+    }
+}
+
+public sealed partial class Services
+{
+    public OwnMatchServer? OwnMatchServer { get; set; }
+
+    /// <summary>Somebody watches: time passes by itself.</summary>
+    public bool HasWindow { get; init; }
+
+    /// <summary>Laps of every match here, in place of what its length says; for tests.</summary>
+    public int? MatchLaps { get; set; }
+}

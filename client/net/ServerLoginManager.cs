@@ -1,0 +1,153 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+public enum ServerLoginErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable, InvalidServerVerificationCode, TimedOut, LoginInProgress }
+
+/// <summary>Logs the player in at the match server, before anything else is said there and whenever it asks for it.</summary>
+public sealed class ServerLoginManager : MatchStage
+{
+    private const int maxRetriesReconnecting = 2, maxRetriesLogin = 10;
+
+    /// <summary>The server's call to log in anew may be forged, so it is heard only so often.</summary>
+    private const double ObeysAgainAfter = 10;
+
+    private readonly MultiplayerMessageLoop mLoginLoop, mLoginQueueLoop;
+    private Action<RSPAuthSuccessStatus>? mServerAuthSuccessHandler;
+    private Action<ServerLoginErrorStatus>? mServerAuthErrorHandler;
+    private Action<bool, int>? mServerQueueHandler;
+    private bool mIsPlayerInLoginQueue, mIsLoggingIn;
+    private double _lastRelogin = double.MinValue;
+
+    public ServerLoginManager(MultiplayerClient client) : base(client)
+    {
+        mLoginLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.AUTH_request,
+            serverMessageTypes = [MessageType.AUTH_response_Success, MessageType.AUTH_response_Error, MessageType.AUTH_response_LoginQueue],
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnAuthTimeout,
+        });
+        mLoginQueueLoop = Loop(new()
+        {
+            clientMessageType = MessageType.PING_LoginQueue,
+            serverMessageTypes = [MessageType.AUTH_response_Success, MessageType.AUTH_response_Error, MessageType.AUTH_response_LoginQueue, MessageType.HUB_response_LoginQueue],
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnAuthTimeout,
+        });
+    }
+
+    public bool hasPlayerLoggedToServers { get; private set; }
+
+    /// <summary>Whether the server's call is to be followed now.</summary>
+    public bool ObeysRequest()
+    {
+        if (mIsLoggingIn || Clock.RealTime - _lastRelogin < ObeysAgainAfter) return false;
+        _lastRelogin = Clock.RealTime;
+        return true;
+    }
+
+    public void Login(Action<RSPAuthSuccessStatus> inSuccess, Action<ServerLoginErrorStatus> inError, Action<bool, int> inQueue, bool isReconnecting)
+    {
+        if (mIsLoggingIn)
+        {
+            Debug.LogWarning("ServerLoginManager -> Login is already in progress !");
+            inError(ServerLoginErrorStatus.LoginInProgress);
+            return;
+        }
+        mIsLoggingIn = true;
+        (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (inSuccess, inError, inQueue);
+        if (isReconnecting) Network.security.RegenerateAuthCredentials();
+        mIsPlayerInLoginQueue = hasPlayerLoggedToServers = false;
+        mLoginLoop.settings.timeoutMessageMaxCounter = isReconnecting ? maxRetriesReconnecting : maxRetriesLogin;
+        mLoginLoop.Start();
+    }
+
+    public void Stop()
+    {
+        StopLoops();
+        mIsPlayerInLoginQueue = mIsLoggingIn = false;
+        (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (null, null, null);
+    }
+
+    public void SetPlayerToReauth() => hasPlayerLoggedToServers = false;
+
+    public void OnRestartGame()
+    {
+        Stop();
+        hasPlayerLoggedToServers = false;
+    }
+
+    private bool OnSendMessageHandler(MessageType inType)
+    {
+        if (inType == MessageType.PING_LoginQueue) Network.SendMessage(inType, Network.statusManager.GetNewPingMessage());
+        else Network.SendAuthRequest(new()
+        {
+            authCode = Network.security.GetAuthCode(), playfabSessionID = Client.data.mPlayfabSesionID, playfabID = Client.data.mPlayfabPlayerID,
+        });
+        return true;
+    }
+
+    private bool OnReceivedMessageHandler(NetworkPacket inPacket, MessageType inType)
+    {
+        if (!mIsLoggingIn) return true;
+        switch (inType)
+        {
+            case MessageType.HUB_response_LoginQueue:
+                if (mIsPlayerInLoginQueue) mServerQueueHandler?.Invoke(true, inPacket.ReadBody<RSPLoginQueue>().queuePosition);
+                break;
+            case MessageType.AUTH_response_Success:
+                var success = inPacket.ReadBody<RSPAuthRequestSuccess>();
+                hasPlayerLoggedToServers = Network.security.VerifyAuthCode(success.verificationCode);
+                LeaveQueue();
+                if (!hasPlayerLoggedToServers) Fail(ServerLoginErrorStatus.InvalidServerVerificationCode);
+                else
+                {
+                    Client.data.SetSessionID(success.playerSessionID);
+                    Debug.Log($"[Auth Request Response] - {success.response}");
+                    End(mServerAuthSuccessHandler, success.response);
+                }
+                break;
+            case MessageType.AUTH_response_Error:
+                hasPlayerLoggedToServers = false;
+                LeaveQueue();
+                Fail((ServerLoginErrorStatus)inPacket.ReadBody<RSPAuthRequestError>().response);
+                break;
+            case MessageType.AUTH_response_LoginQueue: EnterQueue(inPacket.ReadBody<RSPAuthRequestQueue>()); break;
+        }
+        return true;
+    }
+
+    private void EnterQueue(RSPAuthRequestQueue place)
+    {
+        if (!Network.security.VerifyAuthCode(place.verificationCode)) Fail(ServerLoginErrorStatus.InvalidServerVerificationCode);
+        else if (Client.data.mIsReconnectingToRace) Fail(ServerLoginErrorStatus.ServiceUnavailable);
+        else
+        {
+            Client.data.SetLoginQueueSessionTicket(place.sessionTicket);
+            mIsPlayerInLoginQueue = true;
+            mServerQueueHandler?.Invoke(true, place.queuePosition);
+            mLoginLoop.Stop();
+            mLoginQueueLoop.Start();
+        }
+    }
+
+    private void LeaveQueue()
+    {
+        if (!mIsPlayerInLoginQueue) return;
+        mIsPlayerInLoginQueue = false;
+        mServerQueueHandler?.Invoke(false, 0);
+    }
+
+    private void OnAuthTimeout() => Fail(ServerLoginErrorStatus.TimedOut);
+
+    private void Fail(ServerLoginErrorStatus status)
+    {
+        Debug.Log($"[Auth Request Response Error] - {status}");
+        End(mServerAuthErrorHandler, status);
+    }
+
+    /// <summary>Done first: the answer may begin the next login.</summary>
+    private void End<T>(Action<T>? then, T status)
+    {
+        Stop();
+        then?.Invoke(status);
+    }
+}

@@ -1,0 +1,52 @@
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>Races on a match server, through the real game.</summary>
+public class MatchRaceTests
+{
+    private static global::Game Game => RaceRun.Game;
+
+    [Fact]
+    public void Somebody_alone_races_at_once_and_is_paid_by_the_servers_result()
+    {
+        using var run = new RaceRun();
+        Services.Current.MatchLaps = 3;
+        run.CareerRace(GameModes.Exhibition);
+        run.ToPodium();
+        Assert.Equal(Enumerable.Range(1, 20), RaceRun.Session.standings.Select(car => car.standingsPosition));
+        var own = Game.vehicleManager.GetPlayerVehicles().Select(car => car!.standingsPosition).ToArray();
+        run.At<RacePodiumScreen>();
+        run.Until(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
+        Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
+    }
+
+    [Fact]
+    public void Whoever_leaves_is_home_at_once_without_his_fee()
+    {
+        using var run = new RaceRun();
+        Services.Current.MatchLaps = 5;
+        run.CareerRace(GameModes.Exhibition);
+        run.Until(() => RaceRun.Session.CanPlayerForfeitRace());
+        ((MultiplayerRaceState)Game.stateManager.currentState!).Leave();
+        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        Assert.False(Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
+    }
+
+    [Fact]
+    public void A_server_that_goes_down_in_a_race_leads_home_with_the_fee()
+    {
+        using var run = new RaceRun();
+        Services.Current.MatchLaps = 5;
+        run.CareerRace(GameModes.Exhibition);
+        var server = Services.Current.OwnMatchServer!;
+        // Killed: it says nothing more, and after a while another one starts in its place.
+        Services.Current.OwnMatchServer = null;
+        run.Until(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
+        Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
+        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        // It is his again, and he is asked to take it.
+        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntry.FeeKey)));
+        GC.KeepAlive(server);
+    }
+}
