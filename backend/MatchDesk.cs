@@ -92,7 +92,9 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         var plan = Draw(wish, calls);
-        var address = Living(session).FirstOrDefault(known => known.Instance == serverInstance)?.Address ?? "";
+        var address = Living(session).FirstOrDefault(known => known.Instance == serverInstance)?.Address;
+        // Games take only a number for a sign that there is a race; where it runs they are told anew.
+        if (!System.Net.IPAddress.TryParse(address, out _)) address = "0.0.0.0";
         foreach (var call in calls)
         {
             var (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));

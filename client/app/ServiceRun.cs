@@ -77,7 +77,13 @@ public sealed class ServiceRun : IDisposable
         }));
         if (server.Notice is { } notice) Log(notice.Message);
         var service = Keep(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = Certificate(clock) }));
+        Keep(_options.Host is { } host
+            ? new MatchServer.MatchServer(MatchesAt(System.Net.IPAddress.Any) with { PublicName = host })
+            : OwnMatchServer.StartHere(MatchesAt));
         Console.WriteLine($"Play here with: ./play --backend '{service.Address}'");
+
+        MatchServer.MatchServerOptions MatchesAt(System.Net.IPAddress address) =>
+            new(address, server.Matches, clock) { Folder = _options.Profile, Log = Log };
     }
 
     private X509Certificate2? Certificate(GameClock clock) => (_options.Certificate, _options.Host) switch

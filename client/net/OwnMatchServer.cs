@@ -22,24 +22,32 @@ public sealed class OwnMatchServer : IDisposable
     {
         var run = Services.Current;
         if (run.OwnMatchServer != null || run.Backend is not EmbeddedBackend backend) return;
+        try
+        {
+            run.OwnMatchServer = new(StartHere(address => new(address, backend.Server.Matches, run.Clock)
+            {
+                IsStepped = !run.HasWindow, Laps = run.MatchLaps, MatchThreads = 1, Log = text => Debug.LogWarning(text),
+            }));
+        }
+        catch (SocketException error)
+        {
+            Debug.LogWarning($"This game has no match server: {error.Message}");
+        }
+    }
+
+    /// <summary>Starts a server that only this machine reaches.</summary>
+    /// <exception cref="SocketException">There is no free address.</exception>
+    public static MatchServer.MatchServer StartHere(Func<IPAddress, MatchServerOptions> options)
+    {
         for (var attempt = 1; ; attempt++)
         {
             try
             {
-                run.OwnMatchServer = new(new(new MatchServerOptions(ChooseAddress(attempt == Tries), backend.Server.Matches, run.Clock)
-                {
-                    IsStepped = !run.HasWindow, Laps = run.MatchLaps, MatchThreads = 1, Log = text => Debug.LogWarning(text),
-                }));
-                return;
+                return new(options(ChooseAddress(attempt == Tries)));
             }
-            catch (SocketException error) when (attempt < Tries)
+            catch (SocketException) when (attempt < Tries)
             {
-                Debug.Log($"No match server there: {error.Message}");
-            }
-            catch (SocketException error)
-            {
-                Debug.LogWarning($"This game has no match server: {error.Message}");
-                return;
+                // Taken: the next one.
             }
         }
     }

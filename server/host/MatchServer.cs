@@ -7,6 +7,9 @@ namespace MatchServer;
 
 public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend, TimeProvider Clock)
 {
+    /// <summary>The name by which players find the server; none is its address.</summary>
+    public string? PublicName { get; init; }
+
     /// <summary>Where the server keeps its key; none makes one for this run.</summary>
     public string? Folder { get; init; }
 

@@ -28,13 +28,13 @@ public sealed class MatchTests : IDisposable
         _server = Start();
     }
 
-    private Server Start()
+    private Server Start(bool isStepped = true)
     {
         // Runs beside each other must not meet.
         var number = Interlocked.Increment(ref _servers);
         return new(new(new IPAddress([127, (byte)(16 + number / 65536 % 200), (byte)(number / 256), (byte)(number % 254 + 1)]), _backend.Matches, _clock)
         {
-            IsStepped = true, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
+            IsStepped = isStepped, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
         });
     }
 
@@ -122,6 +122,28 @@ public sealed class MatchTests : IDisposable
         Assert.Equal(before.Match!.matchUuid, after.Match!.matchUuid);
         Assert.True(after.News!.carStates[0]!.currentLapTime > 0);
     }
+
+    [Fact]
+    public void It_runs_by_itself_on_threads_of_its_own()
+    {
+        _server.Dispose();
+        _clock.Release();
+        _server = Start(isStepped: false);
+        var guest = Invite(Pay("live"));
+        using var pause = new ManualResetEventSlim();
+        for (var end = _server.Now + 60; guest.News == null; pause.Wait(5))
+        {
+            Assert.True(_server.Now < end, $"{guest.At}\n{string.Join('\n', _notes)}");
+            guest.Update(_server.Now);
+        }
+        // Closing drives the race to its end.
+        _server.Dispose();
+        Assert.False(Has(Record(guest), "PlayerInRace"));
+        Assert.True(Has(Record(guest), RaceSettlement.OutcomeKey));
+        Assert.Empty(_notes);
+    }
+
+    private static string Record(MatchGuest guest) => guest.Timetable!.playerData.First(team => !team.isBot).playerPlayfabID;
 
     private double _since = double.NaN;
 

@@ -74,7 +74,7 @@ public sealed class Hub
     internal void Report()
     {
         _reported = _server.Now;
-        var report = new MatchServerReport(_instance, _options.Address.ToString(), _server.Certificate, _sessions.Count, _options.Capacity);
+        var report = new MatchServerReport(_instance, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _sessions.Count, _options.Capacity);
         _server.Ask(() =>
         {
             _options.Backend.Report(report);
