@@ -102,8 +102,16 @@ public sealed class MatchServer : IDisposable
         while (!_isClosing)
         {
             _signal.WaitOne(10);
-            FinishWork();
-            Hub.Update();
+            try
+            {
+                FinishWork();
+                Hub.Update();
+            }
+            catch (Exception error)
+            {
+                // Whatever it was about is lost; everybody else plays on.
+                Note($"The hub stumbled: {error}");
+            }
         }
     }
 
@@ -137,7 +145,15 @@ public sealed class MatchServer : IDisposable
     internal void Ask<T>(Func<T> work, Action<T?, Exception?> then)
     {
         if (_options.IsStepped) Do();
-        else if (!_isClosing) _work.Add(Do);
+        else
+            try
+            {
+                _work.Add(Do);
+            }
+            catch (InvalidOperationException)
+            {
+                // The server closes.
+            }
 
         void Do()
         {
