@@ -30,6 +30,17 @@ public class SimContentTests
     }
 
     [Fact]
+    public void Layouts_written_side_by_side_keep_their_own_lap_time()
+    {
+        var layouts = CircuitBuilder.Venue(Circuit.ECircuit.Ardennes).Layouts;
+        Parallel.For(0, 2000, i =>
+        {
+            var document = DesignData.ReadDocument(SimContent.WriteLayout(Circuit.ECircuit.Ardennes, i % layouts.Length));
+            Assert.Equal(layouts[i % layouts.Length].LapTimeSeconds, (float)document.Descendants("LapTimeSeconds").Single());
+        });
+    }
+
+    [Fact]
     public void The_generic_document_names_every_value_there_is()
     {
         static HashSet<string> Paths(byte[] document) =>

@@ -39,11 +39,13 @@ public static partial class SimContent
             ? rows[layout < rows.Length ? layout : 0]
             : throw new InvalidDataException($"{PathOf("Layouts.json")} has no entry for {circuit}.");
 
-    private static byte[] WriteLayout(Circuit.ECircuit circuit, int layout)
+    /// <summary>Layouts can share a row and are written side by side, so the row itself stays as it was read.</summary>
+    internal static byte[] WriteLayout(Circuit.ECircuit circuit, int layout)
     {
         var balance = GetBalance(circuit, layout);
-        balance.lapTimeSeconds = GetLapTime(circuit, layout);
-        balance.trackTyreCompoundOptions = new()
+        var track = balance.ToTrackData();
+        track.lapTimeSeconds = GetLapTime(circuit, layout);
+        track.trackTyreCompoundOptions = new()
         {
             firstTyreOption = (int)balance.softestTyre,
             secondTyreOption = (int)TyreSet.Compound.Medium,
@@ -53,7 +55,7 @@ public static partial class SimContent
             sixthTyreOption = (int)TyreSet.Compound.UltraSoft,
             seventhTyreOption = (int)TyreSet.Compound.HyperSoft,
         };
-        return DesignData.ToBytes(new TrackLayoutDesignData { TrackData = balance.ToTrackData() });
+        return DesignData.ToBytes(new TrackLayoutDesignData { TrackData = track });
     }
 
     private static byte[] GetTyres(Circuit.ECircuit circuit, int layout, int laps) =>
