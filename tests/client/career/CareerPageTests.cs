@@ -120,6 +120,17 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_banned_strategy_cannot_be_put_on_a_car()
+    {
+        Open<RaceEventsScreen>();
+        var (game, page) = (Game.instance, Open<DriverStrategyOptionsScreen>());
+        var free = game.gmaManager.GetAvailableUnbannedStrats().First(card => !Enumerable.Range(0, 2).Any(car => Team.GetCar(car).strategy?.itemId == card.ID));
+        page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards().Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
+        Assert.True(Until(() => page.osaList.Rows.Count == 2));
+        Assert.Equal([false, true], page.osaList.Rows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active));
+    }
+
+    [Fact]
     public void Who_cannot_pay_the_fee_is_told_and_not_queued()
     {
         var calendar = Open<CalendarScreen>();

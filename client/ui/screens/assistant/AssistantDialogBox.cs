@@ -102,7 +102,7 @@ public sealed class AssistantDialogBox : UIDialogBox
     public void OnQualityButton()
     {
         Hide();
-        UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen);
+        ComparisonScreen.Open();
     }
 }
 

@@ -27,7 +27,7 @@ public class CarScreen : UIScreen
         base.OnStart();
         garage.Clicked.Add(() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend));
         engineButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen));
-        compareButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen));
+        compareButton.Clicked.Add(() => ComparisonScreen.Open());
         partsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen));
     }
 

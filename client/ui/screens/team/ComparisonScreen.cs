@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>The whole team on one page: drivers, cars and headquarters against the field.</summary>
+/// <summary>
+/// The whole team on one page: drivers, cars and headquarters against the field. For a driver who could be signed it
+/// sets his skills against those of the two who drive.
+/// </summary>
 public class ComparisonScreen : UIScreen
 {
     public UIDriver[] playerDrivers;
@@ -10,8 +13,18 @@ public class ComparisonScreen : UIScreen
     public Label playerStaffCount;
     public Node lockedByTier;
     public Button ViewCarsButton;
-    private Node _people = null!;
+    private Node _people = null!, _field = null!, _candidatePanel = null!;
     private Label _opens = null!;
+    private readonly UIEditDeckDriverStatBar[][] _skills = new UIEditDeckDriverStatBar[3][];
+    private HeadPicture _head = null!;
+    private Label _firstName = null!, _lastName = null!, _overall = null!;
+    private DriverBalanceData? _candidate;
+
+    /// <param name="candidate">Whom the player thinks of signing, if it is about one.</param>
+    public static void Open(DriverBalanceData? candidate = null) => UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen, () =>
+    {
+        if (UIManager.instance.GetScreen<ComparisonScreen>() is { } screen) screen._candidate = candidate;
+    });
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
@@ -27,7 +40,8 @@ public class ComparisonScreen : UIScreen
             row.Add(out UIChampionshipStatComparisonCar cars).Grow();
             row.Add(out UIChampionshipStatComparisonHeadquarters headquarters).Grow();
             comparisons = [drivers, cars, headquarters];
-        }, 16, stretch: true).AlongFoot(144, 96, 24, 24);
+        }, 16, stretch: true).AlongFoot(144, 96, 24, 24).As(out _field);
+        page.Ui.Box(Candidate).AlongFoot(216, 24, 24, 24).On(Surface.Panel).As(out _candidatePanel);
         page.Ui.Row(people =>
         {
             playerEngineer = people.Node.Add<UIEngineer>();
@@ -62,7 +76,22 @@ public class ComparisonScreen : UIScreen
         half.Text(out driver.overall, "", Cut.Title, align: Align.End).Right(24, 34, 100, 42);
         driver.firstName.Plain = driver.lastName.Plain = true;
         half.Add(out playerCars[car]).Fill(24, 96, 24, 12);
+        Skills(half, car).Fill(24, 104, 24, 12);
     }
+
+    private void Candidate(Ui panel)
+    {
+        panel.Put("Head", out _head).At(0, 0, 108, 84);
+        _head.Corner = Theme.PanelCorner;
+        panel.Name(out _firstName, "", Ink.Soft).At(128, 12, 260, 22);
+        panel.Title(out _lastName).At(128, 34, 320, 42).Shrinks(24);
+        panel.Text(out _overall, "", Cut.Title, align: Align.End).Right(24, 34, 100, 42);
+        _firstName.Plain = _lastName.Plain = true;
+        Skills(panel, 2, 3).AlongFoot(92, 16, 24, 24);
+    }
+
+    private Placed Skills(Ui ui, int who, int columns = 2) =>
+        ui.Grid(grid => _skills[who] = grid.Many<UIEditDeckDriverStatBar>(6), 180, 36, columns, 24, true).With<GridGroup>(grid => grid.RowSpacing = columns == 2 ? 48 : 16);
 
     public override void OnStart()
     {
@@ -72,6 +101,7 @@ public class ComparisonScreen : UIScreen
 
     public override void OnEnter()
     {
+        screenName = _candidate == null ? Texts.TeamCompared : Texts.Compare;
         base.OnEnter();
         for (var car = 0; car < 2; car++)
         {
@@ -85,5 +115,40 @@ public class ComparisonScreen : UIScreen
         _opens.Say(Texts.HomeOpensInTier, opens + 1);
         playerEngineer.SetupLeadEngineer();
         GameUtility.SetOptionalTextIntValue(playerStaffCount, factory.GetCurrentStaff(), UIConstants.STAFF_ICON);
+        ShowCandidate();
+    }
+
+    private void ShowCandidate()
+    {
+        var compares = _candidate != null;
+        _candidatePanel.SetActive(compares);
+        _field.SetActive(!compares);
+        ViewCarsButton.SetActive(!compares);
+        for (var car = 0; car < 2; car++)
+        {
+            playerCars[car].SetActive(!compares);
+            _skills[car][0].Node.Parent!.SetActive(compares);
+        }
+        if (_candidate == null) return;
+
+        lockedByTier.SetActive(false);
+        _people.SetActive(false);
+        var card = Game.instance.inventoryManager.GetDriverCard(_candidate.ID);
+        var face = card == null ? DriverFace.Of(_candidate) : DriverFaces.Of(card);
+        (_head.Quality, _head.Look) = (face.Quality, face.Portrait);
+        (_firstName.Text, _lastName.Text) = (face.First, face.Last);
+        GameUtility.SetOptionalTextIntValue(_overall, face.Rating);
+        for (var i = 0; i < 6; i++)
+        {
+            var stat = (DriverBalanceData.DriverStats)i;
+            var offered = card?.GetStat(stat) ?? _candidate.GetStat(stat);
+            _skills[2][i].SetupDriverStat(offered, stat);
+            for (var car = 0; car < 2; car++)
+            {
+                if (Game.instance.player.team.GetCar(car).driver is not { } own) continue;
+                _skills[car][i].SetupDriverStat(own.GetStat(stat), stat);
+                _skills[car][i].ShowChange(offered - own.GetStat(stat));
+            }
+        }
     }
 }

@@ -55,7 +55,7 @@ public class ScoutingScreen : UIScreen
             _talk.Say(InventoryManager.IsUnlocked(driver) ? Texts.TalkTerms : Texts.DriverDetails);
         };
         talkButton.Clicked.Add(osaList.OpenSelected);
-        compareButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.ComparisonScreen));
+        compareButton.Clicked.Add(() => ComparisonScreen.Open(osaList.Selected));
     }
 
     public override void OnEnter()
@@ -185,6 +185,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 {
     private DriverBalanceData? _selected;
 
+    public DriverBalanceData? Selected => _selected;
     public Action<DriverBalanceData> Chosen { get; set; } = _ => { };
 
     /// <summary>Also while his row is scrolled out of sight.</summary>

@@ -131,12 +131,17 @@ public class UIStrategyOption : UIStrategy
         }
         mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
-        var waits = Game.instance.raceQueueManager.isInQueue && MultiplayerClient.instance.data.mGameMode != VLTShared.GameModes.PlayWithFriends;
-        bannedButtonObject.SetActive(!mBanState && waits && Game.instance.gmaManager.IsStratagyBanned(item.ID));
+
+        // The next race would be refused with it, unless friends race among themselves. One on a car says so on its face.
+        var isAmongFriends = Game.instance.raceQueueManager.isInQueue && MultiplayerClient.instance.data.mGameMode == VLTShared.GameModes.PlayWithFriends;
+        bannedButtonObject.SetActive(!mBanState && !isAmongFriends && open && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsOnACar(item.ID));
         Setup(item, mBanState);
         mTeam ??= Game.instance.player.team;
         Refresh();
     }
+
+    private static bool IsOnACar(string strategy) =>
+        Enumerable.Range(0, 2).Any(car => Game.instance.player.team.GetCar(car).strategy?.itemId == strategy);
 
     private void Refresh()
     {
