@@ -1,5 +1,6 @@
 using Career;
 using VLTShared;
+using static Career.GlobalPlayerReward;
 
 namespace Backend;
 
@@ -72,6 +73,8 @@ public sealed class Shop
         var reply = new PurchaseReply();
         if (item.Days > 0) reply.Items.Add(ExtendMembership(call, item));
         else Grant(call, item, reply);
+        (reply.MN, reply.PT, reply.EC, reply.TT, reply.IR) = (call.Player.Money, call.Player.Tokens,
+            call.Player[CurrencyType.EventCurrency], call.Player[CurrencyType.TournamentTokens], call.Player[CurrencyType.InstantResearchTokens]);
         return reply;
     }
 
@@ -102,28 +105,28 @@ public sealed class Shop
     private static void Grant(ServerCall call, ShopItem item, PurchaseReply reply)
     {
         var bundle = item.Details.B ?? new();
-        call.Player.Earn(CurrencyType.Money, bundle.MN ?? 0);
-        call.Player.Earn(CurrencyType.Tokens, bundle.PT ?? 0);
-        if (bundle.IR is { } research)
-            call.Player.Earn(CurrencyType.InstantResearchTokens,
-                Math.Clamp(call.Number("MaxInstantResearchTokens") - call.Player[CurrencyType.InstantResearchTokens], 0, research));
-        var materials = Materials(bundle);
-        for (var type = 0; type < materials.Length; type++) call.Materials.DevItems[type] += materials[type] ?? 0;
-        foreach (var vehicle in bundle.Ve ?? []) call.GiveVehicle(vehicle);
-        foreach (var livery in bundle.Li ?? []) call.GiveLivery(livery);
-        Give(CosmeticType.banner, bundle.Ba);
-        Give(CosmeticType.logo, bundle.Lo);
-        Give(CosmeticType.logobackground, bundle.Bg);
-        Give(CosmeticType.motto, bundle.Mo);
+        reply.Vehicles.AddRange((bundle.Ve ?? []).Where(call.GiveVehicle));
+        reply.Contents.AddRange(call.Give(Contents(bundle)));
         reply.Items.AddRange((bundle.items ?? []).Select(card => call.GiveCard(card.I!)).OfType<ItemInstance>());
         if (item.Details.NC) reply.Items.Add(call.Player.Grant(item.ItemId, item.ItemClass, call.Now));
         var bought = call.Player.Get<List<string>>("$bought");
         if (!bought.Contains(item.ItemId)) bought.Add(item.ItemId);
+    }
 
-        void Give(CosmeticType type, List<string>? ids)
+    private static IEnumerable<GlobalPlayerReward> Contents(StoreBundle bundle)
+    {
+        static GlobalPlayerReward Amount(RewardType type, int? amount) => new() { rewardType = type, rewardValue = amount ?? 0 };
+        static IEnumerable<GlobalPlayerReward> Looks(RewardType type, List<string>? ids) => (ids ?? []).Select(id => new GlobalPlayerReward { rewardType = type, rewardItemID = id });
+
+        return new[]
         {
-            foreach (var id in ids ?? []) call.GiveCosmetic(type, id);
+            Amount(RewardType.Money, bundle.MN), Amount(RewardType.PaddockTokens, bundle.PT), Amount(RewardType.InstantResearchTokens, bundle.IR),
         }
+            .Concat(Materials(bundle).Select((amount, kind) => Amount(RewardType.Material_Common1 + kind, amount)))
+            .Concat((bundle.Li ?? []).Select(livery => Amount(RewardType.Livery, livery)))
+            .Concat(Looks(RewardType.Banner, bundle.Ba)).Concat(Looks(RewardType.Logo, bundle.Lo))
+            .Concat(Looks(RewardType.LogoBackground, bundle.Bg)).Concat(Looks(RewardType.Motto, bundle.Mo))
+            .Where(reward => reward.rewardValue > 0 || reward.rewardItemID.Length > 0);
     }
 
     private static int?[] Materials(StoreBundle bundle) =>

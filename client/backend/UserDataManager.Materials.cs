@@ -32,7 +32,8 @@ public sealed partial class UserDataManager
     public bool TryAddRewardResult_DevCurrency(GlobalPlayerResult? inResult, object? inEventType = null)
     {
         if (inResult?.rewardType is not (>= GlobalPlayerReward.RewardType.Material_Common1 and <= GlobalPlayerReward.RewardType.Material_Legendary3)) return false;
-        CheckAndInitDevCurrency().DevItems[inResult.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += inResult.rewardValue;
+        ref var held = ref CheckAndInitDevCurrency().DevItems[inResult.rewardType - GlobalPlayerReward.RewardType.Material_Common1];
+        held = inResult.rewardTotalValue > 0 ? inResult.rewardTotalValue : held + inResult.rewardValue;
         return true;
     }
 

@@ -71,11 +71,13 @@ public sealed class FinanceManager
         SendCurrencyValuesUpdatedEvent();
     }
 
-    /// <summary>An amount that was granted; false when the reward is no currency.</summary>
-    public bool TryAddRewardResult_Finances(GlobalPlayerResult? result)
+    /// <summary>An amount that was granted; false when the reward is no currency. An answer that names the new balance is right.</summary>
+    public bool TryAddRewardResult_Finances(GlobalPlayerResult? result, TallyhornManager.VCEarningEvent? reason = null)
     {
         if (result == null || (uint)result.rewardType >= (uint)mCurrency.Length) return false;
-        ModifyCurrency(result.rewardValue, (CurrencyType)result.rewardType);
+        var type = (CurrencyType)result.rewardType;
+        ModifyCurrency(result.rewardTotalValue > 0 ? result.rewardTotalValue - Get(type) : result.rewardValue, type);
+        if (reason is { } kind) TallyhornManager.OnVirtualCurrencyEarningEvent(kind, type, result.rewardValue);
         return true;
     }
 

@@ -83,11 +83,8 @@ public sealed class StoreManager
             : item.eventCurrencyPrice > 0 ? (CurrencyType.EventCurrency, item.eventCurrencyPrice) : (CurrencyType.Money, 0);
         PlayFabUtils.Ask(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID, Guid.NewGuid().ToString("N")), reply =>
         {
-            var wallet = Game.instance.financeManager;
-            wallet.Set(currency, wallet.Get(currency) - price, true, true);
-            foreach (var (kind, amount) in new[] { (CurrencyType.Money, item.bundle?.MN), (CurrencyType.Tokens, item.bundle?.PT), (CurrencyType.InstantResearchTokens, item.bundle?.IR) })
-                if (amount is > 0 and var gain) wallet.Set(kind, wallet.Get(kind) + gain, true, true);
-            Game.instance.inventoryManager.AddInventoryItems(reply.Items);
+            Payout.Take(reply);
+            if (UIManager.InstanceExists) UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
             bought?.Invoke();
         }, error =>
         {

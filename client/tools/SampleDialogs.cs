@@ -51,6 +51,7 @@ public static class SampleDialogs
                 drivers.ShowDriversOutOfContract();
                 break;
             case DailyLoginDialogBox presents: presents.Show(); break;
+            case PurchaseCompleteDialogBox yours: SampleShop.Show(yours); break;
             case VIPDialogBox memberships: SampleShop.Show(memberships); break;
             default:
                 if (SampleCareer.Show(dialog)) break;

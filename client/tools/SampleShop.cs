@@ -28,6 +28,16 @@ public static class SampleShop
     public static void Show(VIPDialogBox memberships) =>
         memberships.Show(new("Silver", 7, 250, 4, 1_750, 28, 1, 50), new("Gold", 30, 500, 6, 15_000, 180, 1.5f, 260), _ => { });
 
+    public static void Show(PurchaseCompleteDialogBox yours) => yours.Show(Payout.Take(new PurchaseReply
+    {
+        Contents =
+        [
+            new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 }, new() { rewardType = GlobalPlayerReward.RewardType.Money, rewardValue = 1_200 },
+            new() { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 40 }, new() { rewardType = GlobalPlayerReward.RewardType.Material_Rare1, rewardValue = 12 },
+            new() { rewardType = GlobalPlayerReward.RewardType.Logo, rewardItemID = "4" },
+        ],
+    }));
+
     private static readonly string[] Names =
     [
         "Lantern Row", "Thistlow", "Second Breakfast GP", "Corvane", "Tin Hare", "Pelagos", "Slow Hands", "Ostrand", "Kite and Anchor", "Solmare",

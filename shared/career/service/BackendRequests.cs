@@ -169,7 +169,14 @@ public sealed class StoreItem
 /// <param name="CallId">As with server functions: sent again under the same id, it is bought once.</param>
 public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, int Price, string? StoreId = null, string? CallId = null)
     : BackendRequest<PurchaseReply>;
-public sealed class PurchaseReply { public List<ItemInstance> Items = []; }
+
+/// <summary>The new balances and everything that came with the purchase.</summary>
+public sealed class PurchaseReply : PlayerRewardResult
+{
+    /// <summary>Materials, looks and liveries; currencies stand here with what was added, after what the purchase cost.</summary>
+    public List<GlobalPlayerResult> Contents = [];
+    public List<int> Vehicles = [];
+}
 
 // ---- the player's own profile ----
 

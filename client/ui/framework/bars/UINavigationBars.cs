@@ -149,7 +149,7 @@ public sealed class UINavigationParticleEffects : UIElement
     private System.Numerics.Vector2 mOffset;
 
     private static readonly string[] Icons =
-        ["CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SiliconeIcon", "SheetMetalIcon", "MicroChipIcon", "GoldFoilIcon", "CogIcon", "CircuitIcon", "CarbonFibreIcon", "AluminumIcon", "StaffIcon"];
+        ["CashIcon", "PassIcon", "EventCurrency", "InstantIcon", "TitaniumIcon", "SheetMetalIcon", "CogIcon", "AluminumIcon", "CircuitIcon", "CarbonFibreIcon", "SiliconeIcon", "MicroChipIcon", "GoldFoilIcon", "StaffIcon"];
 
     protected override void Layout(Ui ui) => particleData = ui.PerValue<ParticleType, ParticleData>(type =>
     {

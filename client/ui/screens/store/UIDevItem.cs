@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>One material: its sign, how rare it is, and an amount of it.</summary>
 public class UIDevItem : UIElement
 {
-    private static readonly string[] Signs = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
+    internal static readonly string[] Signs = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
 
     public Label devItemAmout, rarityText;
     [NotBuilt("Only large cards have it.")] public Label devItemName, lockedUntilSeries, lockedUntilClass;

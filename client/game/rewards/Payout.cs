@@ -1,0 +1,124 @@
+using Career;
+using Reason = TallyhornManager.VCEarningEvent;
+
+/// <summary>
+/// What the backend has granted. Whatever comes to the player comes through here: into the wallet, among the materials, the
+/// looks, the liveries, the cars and the cards. Balances are those of the answer. What is new stays here, to be shown.
+/// </summary>
+public sealed class Payout
+{
+    private readonly int[] _gained = new int[(int)CurrencyType.Count], _materials = new int[(int)DevelopmentItem.Type.Count];
+
+    /// <summary>By <see cref="CurrencyType"/>; money in thousands.</summary>
+    public IReadOnlyList<int> Currencies => _gained;
+
+    /// <summary>By <see cref="DevelopmentItem.Type"/>.</summary>
+    public IReadOnlyList<int> Materials => _materials;
+
+    /// <summary>Liveries are among them.</summary>
+    public List<(CosmeticType Type, string Id)> Looks { get; } = [];
+    public List<int> Vehicles { get; } = [];
+    public List<ItemInstance> Cards { get; } = [];
+
+    public bool IsEmpty => _gained.All(amount => amount <= 0) && _materials.All(amount => amount <= 0) && Looks.Count + Vehicles.Count + Cards.Count == 0;
+
+    private static UserDataManager User => Game.instance.userDataManager;
+
+    public static Payout Take(GlobalPlayerResult? granted, Reason reason) => Take([granted], reason);
+
+    public static Payout Take(IEnumerable<GlobalPlayerResult?>? granted, Reason reason)
+    {
+        var payout = new Payout();
+        foreach (var reward in granted ?? [])
+            if (reward is { rewardAcquired: true }) payout.Add(reward, reason);
+        return payout;
+    }
+
+    public static Payout Take(PlayerRewardResult? granted)
+    {
+        var payout = new Payout();
+        if (granted != null) payout.Add(granted);
+        return payout;
+    }
+
+    public static Payout Take(PurchaseReply granted)
+    {
+        var payout = new Payout();
+        payout.Add(granted);
+        // The price went off in between: what was won stands among the contents.
+        Array.Clear(payout._gained);
+        foreach (var reward in granted.Contents) payout.Add(reward, null);
+        foreach (var vehicle in granted.Vehicles) payout.Add(vehicle);
+        return payout;
+    }
+
+    /// <summary>The prizes of a season or a tournament.</summary>
+    public static Payout Take(EndSeasonCosmeticRewards granted)
+    {
+        var payout = new Payout();
+        foreach (var (type, ids) in new[]
+        {
+            (CosmeticType.motto, granted.Mottos), (CosmeticType.logo, granted.Logos), (CosmeticType.logobackground, granted.LogoBackgrounds),
+            (CosmeticType.banner, granted.Banners), (CosmeticType.livery, Array.ConvertAll(granted.Liveries, id => $"{id}")),
+        })
+            foreach (var id in ids) payout.Add(type, id);
+        if (granted.Currencies != null) payout.Add(granted.Currencies);
+        return payout;
+    }
+
+    /// <summary>Each kind has one who keeps it; the first that takes it has it.</summary>
+    private void Add(GlobalPlayerResult reward, Reason? reason)
+    {
+        var look = LookOf(reward);
+        var isNew = look is { } one && !User.IsCosmeticOwned(one.Type, one.Id);
+        if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason)) _gained[(int)reward.rewardType] += reward.rewardValue;
+        else if (User.TryAddRewardResult_DevCurrency(reward)) _materials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
+        else if ((User.TryAddRewardResult_Cosmetics(reward) || User.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) Note(look!.Value);
+    }
+
+    private static (CosmeticType Type, string Id)? LookOf(GlobalPlayerResult reward) => reward.rewardType switch
+    {
+        GlobalPlayerReward.RewardType.Livery => (CosmeticType.livery, $"{reward.rewardValue}"),
+        GlobalPlayerReward.RewardType.Banner => (CosmeticType.banner, reward.rewardItemID),
+        GlobalPlayerReward.RewardType.Motto => (CosmeticType.motto, reward.rewardItemID),
+        GlobalPlayerReward.RewardType.Logo => (CosmeticType.logo, reward.rewardItemID),
+        GlobalPlayerReward.RewardType.LogoBackground => (CosmeticType.logobackground, reward.rewardItemID),
+        _ => null,
+    };
+
+    private void Add(PlayerRewardResult result)
+    {
+        var wallet = Game.instance.financeManager;
+        var before = Array.ConvertAll(Enum.GetValues<CurrencyType>()[..(int)CurrencyType.Count], wallet.Get);
+        wallet.ParsePlayerRewardResult(result);
+        for (var type = 0; type < _gained.Length; type++) _gained[type] += wallet.Get((CurrencyType)type) - before[type];
+        Game.instance.inventoryManager.AddInventoryItems(result.Items);
+        Cards.AddRange(result.Items);
+        foreach (var item in result.CosmeticItems)
+            if (Enum.TryParse<CosmeticType>(item.ItemType, true, out var type)) Add(type, item.ItemID);
+    }
+
+    private void Add(CosmeticType type, string id)
+    {
+        if (id.Length == 0 || User.IsCosmeticOwned(type, id)) return;
+        if (type == CosmeticType.livery) User.vehicleOwnership.liveries.Add(int.Parse(id));
+        else User.LocalAddCosmeticOwned(type, id);
+        Note((type, id));
+    }
+
+    private void Note((CosmeticType Type, string Id) look)
+    {
+        Looks.Add(look);
+        Game.instance.player.cosmetics.QueueAddItem(look.Type, look.Id);
+    }
+
+    /// <summary>A car comes in its first livery.</summary>
+    private void Add(int vehicle)
+    {
+        if (User.vehicleOwnership.IsVehicleOwned(vehicle)) return;
+        User.vehicleOwnership.vehicles.Add(vehicle);
+        if (CarRenderManager.instance.GetVehicle(vehicle) is { } car && !User.vehicleOwnership.IsLiveryOwned(car.defaultLiveryID))
+            User.vehicleOwnership.liveries.Add(car.defaultLiveryID);
+        Vehicles.Add(vehicle);
+    }
+}

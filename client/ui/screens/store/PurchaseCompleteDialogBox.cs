@@ -1,0 +1,81 @@
+using Career;
+
+/// <summary>"Yours": what has just been bought or won, large. Amounts fly into the wallet when the player goes on.</summary>
+public class PurchaseCompleteDialogBox : UIDialogBox
+{
+    public Label itemName;
+    public PurchaseCompleteItem main;
+    public PurchaseCompleteItem[] contents;
+    public Node row;
+
+    private Payout mPayout = new();
+    private Action? mThen;
+    private bool mHasPoppedParticles;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(560, 488, dialog =>
+    {
+        (showFinanceTopBar, updateFinanceTopBar, sortOrder) = (true, false, 42);
+        dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(300).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 150);
+        dialog.Panel.Add(out main).Along(224, 28, 56, 56).Loose();
+        dialog.Content.Space(228);
+        dialog.Title(out itemName, centred: true);
+        dialog.Content.Row(row => contents = row.Many<PurchaseCompleteItem>(Most), 8, Align.Centre).Tall(96).As(out row);
+        dialog.Action(out continueButton, Texts.Collect);
+        backButtons = [];
+    });
+
+    private const int Most = 6;
+
+    /// <param name="name">A text key or words; none says what the largest thing is.</param>
+    public void Show(Payout payout, string name = "", Action? then = null)
+    {
+        (mPayout, mThen, mHasPoppedParticles) = (payout, then, false);
+        var faces = RewardFaces.Of(payout).ToList();
+        main.SetActive(faces.Count > 0);
+        if (faces.Count > 0) main.Setup(faces[0].Face);
+        if (name.Length > 0) itemName.Say(name);
+        else itemName.Text = faces.Count > 0 ? faces[0].Name : "";
+        row.SetActive(faces.Count > 1);
+        for (var i = 0; i < contents.Length; i++)
+        {
+            contents[i].SetActive(faces.Count > 1 && i + 1 < faces.Count);
+            if (i + 1 < faces.Count) contents[i].Setup(faces[i + 1].Face);
+        }
+        continueButtonInteractable = true;
+        Open();
+        TalkingToPlayfabDialogBox.HideModal();
+        AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Purchase_Complete);
+    }
+
+    public override void OnContinueButton()
+    {
+        if (mHasPoppedParticles) return;
+        mHasPoppedParticles = true;
+        continueButtonInteractable = false;
+        mPayout.Fly(main.Node, Finish);
+    }
+
+    public override void OnBackButton() => OnContinueButton();
+
+    private void Finish()
+    {
+        Hide();
+        (var then, mThen) = (mThen, null);
+        then?.Invoke();
+    }
+}
+
+/// <summary>One thing of what was received.</summary>
+public class PurchaseCompleteItem : UIElement
+{
+    public RewardCell cell;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(76, 96);
+        ui.Add(out cell).Fill();
+    }
+
+    public void Setup(RewardFace face) => cell.Setup(face, RewardLook.Ahead);
+}
