@@ -14,14 +14,15 @@ public static class SampleShop
         LeaderboardPanel.Rows = Board;
         LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueGold, Theme.Gold) : (Texts.SeasonPrizes, Theme.Platinum);
         LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
-        PlayerScreen.Current = () => (
-            new("Corvane", "Brake later than your doubts", UICharacterPortraitBody.PlayersLogo(), new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), 0)),
-            [
-                new("Wins", "trophy", "31", 4, 31, 40, "Badge", false), new("Podiums", "podium", "88", 5, 88, 100, "Banner", false),
-                new("Pole positions", "stopwatch", "25", 4, 25, 25, "Motto", true), new("Points", "star", "2,140", 6, 2_140, 2_500, "Badge", false),
-                new("Money spent", "cash", "212M", 5, 212, 250, "Motto", false), new("Pit stops", "pit", "306", 7, 306, 400, "Banner", false),
-                new("Parts built", "gearbox", "64", 3, 64, 75, "Badge", false), new("Races", "flag", "174", 6, 174, 200, "Banner", false),
-            ], 5.4f, true);
+        if (Game.IsActive())
+        {
+            var rank = Game.instance.playerRank;
+            (rank.wins, rank.podiums, rank.polePositions, rank.points, rank.moneySpent) = (31, 88, 25, 2_140, 212_000);
+            (rank.pitstops, rank.partsBuilt, rank.numTotalRaces, rank.totalPlacements) = (306, 64, 174, 765);
+            var levels = new PlayerAchievementLevels();
+            foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
+            Game.instance.userDataManager.achievementLevels = levels;
+        }
         DailyLoginDialogBox.Status = () => ([RewardFace.Money(100), RewardFace.Tokens(3), RewardFace.Money(150, 2), RewardFace.Tokens(4), RewardFace.Money(200, 2), RewardFace.Tokens(5, 2), RewardFace.Tokens(10, 3)], 2, true);
     }
 

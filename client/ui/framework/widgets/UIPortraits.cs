@@ -77,10 +77,13 @@ public class UICharacterPortraitBody : UIElement
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
-    public static LogoLook PlayersLogo()
+    /// <param name="selection">What is tried on; his own choice without it.</param>
+    public static LogoLook PlayersLogo(Dictionary<string, string>? selection = null)
     {
         var colours = global::TeamColours.instance.yourTeam;
-        return TeamLooks.Of("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
+        var look = TeamLooks.Of("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
+        if (!Game.IsActive() || Game.instance.userDataManager is not { } user || user.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return look;
+        return CosmeticLooks.Logo(logo, user.GetCosmeticDataID(Career.CosmeticType.logobackground, selection), look);
     }
 
     private static StaffColours Of(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);

@@ -70,25 +70,3 @@ public static class RewardFaces
         _ => null,
     };
 }
-
-/// <summary>Badges out of the catalogues of looks: an id always means the same shape.</summary>
-public static class CosmeticLooks
-{
-    private static readonly string[] Fields = [.. LogoArt.Fields], Charges = [.. LogoArt.Charges], Divisions = ["lean", "half", "band", ""];
-
-    /// <summary>A team's badge in its own colours.</summary>
-    public static LogoLook Logo(string logo, string background, LogoLook colours)
-    {
-        var (charge, field) = (Number(logo), Number(background));
-        return colours with { Charge = Charges[charge % Charges.Length], Field = Fields[field % Fields.Length], Division = Divisions[(charge / Charges.Length + field / Fields.Length) % Divisions.Length] };
-    }
-
-    /// <summary>A sign alone on the plain field, or a field without a sign.</summary>
-    public static LogoLook Logo(CosmeticType type, string id)
-    {
-        var look = type == CosmeticType.logo ? Logo(id, "0", UICharacterPortraitBody.PlayersLogo()) : Logo("0", id, UICharacterPortraitBody.PlayersLogo());
-        return type == CosmeticType.logo ? look : look with { Charge = "" };
-    }
-
-    private static int Number(string id) => int.TryParse(id, out var number) ? Math.Abs(number) : 0;
-}

@@ -1,13 +1,5 @@
+using Career;
 using SkiaSharp;
-
-/// <summary>How a team shows itself: badge, name, a sentence, and the banner behind them.</summary>
-public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, BannerLook Banner);
-
-/// <summary>A banner's colours and the way it is divided.</summary>
-public readonly record struct BannerLook(SKColor Ground, SKColor Stripe, SKColor Accent, int Pattern);
-
-/// <summary>One of the career's counts on its way to the next level, and what that level gives.</summary>
-public sealed record CareerCount(string Name, string Sign, string Value, int Level, int Progress, int Target, string Reward, bool Ready, bool Completed = false);
 
 /// <summary>Who the player is for others: the team's card before its garage, and below it what the team has done.</summary>
 public class PlayerScreen : UIScreen
@@ -15,17 +7,14 @@ public class PlayerScreen : UIScreen
     public UIPlayerProfileCard profileWidget;
     public UIPlayerRewardStat[] rewardStatWidgets;
     public Node accountSecuredContainer, accountNotSecuredContainer;
-    public Button manageAccountButton, editBanner;
+    public Button manageAccountButton, secureAccountButton, editBanner;
     public Label averageFinshingText;
     public Badge editBannerNotification;
     public CarStage stage;
 
-    public static Func<(PlayerCard Card, IReadOnlyList<CareerCount> Stats, float AverageFinish, bool IsSecured)?> Current { get; set; } = () => null;
-    public static Action ManageAccount { get; set; } = () => { };
-
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
-        screenName = "Your team";
+        screenName = Texts.YourTeam;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Add(out stage).Fill();
         page.Ui.Put<StageShade>("Shade", out _).Fill();
@@ -35,16 +24,16 @@ public class PlayerScreen : UIScreen
             below.Row(average =>
             {
                 average.Text(out averageFinshingText, "", Cut.NameL);
-                average.Words("average finish");
+                average.Words(Texts.AverageFinish);
             }, 8, name: "Average").Pad(16, 0, 16, 0).Fit(true, false).Tall(48).On(Surface.Row);
-            below.Button(out editBanner, "Edit card", "edit");
-            below.Button(out manageAccountButton, "Account secured", "check").As(out accountSecuredContainer);
-            below.Button(out _, Texts.SecureAccount, "warning").Hidden().As(out accountNotSecuredContainer);
-        }, 8).Foot(24, 332, 600, 48);
-        new Ui(editBanner.Node).Badge(out editBannerNotification).Loose().Right(-8, -8, 20, 20);
+            below.Button(out editBanner, Texts.EditCard, "edit");
+            below.Button(out manageAccountButton, Texts.AccountSecured, "check").As(out accountSecuredContainer);
+            below.Button(out secureAccountButton, Texts.SecureAccount, "warning").As(out accountNotSecuredContainer);
+        }, 8).Foot(24, 332, 760, 48);
+        new Ui(editBanner.Node).Badge(out editBannerNotification).Loose().Right(-8, -8, 24, 24);
         page.Ui.Box(career =>
         {
-            career.Grid(grid => rewardStatWidgets = grid.Many<UIPlayerRewardStat>(8), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
+            career.Grid(grid => rewardStatWidgets = grid.Many<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
             career.Line().Share(0, .5f, 1, .5f, 1, padLeft: 16, padRight: 16);
         }, "Career").AlongFoot(268, 16, 24, 24).On(Surface.Panel);
     });
@@ -53,8 +42,10 @@ public class PlayerScreen : UIScreen
     {
         base.OnStart();
         stage.Prepare(this);
-        editBanner.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen));
-        manageAccountButton.Clicked.Add(() => ManageAccount());
+        editBanner.Clicked.Add(OnEditBanner);
+        manageAccountButton.Clicked.Add(OnManageAccountButton);
+        secureAccountButton.Clicked.Add(OnManageAccountButton);
+        foreach (var stat in rewardStatWidgets) stat.collectRewardButton.Clicked.Add(OnEditBanner);
     }
 
     public override void OnEnter()
@@ -62,19 +53,46 @@ public class PlayerScreen : UIScreen
         base.OnEnter();
         stage.Open(CarRenderManager.instance.GetLivery(GarageScreen.PlayerLivery));
         stage.ShowSigns(UICharacterPortraitBody.PlayersLogo());
-        if (Current() is not { } player) return;
-        profileWidget.Setup(player.Card);
-        averageFinshingText.Text = $"{player.AverageFinish:0.0}";
-        accountSecuredContainer.SetActive(player.IsSecured);
-        accountNotSecuredContainer.SetActive(!player.IsSecured);
-        editBannerNotification.Waiting = player.Stats.Any(stat => stat.Ready);
-        for (var i = 0; i < rewardStatWidgets.Length; i++) rewardStatWidgets[i].Setup(player.Stats[i]);
+        var account = Services.Current.Preferences;
+        GameUtility.SetActive(accountSecuredContainer, account.HasSignIn && account.IsAccountSecured);
+        GameUtility.SetActive(accountNotSecuredContainer, account.HasSignIn && !account.IsAccountSecured);
+        manageAccountButton.Interactable = secureAccountButton.Interactable = !account.IsInLobby;
+        Refresh();
     }
 
     public override void OnExit()
     {
         base.OnExit();
         stage.Close();
+    }
+
+    private void Refresh()
+    {
+        if (!Game.IsActive()) return;
+        profileWidget.Setup(CosmeticLooks.PlayersCard());
+        averageFinshingText.Text = $"{CareerCounts.AverageFinish:0.0}";
+        editBannerNotification.Count = CareerCounts.GetAchievementsToLevelUp();
+        for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++) rewardStatWidgets[(int)stat].Setup(CareerCounts.Of(stat));
+    }
+
+    public static void OnManageAccountButton() => Services.Current.Preferences.ShowAccountManagement();
+
+    /// <summary>What has been reached is collected first, so that it can be worn at once.</summary>
+    public void OnEditBanner()
+    {
+        if (CareerCounts.GetAchievementsToLevelUp() == 0)
+        {
+            UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
+            return;
+        }
+        TalkingToPlayfabDialogBox.ShowModal();
+        Game.instance.player.careerRewards.CollectAllAchievements(collected =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            if (!collected) return;
+            Refresh();
+            UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
+        });
     }
 }
 
@@ -107,6 +125,8 @@ public class UIPlayerProfileCard : UIElement
 /// <summary>A banner in a team's colours, with the low sun at its right.</summary>
 public sealed class BannerPicture : StillPicture
 {
+    public const int Patterns = 6;
+
     public BannerLook Look { get; set { if (field != value) { field = value; Changed(); } } }
 
     protected override float Reach => 40;
@@ -123,9 +143,43 @@ public sealed class BannerPicture : StillPicture
             using var stripe = Shapes.Polygon((at + lean, 0, 0), (at + width + lean, 0, 0), (at + width - lean, box.Height, 0), (at - lean, box.Height, 0));
             canvas.Fill(stripe, colour);
         }
-        Stripe(box.Width - 44, 200, Look.Accent);
-        Stripe(box.Width - 64, 10, Look.Stripe);
-        for (var i = 0; i < 4; i++) Stripe(box.Width - 88 - i * 22, 10 - i * 2, Look.Stripe.Alpha(.2f - i * .04f));
+        // Small pictures in a list show the same shapes as the large card.
+        var unit = box.Height / 236;
+        switch (Look.Pattern)
+        {
+            case 0:
+                Stripe(box.Width - 44 * unit, 200 * unit, Look.Accent);
+                Stripe(box.Width - 64 * unit, 10 * unit, Look.Stripe);
+                for (var i = 0; i < 4; i++) Stripe(box.Width - (88 + i * 22) * unit, (10 - i * 2) * unit, Look.Stripe.Alpha(.2f - i * .04f));
+                break;
+            case 1:
+                for (var i = 0; i < 3; i++)
+                {
+                    var (tip, half) = (box.Width - (30 + i * 46) * unit, box.Height / 2);
+                    using var arrow = Shapes.Polygon((tip - half, 0, 0), (tip - half + 26 * unit, 0, 0), (tip + 26 * unit, half, 0), (tip - half + 26 * unit, box.Height, 0), (tip - half, box.Height, 0), (tip, half, 0));
+                    canvas.Fill(arrow, (i == 0 ? Look.Accent : Look.Stripe).Alpha(1 - i * .35f));
+                }
+                break;
+            case 2:
+                canvas.Fill(Shapes.At(0, box.Height - 42 * unit, box.Width, 42 * unit), Look.Accent);
+                canvas.Fill(Shapes.At(0, box.Height - 54 * unit, box.Width, 6 * unit), Look.Stripe);
+                break;
+            case 3:
+                SkyArt.Rays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Look.Accent.Alpha(.45f), 21);
+                canvas.DrawCircle(box.Right - 60 * unit, box.Bottom, 74 * unit, new SKPaint { Color = Look.Accent, IsAntialias = true });
+                break;
+            case 4:
+                for (var row = 0; row < 8; row++)
+                    for (var column = 0; column < 5; column++)
+                        if ((row + column) % 2 == 0)
+                            canvas.Fill(Shapes.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Look.Stripe.Alpha(.9f - column * .17f));
+                break;
+            default:
+                Stripe(box.Width - 210 * unit, 84 * unit, Look.Accent);
+                Stripe(box.Width - 116 * unit, 20 * unit, Look.Stripe);
+                Stripe(box.Width - 86 * unit, 8 * unit, Look.Stripe.Alpha(.6f));
+                break;
+        }
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .8f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(0)], null, SKShaderTileMode.Clamp));
         canvas.Restore();
         SurfaceLook.LastLight(canvas, box);
@@ -158,12 +212,12 @@ public class UIPlayerRewardStat : UIElement
     {
         sign.Name = stat.Sign;
         titleLabel.Say(stat.Name);
-        progressValueLabel.Text = stat.Value;
+        progressValueLabel.Text = CareerCounts.Amount(stat.Stat, stat.Progress);
         levelLabel.Say(Texts.Level, stat.Level);
-        progressSlider.Value = stat.Completed ? 1 : stat.Progress / (float)stat.Target;
+        progressSlider.Value = stat.Completed ? 1 : Math.Clamp(stat.Progress / (float)Math.Max(1, stat.Target), 0, 1);
         progressSlider.Color = stat.Ready ? Theme.Amber : Theme.Bone;
-        progressCountLabel.Text = $"{stat.Progress:N0} / {stat.Target:N0}";
-        rewardValueLabel.Say(stat.Ready ? Texts.Collect : stat.Reward);
+        progressCountLabel.Text = stat.Completed ? "" : $"{CareerCounts.Amount(stat.Stat, stat.Progress)} / {CareerCounts.Amount(stat.Stat, stat.Target)}";
+        rewardValueLabel.Say(stat.Ready ? Texts.Collect : stat.Completed ? Texts.AllReached : stat.Reward);
         rewardValueLabel.Color = stat.Ready ? Theme.Amber : Theme.Bone2;
         collectRewardButton.Interactable = stat.Ready;
     }

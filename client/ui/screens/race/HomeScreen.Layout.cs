@@ -13,7 +13,9 @@ public partial class HomeScreen
             showBackground = false, showRaceCountdown = false, showAssistantButton = true,
         };
         page.Ui.Put("Car", out carPicture).Foot(140, 220, 660, 200);
+        page.Ui.Press(out playerButton, _ => { }).At(16, 8, 420, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
+        new Ui(playerDetails.Node).Badge(out playerNotification).At(40, -6, 20, 20);
         playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
         page.Ui.Add(out championshipWidget).At(96, 52, 420, 24);
         page.Shortcuts(row =>

@@ -26,6 +26,8 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenHQWidget factory;
     public UIHomeScreenInventoryButton cars;
     public CarPicture carPicture;
+    public Button playerButton;
+    public Badge playerNotification;
     private Label _allEvents = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!;
 
@@ -46,6 +48,7 @@ public partial class HomeScreen : UIScreen
         GarageButton.Clicked.Add(OnGarageButton);
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen));
+        Leads(playerButton, UIScreenType.PlayerScreen);
         Leads(careerButton, UIScreenType.SeriesSelectScreen);
         Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
         Leads(driversTile.button, UIScreenType.DriverScreen);
@@ -75,6 +78,7 @@ public partial class HomeScreen : UIScreen
         SetupButtons();
         ShowCar();
         playerDetails.SetupLocalPlayer();
+        playerNotification.Waiting = CareerCounts.GetAchievementsToLevelUp() > 0;
         championshipWidget.Refresh();
         ShowTiles();
         TellOfNewCar();

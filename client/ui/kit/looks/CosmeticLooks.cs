@@ -1,0 +1,53 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>How a team shows itself: badge, name, a sentence, and the banner behind them.</summary>
+public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, BannerLook Banner);
+
+/// <summary>A banner's colours and the way it is divided.</summary>
+public readonly record struct BannerLook(SKColor Ground, SKColor Stripe, SKColor Accent, int Pattern);
+
+/// <summary>Badges and banners out of the catalogues of looks: an id always means the same shape.</summary>
+public static class CosmeticLooks
+{
+    private const string OwnBanner = "60";
+
+    private static readonly string[] Fields = [.. LogoArt.Fields], Charges = [.. LogoArt.Charges], Divisions = ["half", "band", "lean", ""];
+
+    /// <summary>A team's badge in its own colours; the last ones of the catalogue wear them the other way round.</summary>
+    public static LogoLook Logo(string logo, string background, LogoLook colours)
+    {
+        // The first of each is the badge that every team starts with.
+        var (charge, field) = (Number(logo) + Charges.Length - 1, Number(background) + Fields.Length - 1);
+        var look = colours with { Charge = Charges[charge % Charges.Length], Field = Fields[field % Fields.Length], Division = Divisions[(charge / Charges.Length + field / Fields.Length) % Divisions.Length] };
+        return charge / Charges.Length <= Divisions.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
+    }
+
+    /// <summary>A sign alone on the plain field, or a field without a sign.</summary>
+    public static LogoLook Logo(CosmeticType type, string id)
+    {
+        var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.PlayersLogo()) : Logo("1", id, UICharacterPortraitBody.PlayersLogo());
+        return type == CosmeticType.logo ? look : look with { Charge = "" };
+    }
+
+    /// <summary>The first banner is in the team's own colours, the others in those of their names.</summary>
+    public static BannerLook Banner(string id, LogoLook team)
+    {
+        if (id is OwnBanner or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
+        var number = Number(id);
+        var colours = TeamLooks.Of(TeamLooks.Names.ElementAt(number % TeamLooks.Names.Count));
+        var pattern = number / TeamLooks.Names.Count % BannerPicture.Patterns;
+        return pattern % 2 == 0 ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern) : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
+    }
+
+    /// <param name="selection">What is tried on; the player's own choice without it.</param>
+    public static PlayerCard PlayersCard(Dictionary<string, string>? selection = null)
+    {
+        var (game, user) = (Game.instance, Game.instance.userDataManager);
+        var logo = UICharacterPortraitBody.PlayersLogo(selection);
+        var motto = game.player.profileManager?.GetDataForItem(CosmeticType.motto, user.GetCosmeticDataID(CosmeticType.motto, selection)) ?? "";
+        return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(user.GetCosmeticDataID(CosmeticType.banner, selection), logo));
+    }
+
+    private static int Number(string id) => int.TryParse(id, out var number) ? Math.Abs(number) : 0;
+}
