@@ -107,12 +107,13 @@ public static class SessionFunctions
 
     /// <summary>The name was changed just before; a change is charged once.</summary>
     [ServerFunction("Player_CompleteNameChangePurchase")]
-    public static void PayForName(ServerCall call)
+    public static PlayerRewardResult PayForName(ServerCall call)
     {
-        if (call.Player.Get<PaidName>("$paidName") is var paid && paid.Name == call.Player.Name) return;
+        var paid = call.Player.Get<PaidName>("$paidName");
         // The first name is free.
-        if (paid.Name != "") call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
+        if (paid.Name != "" && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
         paid.Name = call.Player.Name;
+        return new() { PT = call.Player.Tokens };
     }
 
     public sealed class PaidName { public string Name = ""; }

@@ -13,7 +13,9 @@ public sealed class Player
 
     public string teamName => MultiplayerClient.instance.data.mPlayerName;
     public PlayerChampionship playerChampionshipData => mPlayerChampionship;
-    public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : null;
+    /// <summary>Belongs to the app; a game that runs without one reads the catalogues itself.</summary>
+    public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : mCatalogues ??= PlayerProfileManager.Load();
+    private PlayerProfileManager? mCatalogues;
 
     /// <summary>A picture from a social network; none as long as the game knows no such network.</summary>
     public Sprite? GetFacebookPicture() => null;

@@ -14,6 +14,13 @@ public sealed class PlayerProfileManager
 
     public void OnStart() => LoadAsset();
 
+    public static PlayerProfileManager Load()
+    {
+        var manager = new PlayerProfileManager();
+        manager.LoadAsset();
+        return manager;
+    }
+
     public void LoadAsset()
     {
         for (var i = 0; i < mCatalogues.Length; i++)

@@ -1,0 +1,165 @@
+using Career;
+
+/// <summary>Choosing how the team shows itself: what is picked stands on the card at once, and is kept when the page is left.</summary>
+public class EditProfileScreen : UIScreen
+{
+    public enum Mode { Logo, LogoBackground, Banner, Motto, TeamName, Count }
+
+    private static readonly (CosmeticType Type, string Name, float Width, float Height, int Columns)[] Kinds =
+    [
+        (CosmeticType.logo, Texts.Logo, 108, 108, 5), (CosmeticType.logobackground, Texts.LogoBackground, 108, 108, 5),
+        (CosmeticType.banner, Texts.Banner, 180, 84, 3), (CosmeticType.motto, Texts.Motto, 560, 52, 1),
+    ];
+
+    public Toggle[] cosmeticToggle;
+    public Label[] ownedItemCountLabel;
+    public Badge[] newItems;
+    public UIPlayerProfileCard playerProfile;
+    public TeamNameDialogBox teamNameDialogBox;
+    public ScrollView[] lists;
+    public Node choices;
+    public Label unlockText;
+
+    private readonly List<GenericCosmeticEntry>[] _entries = [[], [], [], []];
+    private GridGroup[] _grids = null!;
+    private Template<GenericCosmeticEntry> _template = null!;
+    private Dictionary<string, string> tempSelectedCosmetics = [];
+
+    public Mode mode { get; private set; } = Mode.Banner;
+
+    private static UserDataManager User => Game.instance.userDataManager;
+    private static PlayerCosmetics News => Game.instance.player.cosmetics;
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.EditCard;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
+        (cosmeticToggle, ownedItemCountLabel, newItems) = (new Toggle[(int)Mode.Count], new Label[Kinds.Length], new Badge[Kinds.Length]);
+        page.Ui.Tabs(tabs =>
+        {
+            for (var i = 0; i < Kinds.Length; i++)
+            {
+                tabs.Tab(out cosmeticToggle[i], Kinds[i].Name, out ownedItemCountLabel[i]);
+                new Ui(cosmeticToggle[i].Node).Badge(out newItems[i]).Loose().Right(-6, -8, 20, 20);
+                newItems[i].OnTab = true;
+            }
+            tabs.Tab(out cosmeticToggle[(int)Mode.TeamName], Texts.Name);
+        }).At(24, 84, 1000, 40);
+        page.Ui.Add(out playerProfile).At(24, 144, 584, 236);
+        page.Ui.Words(out unlockText, "", Ink.Bone).At(26, 396, 580, 48);
+        unlockText.Wrap = true;
+        page.Ui.Box(panel =>
+        {
+            (lists, _grids) = (new ScrollView[Kinds.Length], new GridGroup[Kinds.Length]);
+            for (var i = 0; i < Kinds.Length; i++)
+            {
+                var (kind, at) = (Kinds[i], i);
+                panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).Part(out _grids[at])).Fill(16, 16, 24, 16);
+            }
+        }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).As(out choices);
+        page.Ui.Add(out teamNameDialogBox).AlongRight(624, 24, 144, 24);
+        _template = ui.Template<GenericCosmeticEntry>();
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        for (var i = 0; i < cosmeticToggle.Length; i++)
+        {
+            var tab = (Mode)i;
+            cosmeticToggle[i].Changed.Add(on =>
+            {
+                if (on) SetMode(tab);
+            });
+        }
+        teamNameDialogBox.Renamed = UpdatePlayerData;
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        tempSelectedCosmetics = new(User.playerSelectedCosmetics);
+        UpdatePlayerData();
+        for (var i = 0; i < Kinds.Length; i++) Fill(i);
+        SetupToggleLabels();
+        cosmeticToggle[(int)Mode.Banner].On = true;
+        SetMode(Mode.Banner);
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        if (tempSelectedCosmetics.Count == 0) return;
+        var chosen = tempSelectedCosmetics.Select(entry => (Type: Array.IndexOf(UserDataManager.itemTypes, entry.Key), Id: entry.Value)).Where(entry => entry.Type >= 0).ToArray();
+        foreach (var (type, id) in chosen) User.SetCosmeticData((CosmeticType)type, id);
+        User.SetMultipleCosmeticData([.. chosen.Select(entry => entry.Type)], [.. chosen.Select(entry => entry.Id)]);
+        tempSelectedCosmetics = [];
+    }
+
+    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.PlayersCard(tempSelectedCosmetics));
+
+    private void SetMode(Mode to)
+    {
+        mode = to;
+        unlockText.Text = "";
+        choices.SetActive(to != Mode.TeamName);
+        for (var i = 0; i < lists.Length; i++) GameUtility.SetActive(lists[i], i == (int)to);
+        teamNameDialogBox.SetActive(to == Mode.TeamName);
+        if (to == Mode.TeamName) teamNameDialogBox.Show();
+    }
+
+    /// <summary>What can be had by somebody else only is not shown.</summary>
+    private static List<CosmeticContainer> ItemsOf(CosmeticType type) =>
+    [
+        .. (Game.instance.player.profileManager?.GetAsset(type)?.GetAllItems() ?? []).Where(item => item.isVisible || User.IsCosmeticOwned(type, item.ID))
+            .OrderByDescending(item => User.IsCosmeticOwned(type, item.ID)),
+    ];
+
+    private void Fill(int kind)
+    {
+        var (type, entries) = (Kinds[kind].Type, _entries[kind]);
+        var items = ItemsOf(type);
+        while (entries.Count < items.Count) entries.Add(_template.Make(_grids[kind].Node));
+        for (var i = 0; i < entries.Count; i++)
+        {
+            entries[i].SetActive(i < items.Count);
+            if (i >= items.Count) continue;
+            var item = items[i];
+            entries[i].SetData(type, item, User.IsCosmeticOwned(type, item.ID), OnPicked);
+        }
+        ShowChosen(kind);
+        lists[kind].NormalizedY = 1;
+    }
+
+    private void ShowChosen(int kind)
+    {
+        foreach (var entry in _entries[kind]) entry.SetState(entry.Id == User.GetCosmeticDataID(Kinds[kind].Type, tempSelectedCosmetics), News.QueueHasItem(Kinds[kind].Type, entry.Id));
+    }
+
+    private void SetupToggleLabels()
+    {
+        for (var i = 0; i < Kinds.Length; i++)
+        {
+            var type = Kinds[i].Type;
+            var items = ItemsOf(type);
+            ownedItemCountLabel[i].Text = $"{items.Count(item => User.IsCosmeticOwned(type, item.ID))}/{items.Count}";
+            newItems[i].Count = News.QueueCountForType(type);
+        }
+    }
+
+    private void OnPicked(GenericCosmeticEntry entry)
+    {
+        if (entry.IsOwned) OnCosmeticSelected(entry.Id, entry.Type);
+        else unlockText.Text = CareerCounts.HowToEarn(entry.Type, entry.Id) is { Length: > 0 } way ? way : Localisation.Localise(Texts.LookFromPassOrShop);
+    }
+
+    public void OnCosmeticSelected(string id, CosmeticType type)
+    {
+        unlockText.Text = "";
+        tempSelectedCosmetics[UserDataManager.itemTypes[(int)type]] = id;
+        UpdatePlayerData();
+        News.QueueRemoveItem(type, id);
+        SetupToggleLabels();
+        ShowChosen(Array.FindIndex(Kinds, kind => kind.Type == type));
+    }
+}

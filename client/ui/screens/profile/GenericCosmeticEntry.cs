@@ -1,0 +1,58 @@
+using Career;
+
+/// <summary>A badge, field, banner or motto to choose from; what is not owned yet carries a lock.</summary>
+public class GenericCosmeticEntry : UIElement
+{
+    public Button button;
+    public LogoSign logo;
+    public BannerPicture banner;
+    public Label motto;
+    public Icon locked;
+    public Badge isNew;
+    private Graphic _ring = null!;
+    private bool _chosen;
+    private Action<GenericCosmeticEntry> _onPick = _ => { };
+
+    public CosmeticType Type { get; private set; }
+    public string Id { get; private set; } = "";
+    public bool IsOwned { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Press(out button, cell =>
+        {
+            cell.Put("Banner", out banner).Fill();
+            cell.Put("Logo", out logo).Fill(14, 14, 14, 14);
+            cell.Name(out motto).Fill(16, 0, 44).Shrinks(13);
+            cell.Icon(out locked, "lock", 16, Ink.Soft).Right(8, 8, 16, 16);
+            cell.Put("Ring", out _ring).Fill();
+        }).Fill();
+        button.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Badge(out isNew).Right(-4, -4, 20, 20);
+        _ring.CatchesTouches = false;
+        _ring.Painter = (canvas, rect) =>
+        {
+            if (_chosen) canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCorner);
+        };
+        button.Clicked.Add(() => _onPick(this));
+    }
+
+    public void SetData(CosmeticType type, CosmeticContainer item, bool owned, Action<GenericCosmeticEntry> onPick)
+    {
+        (Type, Id, IsOwned, _onPick) = (type, item.ID, owned, onPick);
+        logo.SetActive(type is CosmeticType.logo or CosmeticType.logobackground);
+        banner.SetActive(type == CosmeticType.banner);
+        motto.SetActive(type == CosmeticType.motto);
+        if (type == CosmeticType.banner) banner.Look = CosmeticLooks.Banner(item.ID, UICharacterPortraitBody.PlayersLogo());
+        else if (type == CosmeticType.motto) motto.Say(item.data);
+        else logo.Look = CosmeticLooks.Logo(type, item.ID);
+        locked.SetActive(!owned);
+        button.Node.Rect.Fade = owned ? 1 : .55f;
+    }
+
+    public void SetState(bool chosen, bool waits)
+    {
+        (_chosen, isNew.Waiting) = (chosen, waits);
+        _ring.Repaint();
+    }
+}

@@ -1,0 +1,93 @@
+using Career;
+
+/// <summary>A new name for the team. It has to be free first; only then it is paid for.</summary>
+public class TeamNameDialogBox : UIElement
+{
+    public const string Player_CompleteNameChangePurchase = "Player_CompleteNameChangePurchase_2024.1.0";
+
+    public TextInput nameInputField;
+    public Label invalidNameReason;
+    public UIPurchaseButton purchaseButton;
+
+    /// <summary>The team has its new name.</summary>
+    public Action Renamed { get; set; } = () => { };
+
+    private static Game Live => Game.instance;
+    private static string Current => Live.player.teamName;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        ui.Column(column =>
+        {
+            column.Heading(Texts.TeamNameHead);
+            column.Input(out nameInputField, "", ProfaneUtility.MAX_NAME_LENGTH + 1);
+            column.Words(out invalidNameReason, "", Ink.Bad).Tall(24);
+            column.Add(out purchaseButton);
+        }, 12).Fill(24, 24, 24, 24);
+        nameInputField.Label!.Plain = true;
+        // Names are shown among other texts, where these signs mean something else.
+        nameInputField.Accept = (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
+    }
+
+    protected override void OnCreate() => nameInputField.Changed.Wire(OnNameChanged);
+
+    public void Show()
+    {
+        nameInputField.Text = Current;
+        OnNameChanged(Current);
+    }
+
+    public void OnNameChanged(string name)
+    {
+        var (check, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name, Current, StringComparison.OrdinalIgnoreCase));
+        purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = Live.titleDataManager.balanceDataTable.nameChangeCost, transactionType = Transaction.Type.Debit }, OnConfirm, true);
+        purchaseButton.SetInteractable(check == ProfaneUtility.Result.Okay && !same);
+        if (check == ProfaneUtility.Result.Okay || same) invalidNameReason.Text = "";
+        else Refuse(check == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength);
+    }
+
+    private void Refuse(string reason) => invalidNameReason.Text = $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(reason)}";
+
+    public void OnConfirm()
+    {
+        var before = Current;
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayFabUtils.Ask(new UpdateDisplayNameRequest(nameInputField.Text), accepted => Pay(accepted.DisplayName, before), error =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            if (BackendErrorCode.IsPassing(error.Code)) PlayFabUtils.OnErrorCallback(error);
+            else Refuse(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
+        });
+    }
+
+    private void Pay(string name, string before) => PlayFabUtils.ExecuteCloudScript(Player_CompleteNameChangePurchase, reply =>
+    {
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayerRewardResult>(reply, out var balances))
+        {
+            GiveBack(before);
+            return;
+        }
+        Payout.Take(balances);
+        MultiplayerClient.instance.data.SetPlayerName(name);
+        UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);
+        TalkingToPlayfabDialogBox.HideModal();
+        Show();
+        Renamed();
+    }, error =>
+    {
+        GiveBack(before);
+        PlayFabUtils.OnErrorCallback(error);
+    });
+
+    /// <summary>What could not be paid for is not kept.</summary>
+    private void GiveBack(string before)
+    {
+        void Done()
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            Show();
+        }
+        PlayFabUtils.Ask(new UpdateDisplayNameRequest(before), _ => Done(), _ => Done());
+    }
+}
