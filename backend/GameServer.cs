@@ -257,7 +257,7 @@ public sealed partial class GameServer : IDisposable
                 GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
                 GetTitleNewsRequest => new TitleNewsReply(),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },
-                GetStoreItemsRequest store => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(store.StoreId) },
+                GetStoreItemsRequest store => With(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Boards.Top(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Boards.Around(session, board, player),
                 PurchaseItemRequest purchase => Once(session, player, purchase.CallId, call => Shop.Purchase(call, purchase)),

@@ -40,7 +40,7 @@ public static class NewAccount
         player.Set("TutorialsFinished", true);
         player.Set("Tooltips", Array.Empty<int>());
         // Marks the gift as given; nothing else would ever take it off the list.
-        player.Set("DeveloperGifts", new[] { "1.05" });
+        player.Set("DeveloperGifts", new[] { DeveloperGift.Current });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());
     }

@@ -7,7 +7,14 @@ namespace Backend;
 /// <summary>Stores, purchases and what they bring.</summary>
 public sealed class Shop
 {
-    public const string DefaultStore = "Default", DealsStore = "DailyDeals", DailySlot = "Daily";
+    private const string DefaultStore = ShopRules.DefaultStore, DealsStore = ShopRules.DealsStore;
+
+    /// <summary>Kinds of bundles that take turns: one a day, liveries one a week.</summary>
+    private static readonly (string Slot, GameEnums.StoreSections Section, int Days)[] Turns =
+    [
+        ("DailyBundle", GameEnums.StoreSections.DailyBundles, 1), ("ConvertBundle", GameEnums.StoreSections.ConvertBundles, 1),
+        ("LiveryBundle", GameEnums.StoreSections.LiveryBundles, 7),
+    ];
 
     private readonly Dictionary<string, List<ShopItem>> _stores;
 
@@ -18,8 +25,9 @@ public sealed class Shop
             .ToDictionary(id => id, id => Json.ReadFile<List<ShopItem>>(Path.Combine(folder, $"{id}.json")));
     }
 
-    public List<StoreItem> Store(string id) => _stores.TryGetValue(id, out var items)
-        ? [.. items.Select(item => new StoreItem
+    /// <summary>Of the deals only those that run for this player today.</summary>
+    public List<StoreItem> Store(ServerCall call, string id) => _stores.TryGetValue(id, out var items)
+        ? [.. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId)).Select(item => new StoreItem
         {
             ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
                 .ToDictionary(price => price.Key, price => (uint)price.Value), CustomData = Details(item),
@@ -38,14 +46,41 @@ public sealed class Shop
         VirtualCurrencyPrices = item.Prices.ToDictionary(price => price.Key, price => (uint)price.Value),
     })];
 
-    // ---- the deal of the day ----
+    // ---- deals ----
 
-    /// <summary>One deal, the same until the day turns.</summary>
-    public List<StoreDeal> Deals(ServerCall call) =>
-        [new() { SlotID = DailySlot, StoreID = DealsStore, ItemID = Deal(call), DaysRemaining = 1 }];
+    /// <summary>What is bought stays in its place until the deal ends, so that nothing else can be had there.</summary>
+    public List<StoreDeal> Deals(ServerCall call)
+    {
+        var bought = call.Player.Get<StoreData>("StoreData").DealEndTimes;
+        var deals = new List<StoreDeal>();
+        Add(ShopRules.DailySlot, 1, OfDay(call));
+        foreach (var (slot, section, days) in Turns)
+        {
+            var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.Place.Series)
+                && (BringsAll(call, item) || bought.GetValueOrDefault(slot)?.ItemID == item.ItemId));
+            if (items.Count > 0) Add(slot, days, items[call.Day / days % items.Count].ItemId);
+        }
+        return deals;
 
-    private static string Deal(ServerCall call) =>
-        (call.Day % 7) is var day && day is 0 or 6 ? $"daily_{day}_{call.Place.Series}" : $"daily_{day}";
+        void Add(string slot, int days, string item) => deals.Add(new()
+        {
+            SlotID = slot, StoreID = DealsStore, DaysRemaining = days - call.Day % days,
+            ItemID = bought.TryGetValue(slot, out var had) && had.End > call.Now ? had.ItemID : item,
+        });
+    }
+
+    /// <summary>One of seven things. A day whose thing the player has already takes that of the day after.</summary>
+    private string OfDay(ServerCall call)
+    {
+        for (var day = call.Day % 7; ; day = (day + 1) % 7)
+        {
+            var id = day is 0 or 6 ? $"daily_{day}_{call.Place.Series}" : $"daily_{day}";
+            if (BringsAll(call, _stores[DealsStore].Find(item => item.ItemId == id)!)) return id;
+        }
+    }
+
+    private static bool BringsAll(ServerCall call, ShopItem item) => ShopRules.BringsAll(item.Details.B, new(call.Garage, call.Content.Livery,
+        (type, id) => call.Cosmetics(type).Contains(id), call.Player.Owns, call.Player[CurrencyType.InstantResearchTokens], call.Number("MaxInstantResearchTokens")));
 
     // ---- buying ----
 
@@ -54,21 +89,24 @@ public sealed class Shop
         var store = request.StoreId ?? DefaultStore;
         var item = _stores.GetValueOrDefault(store)?.Find(entry => entry.ItemId == request.ItemId)
             ?? throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't for sale.");
-        if (!item.Prices.TryGetValue(request.VirtualCurrency, out var price) || price != request.Price)
+        // What is free has no currency.
+        var isFree = item.Prices.Values.All(cost => cost == 0);
+        if ((!item.Prices.TryGetValue(request.VirtualCurrency, out var price) && !isFree) || price != request.Price)
             throw new BackendFailure(BackendErrorCode.WrongPrice, "The price has changed.");
         if (!item.Details.IsAvailableForRank(call.Place.Series))
             throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't for sale in your series.");
         if (item.Details.NC && call.Player.Owns(item.ItemId))
             throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have that already.");
         if (store == DealsStore) CloseDeal(call, item);
+        if (!BringsAll(call, item)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "It holds something that you have already or can't use.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
             && call.Player.Get<StoreData>("StoreData").RankEndTime < call.NowMs)
             throw new BackendFailure(BackendErrorCode.ItemNotFound, "That offer is over.");
 
         var currency = (CurrencyType)Array.IndexOf(Currencies.CurrencyID, request.VirtualCurrency);
-        if (call.Player[currency] < price)
+        if (price > 0 && call.Player[currency] < price)
             throw new BackendFailure(BackendErrorCode.InsufficientFunds, "There isn't enough for that.");
-        call.Player.Pay(currency, price);
+        if (price > 0) call.Player.Pay(currency, price);
 
         var reply = new PurchaseReply();
         if (item.Days > 0) reply.Items.Add(ExtendMembership(call, item));
@@ -78,13 +116,17 @@ public sealed class Shop
         return reply;
     }
 
-    private static void CloseDeal(ServerCall call, ShopItem item)
+    private void CloseDeal(ServerCall call, ShopItem item)
     {
-        var deals = call.Player.Get<StoreData>("StoreData").DealEndTimes;
-        if (item.ItemId != Deal(call)) throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't today's deal.");
-        if (deals.TryGetValue(DailySlot, out var bought) && bought.End > call.Now && bought.ItemID == item.ItemId)
-            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have had today's deal.");
-        deals[DailySlot] = new() { StoreID = DealsStore, ItemID = item.ItemId, End = Calendar.GetNextDailyTickTime(call.Now) };
+        var deal = Deals(call).Find(deal => deal.ItemID == item.ItemId)
+            ?? throw new BackendFailure(BackendErrorCode.ItemNotFound, "That isn't today's deal.");
+        var bought = call.Player.Get<StoreData>("StoreData").DealEndTimes;
+        if (bought.TryGetValue(deal.SlotID, out var had) && had.End > call.Now)
+            throw new BackendFailure(BackendErrorCode.InvalidRequest, "You have had that deal.");
+        bought[deal.SlotID] = new()
+        {
+            StoreID = DealsStore, ItemID = item.ItemId, End = Calendar.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
+        };
     }
 
     private static ItemInstance ExtendMembership(ServerCall call, ShopItem item)
@@ -157,6 +199,21 @@ public static class StoreFunctions
         Items = [.. (call.Server.Shop.Bought(call, request.ItemID).items ?? [])
             .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
     };
+
+    public sealed class GiftResult : PlayerRewardResult { public List<string> gifts = []; }
+
+    /// <summary>Money from the makers of the game, once per gift.</summary>
+    [ServerFunction("DeveloperGift_Collect")]
+    public static GiftResult CollectGift(ServerCall call)
+    {
+        var gifts = call.Player.Get<List<string>>("DeveloperGifts");
+        if (!gifts.Contains(DeveloperGift.Current))
+        {
+            call.Player.Earn(CurrencyType.Money, call.Number("GlobalRefund"));
+            gifts.Add(DeveloperGift.Current);
+        }
+        return new() { MN = call.Player.Money, gifts = gifts };
+    }
 
     public sealed class BundleMaterialsData { public int? C1, C2, C3, R1, R2, R3, L1, L2, L3; }
     public sealed class BundleCosmeticData { public List<string>? Ba, Lo, Bg, Mo; public List<int>? Ve, Li; }

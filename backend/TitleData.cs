@@ -122,7 +122,6 @@ public sealed class TitleData
             ["BotPlayFabIds"] = content.Ladder.Series
                 .ToDictionary(series => $"{series.ID}", series => series.Championships.Select(Bots).ToArray()),
             ["DevelopmentItemsStore"] = MaterialOffers(day),
-            ["LiveryStore"] = LiveryOffers(day),
             ["ChampionshipsT7Races"] = EndGameRaces(week, day),
             ["TournamentData"] = TournamentClock.At(now),
             ["TournamentStoreData"] = TournamentStores(now),
@@ -155,18 +154,7 @@ public sealed class TitleData
         return store;
     }
 
-    public LiveryStoreEntry[] LiveryOffers(int day)
-    {
-        var vehicles = _server.Content.Vehicles;
-        // Every car has one livery on offer, so that no garage finds the shop empty.
-        return [.. vehicles.vehicleData.Where(vehicle => !vehicle.removed).Select(vehicle =>
-        {
-            var liveries = vehicles.liveryData.Where(livery => livery.VehicleID == vehicle.id
-                && livery.ID != vehicle.defaultLiveryID).ToArray();
-            return new LiveryStoreEntry { ID = vehicle.id,
-                Liveries = [.. Enumerable.Range(0, 2).Select(i => liveries[(day + vehicle.id + i) % liveries.Length].ID)] };
-        })];
-    }
+    public int[] LiveriesOfDay(int day) => ShopRules.LiveriesOfDay(Authored<LiveryStoreEntry[]>("LiveryStore"), day);
 
     private ChampionshipData.Tier7ChampionshipData[] EndGameRaces(int week, int day)
     {

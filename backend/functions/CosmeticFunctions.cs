@@ -92,7 +92,7 @@ public static class CosmeticFunctions
         var livery = Livery(call, request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return Bought(call, livery.ID);
         if (!call.Garage.IsVehicleOwned(livery.VehicleID)) throw new Refusal("You need the car first.");
-        if (!call.Server.TitleData.LiveryOffers(call.Day).Any(entry => entry.Liveries.Contains(livery.ID)))
+        if (!call.Server.TitleData.LiveriesOfDay(call.Day).Contains(livery.ID))
             throw new Refusal("That livery isn't on offer today.");
         if (livery.CostMoney >= 1) call.Player.Pay(CurrencyType.Money, livery.CostMoney);
         else call.Player.Pay(CurrencyType.Tokens, livery.PaddockTokens);

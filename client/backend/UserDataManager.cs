@@ -26,8 +26,6 @@ public sealed partial class UserDataManager : RemoteCache
     public const string Team_SetHideTeamInfo = "Team_SetHideTeamInfo_2024.1.0", NewUser_SetNewUserFlag = "NewUser_SetNewUserFlag_2024.1.0",
         Notify_SetNotifyFriendsOnline = "PushNotifications_SetNotifyFriendsOnline_2024.1.0";
 
-    private const string CurrentGift = "1.05";
-
     private bool mIsReady;
     private Action<TeamSerialized?>? mOnRefreshTeamData;
     private PlayerEventData mEventData = new();
@@ -160,7 +158,7 @@ public sealed partial class UserDataManager : RemoteCache
 
     public void CheckForDevGift()
     {
-        if (mDeveloperGifts.Contains(CurrentGift) || Game.instance.tutorialManager is { tutorialsActive: true }) return;
+        if (mDeveloperGifts.Contains(DeveloperGift.Current) || Game.instance.tutorialManager is { tutorialsActive: true }) return;
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift, true);
     }
 

@@ -114,21 +114,4 @@ public class DailyLifeTests
 
     private static GMAData Schedule(TestCareer career) =>
         VLTShared.Json.Read<GMAData>(career.Ask(new GetTitleDataRequest(["GMAData"])).Data["GMAData"]);
-
-    [Fact]
-    public void Things_are_sold_at_the_price_shown_and_unique_ones_once()
-    {
-        using var career = new TestCareer();
-        var wrong = Assert.Throws<AskFailed>(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 1)));
-        Assert.Equal(BackendErrorCode.WrongPrice, wrong.Error.Code);
-        career.Ask(new PurchaseItemRequest("starter1", "MN", 120));
-        Assert.Equal((180, 50), (career.Money, career.Tokens));
-        Assert.Throws<AskFailed>(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 120)));
-
-        var deal = career.Call<List<StoreDeal>>("Store_GetDailyDeals").Single();
-        var item = career.Ask(new GetStoreItemsRequest(deal.StoreID)).Store.Find(entry => entry.ItemId == deal.ItemID)!;
-        var (currency, price) = item.VirtualCurrencyPrices.Single();
-        career.Ask(new PurchaseItemRequest(deal.ItemID, currency, (int)price, deal.StoreID));
-        Assert.Throws<AskFailed>(() => career.Ask(new PurchaseItemRequest(deal.ItemID, currency, (int)price, deal.StoreID)));
-    }
 }

@@ -35,51 +35,43 @@ public static class Shop
         Add("sixtiescar", GameEnums.StoreSections.SixtiesCar, "PT", 90, new() { Ve = [9], Li = [65] },
             "Sixties car|Voiture des années 60|Auto anni Sessanta|Sechziger-Renner|Coche de los 60|Carro dos anos 60|Авто шестидесятых", once: true);
 
-        Add("pitstopbundle", GameEnums.StoreSections.DailyBundles, "PT", 5, Common(12),
-            "Pit stop bundle|Lot arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор пит-стоп");
-        Add("polepositionbundle", GameEnums.StoreSections.DailyBundles, "PT", 8, Common(20),
-            "Pole position bundle|Lot pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор поул");
-        var victory = Common(36);
-        (victory.R1, victory.R2, victory.R3) = (3, 3, 2);
-        Add("victorybundle", GameEnums.StoreSections.DailyBundles, "PT", 14, victory,
-            "Victory bundle|Lot victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор победы", 2);
-        Add("turbobundle", GameEnums.StoreSections.ConvertBundles, "PT", 20, With(Common(10), 0, 1),
-            "Turbo bundle|Lot turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
-        Add("nitrobundle", GameEnums.StoreSections.ConvertBundles, "PT", 50, With(new(), 20, 3),
-            "Nitro bundle|Lot nitro|Pacchetto nitro|Nitropaket|Lote nitro|Pacote nitro|Нитро-набор", 6);
-
-        (string Id, string Name, List<int> Liveries)[] sets =
-        [
-            ("pushtowinbundle", "Push to win|Pousser pour gagner|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе", [14, 86, 150]),
-            ("elitechampionbundle", "Elite champion|Champion d'élite|Campione d'élite|Elitemeister|Campeón de élite|Campeão de elite|Элитный чемпион", [2, 7, 22]),
-            ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|Макс. скорость", [127, 132, 137]),
-            ("flyinglapbundle", "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг", [3, 8, 154]),
-            ("blackwingsbundle", "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", [23, 61, 66]),
-        ];
-        foreach (var (id, name, liveries) in sets)
-            Add(id, GameEnums.StoreSections.LiveryBundles, "PT", 40, new() { Li = liveries }, name, once: true);
+        Add("electriccar", GameEnums.StoreSections.FormulaE, "PT", 140, new() { Ve = [11], Li = [141, 143] },
+            "Electric car|Voiture électrique|Auto elettrica|Elektroauto|Coche eléctrico|Carro elétrico|Электромобиль", once: true);
+        items.Add(Bundle(texts, BlackWings, GameEnums.StoreSections.LiveryBundles, 40, Set(12),
+            "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", once: true));
 
         for (var series = 1; series <= EndGameSeries; series++)
             Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * Middle(series) },
-                "Promotion deal|Offre de promotion|Offerta promozione|Aufstiegsangebot|Oferta de ascenso|Oferta de promoção|Предложение за повышение", series, series);
+                "Promotion deal|Offre de promotion|Offerta promozione|Aufstiegsangebot|Oferta de ascenso|Oferta de promoção|Предложение за повышение", series, series, once: true);
 
         foreach (var (id, price, days) in new[] { ("viptoken_silver", 50, 7), ("viptoken", 260, 30) })
             items.Add(new()
             {
                 ItemId = id, ItemClass = id == "viptoken" ? "IC" : "SC", Days = days, Prices = new() { ["PT"] = price },
-                Details = new() { C = id == "viptoken" ? 'I' : 'S', SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
+                Details = new() { C = id == "viptoken" ? 'I' : 'S', L = MembershipSeries, SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
                     ? "Gold membership|Abonnement or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотое членство"
                     : "Silver membership|Abonnement argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряное членство") },
             });
         return items;
 
         void Add(string id, GameEnums.StoreSections section, string currency, int price, StoreBundle bundle, string name,
-            int from = 0, int to = 0, bool once = false) => items.Add(new()
-        {
-            ItemId = id, ItemClass = "BC", Prices = new() { [currency] = price },
-            Details = new() { C = 'B', B = bundle, SS = section, P = texts.Add(name), NC = once, L = from, LM = to },
-        });
+            int from = 0, int to = 0, bool once = false) => items.Add(Bundle(texts, id, section, price, bundle, name, from, to, once, currency));
     }
+
+    private const string BlackWings = "blackwingsbundle";
+
+    /// <summary>Below it a membership pays more than its tokens cost.</summary>
+    private const int MembershipSeries = 2;
+
+    private static ShopItem Bundle(TextSheet texts, string id, GameEnums.StoreSections section, int price, StoreBundle bundle, string name,
+        int from = 0, int to = 0, bool once = false, string currency = "PT") => new()
+    {
+        ItemId = id, ItemClass = "BC", Prices = new() { [currency] = price },
+        Details = new() { C = 'B', B = bundle, SS = section, P = texts.Add(name), NC = once, L = from, LM = to },
+    };
+
+    /// <summary>Three liveries that are sold nowhere else.</summary>
+    private static StoreBundle Set(int first) => new() { Li = [.. Vehicles.Exclusive.Skip(first).Take(3).Select(livery => livery.Id)] };
 
     /// <summary>The free or cheap thing of the day, in turn.</summary>
     public static List<ShopItem> DailyDeals(TextSheet texts)
@@ -88,20 +80,45 @@ public static class Shop
         var items = new List<ShopItem>();
         for (var series = 0; series <= EndGameSeries; series++)
         {
-            Add($"daily_0_{series}", 5, new() { MN = Middle(series) });
-            Add($"daily_6_{series}", 6, new() { MN = Middle(series) });
+            Add($"daily_0_{series}", 5, new() { MN = Middle(series) }, series);
+            Add($"daily_6_{series}", 6, new() { MN = Middle(series) }, series);
         }
         Add("daily_1", 5, Common(20));
         Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });
         Add("daily_3", 0, new() { PT = 3 });
         Add("daily_4", 6, Common(30));
         Add("daily_5", 8, new() { Lo = [$"{Cosmetics.Earned(CosmeticType.logo)[^5]}"] });
+
+        Turn("pitstopbundle", GameEnums.StoreSections.DailyBundles, 5, Common(12),
+            "Pit stop bundle|Lot arrêt au stand|Pacchetto sosta|Boxenpaket|Lote de boxes|Pacote pit stop|Набор пит-стоп");
+        Turn("polepositionbundle", GameEnums.StoreSections.DailyBundles, 8, Common(20),
+            "Pole position bundle|Lot pole position|Pacchetto pole|Pole-Paket|Lote de pole|Pacote pole|Набор поул");
+        var victory = Common(36);
+        (victory.R1, victory.R2, victory.R3) = (3, 3, 2);
+        Turn("victorybundle", GameEnums.StoreSections.DailyBundles, 14, victory,
+            "Victory bundle|Lot victoire|Pacchetto vittoria|Siegpaket|Lote de victoria|Pacote vitória|Набор победы", 2);
+        Turn("turbobundle", GameEnums.StoreSections.ConvertBundles, 20, With(Common(10), 0, 1),
+            "Turbo bundle|Lot turbo|Pacchetto turbo|Turbopaket|Lote turbo|Pacote turbo|Турбо-набор", 6);
+        Turn("nitrobundle", GameEnums.StoreSections.ConvertBundles, 50, With(new(), 20, 3),
+            "Nitro bundle|Lot nitro|Pacchetto nitro|Nitropaket|Lote nitro|Pacote nitro|Нитро-набор", 6);
+        (string Id, string Name)[] sets =
+        [
+            ("pushtowinbundle", "Push to win|Pousser pour gagner|Spingi e vinci|Auf Sieg|A por la victoria|Rumo à vitória|Вперёд к победе"),
+            ("elitechampionbundle", "Elite champion|Champion d'élite|Campione d'élite|Elitemeister|Campeón de élite|Campeão de elite|Элитный чемпион"),
+            ("topspeedbundle", "Top speed|Vitesse de pointe|Velocità massima|Höchsttempo|Velocidad punta|Velocidade final|Макс. скорость"),
+            ("flyinglapbundle", "Flying lap|Tour lancé|Giro lanciato|Fliegende Runde|Vuelta lanzada|Volta lançada|Быстрый круг"),
+        ];
+        for (var i = 0; i < sets.Length; i++)
+            items.Add(Bundle(texts, sets[i].Id, GameEnums.StoreSections.LiveryBundles, 40, Set(3 * i), sets[i].Name, once: true));
         return items;
 
-        void Add(string id, int price, StoreBundle gives) => items.Add(new()
+        void Turn(string id, GameEnums.StoreSections section, int price, StoreBundle gives, string title, int from = 0) =>
+            items.Add(Bundle(texts, id, section, price, gives, title, from));
+
+        void Add(string id, int price, StoreBundle gives, int series = 0) => items.Add(new()
         {
             ItemId = id, ItemClass = "BC", Prices = new() { ["PT"] = price },
-            Details = new() { C = 'B', B = gives, SS = GameEnums.StoreSections.Daily, P = name, OS = price == 0, Per = price == 0 ? 100 : 0 },
+            Details = new() { C = 'B', B = gives, L = series, LM = series, SS = GameEnums.StoreSections.HomeScreen, P = name, OS = price == 0, Per = price == 0 ? 100 : 0 },
         });
     }
 

@@ -17,7 +17,7 @@ public static class TitleData
             ["FeatureToggle"] = new Dictionary<string, bool>
             {
                 ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
-                ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["StoreShowAllItems"] = true,
+                ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true,
                 // Until a match server runs, these have nobody to race against.
                 ["Exhibition"] = true, ["PlayWithFriends"] = false, ["ShowEvent"] = false,
             },
@@ -31,7 +31,8 @@ public static class TitleData
             ["LiveryStoreSettings"] = new LiveryStoreSettings { showLockedItems = true },
             ["RemovedDrivers"] = Array.Empty<DriverRemovalGroup>(),
             ["RealWorldTraits"] = new Dictionary<string, List<RealWorldTemporaryTrait>>(),
-            ["UpsalePriority"] = new Dictionary<string, int[][]>(),
+            ["UpsalePriority"] = new Dictionary<string, int[][]> { ["Boot"] = [[5, 4], [1, 3], [9, 2, 6], [7, 8]], ["Post Race"] = [[5], [4, 3], [7, 9]] },
+            ["LiveryStore"] = Vehicles.Days(),
             ["CustomEngineTechTree"] = trees,
             ["CustomEngineBonuses"] = nodes,
             ["TournamentRoster"] = Rewards.Rosters(),
@@ -76,7 +77,7 @@ public static class TitleData
         ["DriverContractRaces"] = [8, 11, 14, 17, 20],
         ["EngineFuelEfficiencyUpgradeTimeRaces"] = [1, 1, 1, 1, 1], ["EngineTopSpeedUpgradeTimeRaces"] = [1, 1, 1, 1, 1],
         ["EngineReliabilityUpgradeTimeRaces"] = [1, 1, 1, 1, 1], ["PartDevUnlock"] = [0, 2, 3], ["RosterTimes"] = [2, 10, 18],
-        ["StoreSegmentOrder"] = [0, 2, 20, 6, 5, 18, 7, 8, 21, 3, 9, 12, 13, 16, 17, 19, 1, 4, 10, 11, 14, 15],
+        ["StoreSegmentOrder"] = [1, 13, 6, 12, 15, 14, 16, 2, 3, 4, 10, 8, 5, 11, 9, 0, 7],
         ["TraitLevel1UpgadeChance"] = [0, 5, 8, 12, 16, 20, 25, 30, 35, 40, 50],
         ["TraitLevel2UpgadeChance"] = [0, 2, 4, 6, 8, 10, 12, 15, 17, 20, 25],
     };

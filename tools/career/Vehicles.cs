@@ -42,6 +42,25 @@ public static class Vehicles
         return [.. Enumerable.Range(0, half).Select(i => at == 0 ? i : i % 2 == 0 ? (at * 2 + i) % half : half + (at + i) % half)];
     }
 
+    /// <summary>Sold in bundles of three only.</summary>
+    public static readonly (int Id, int Car, string Name, string Design, string Colours)[] Exclusive =
+    [
+        (170, 0, "Last Lap Red", "Spear", "#E23B2E #1B1B22 #FFD9A0"), (171, 0, "Photo Finish", "Shard", "#F4F1EA #15161C #E23B2E"), (172, 0, "Redline", "Flurry", "#7A1420 #F2A03D #F6EFE3"),
+        (173, 0, "Gilded Hour", "Heritage", "#D9A441 #2A1F14 #FFF3D6"), (174, 0, "Laurel", "Sweep", "#0F5B45 #E8C66A #F4F1EA"), (175, 0, "Marble Hall", "Split", "#E9E6E0 #8C8F9C #C9A24B"),
+        (176, 5, "Slipstream", "Tide", "#1F8FD6 #F2F6FA #FFC23D"), (177, 5, "Thin Air", "Flurry", "#BFE6F2 #2E4D7A #FF6B4A"), (178, 5, "Long Straight", "Spear", "#2B2F8F #F4F1EA #3FE0C5"),
+        (179, 5, "Green Sector", "Bolt", "#19B36B #0F1A1E #D8FF5A"), (180, 5, "Purple Sector", "Shard", "#7B3FE4 #F0E8FF #FF8AD1"), (181, 5, "Out Lap", "Split", "#FF8A3D #23304A #F6EFE3"),
+        (182, 0, "Raven", "Bolt", "#15161C #3A3D4A #8A7BFF"), (183, 0, "Night Heron", "Halo", "#1B2A3A #0E0F14 #6FD3FF"), (184, 0, "Soot and Ember", "Sweep", "#1E1B1D #FF5A1F #55565F"),
+    ];
+
+    /// <summary>More for the two cars that everybody begins with, so that each day has something for each player.</summary>
+    private static readonly (int Id, int Car, string Name, string Design, string Colours)[] ForBeginners =
+    [
+        (185, 0, "Copper Kettle", "Heritage", "#C8703A #23262E #F4E3C8"), (189, 5, "Brass Band", "Split", "#D9A441 #7A1F2B #F6EFE3"),
+        (186, 0, "Paper Lantern", "Sweep", "#F6EFE3 #E2553D #F2B32A"), (190, 5, "Saltmarsh", "Heritage", "#6E8F7B #E9E2D0 #D9703A"),
+        (187, 0, "Tide Table", "Tide", "#1F4E79 #BFE0E6 #FFC65E"), (191, 5, "Northern Line", "Bolt", "#1B2233 #E9EDF5 #58C7F0"),
+        (188, 0, "Orchard", "Spear", "#4E8F3A #F4F1EA #D9303A"), (192, 5, "Quarry", "Shard", "#8C8F9C #2A2C36 #FF9A3D"),
+    ];
+
     /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
     private static readonly int[] SpecialPrices = [20, 25, 30, 35, 40];
 
@@ -76,6 +95,16 @@ public static class Vehicles
                     GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(Looks[looks[i]].Name),
                 });
         }
+        foreach (var (id, vehicle, name, design, _) in Exclusive.Concat(ForBeginners))
+        {
+            var car = Cars.First(car => car.Id == vehicle);
+            asset.liveryData.Add(new()
+            {
+                Name = $"{car.Name} {name}", ID = id, VehicleID = vehicle, LiveryID = $"{car.Class}_{design}", VariationID = $"{id}",
+                GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(name),
+                CostMoney = id < ForBeginners[0].Id ? 0 : 3 * Economy.Middle(1), InStore = id >= ForBeginners[0].Id,
+            });
+        }
         asset.championshipFilters =
         [
             Filter("Mixed", _ => true, "All cars|Toutes voitures|Tutte le auto|Alle Autos|Todos los coches|Todos os carros|Все машины"),
@@ -90,6 +119,19 @@ public static class Vehicles
         {
             name = name, vehiclesIDs = [.. Cars.Where(includes).Select(car => car.Id)], spriteName = $"SeriesImages-{name}", cvnID = texts.Add(text),
         };
+    }
+
+    /// <summary>
+    /// Ten days of six liveries: two for the cars that everybody has, four for the others, until each has had its day.
+    /// </summary>
+    public static LiveryStoreEntry[] Days()
+    {
+        int[] first = [42, 150, .. ForBeginners.Select(livery => livery.Id)];
+        int[] others = [.. Enumerable.Range(1, 4).SelectMany(look => Cars.Where(car => car.Id is not (0 or 5)).Select(car => car.Liveries[look]))];
+        return [.. Enumerable.Range(0, others.Length / 4).Select(day => new LiveryStoreEntry
+        {
+            ID = day, Liveries = [first[day * 2 % first.Length], first[(day * 2 + 1) % first.Length], .. others.Skip(day * 4).Take(4)],
+        })];
     }
 
     /// <summary>The liveries that fields of a series wear; more cars join on the way up.</summary>
@@ -107,14 +149,19 @@ public static class Vehicles
             {
                 name = $"{cars.Key}_{look.Design}", filePath = $"Livery_{look.Design}", maskFilePath = $"LiveryMask_{look.Design}",
                 wheelTrimFilePath = "", thumbnailIsMask = true,
-                variations = cars.Select(car => Variation(car, look.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal)).ToArray(),
+                variations = cars.Select(car => Variation(car, look.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))
+                    .Concat(Exclusive.Concat(ForBeginners).Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
+                        .Select(own => Paint($"{own.Id}", own.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))).ToArray(),
                 simTextureFile = $"Livery_{look.Design}", simAssetBundle = file.Second,
             })).ToArray(),
         });
 
-        static object Variation(Car car, string[] colours, float smooth, float secondSmooth, float metal) => new
+        static object Variation(Car car, string[] colours, float smooth, float secondSmooth, float metal) => Paint($"{car.Id}",
+            [car.Id == 0 ? colours[0] : Accents[(car.Id + colours[0].Sum(c => c)) % Accents.Length], .. colours[1..]], smooth, secondSmooth, metal);
+
+        static object Paint(string name, string[] colours, float smooth, float secondSmooth, float metal) => new
         {
-            name = $"{car.Id}", primary = Colour(car.Id == 0 ? colours[0] : Accents[(car.Id + colours[0].Sum(c => c)) % Accents.Length]),
+            name, primary = Colour(colours[0]),
             secondary = Colour(colours[1]), tertiary = Colour(colours[2]), roughness = smooth, secondRoughness = secondSmooth,
             overrideMetallic = metal > 0, metallicness = metal,
         };

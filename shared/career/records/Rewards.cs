@@ -73,6 +73,9 @@ public class DailyLoginDataClaimResult
     public long lastCollectedTimeUTCMS = -1;
 }
 
+/// <summary>A present to everybody who played before a certain version.</summary>
+public static class DeveloperGift { public const string Current = "1.05"; }
+
 public enum EndSeasonRewardsStatus { NotAvailable, Calculating, Available }
 public enum LeaderboardTier { None, Bronze, Silver, Gold, Platinum }
 

@@ -248,7 +248,7 @@ public sealed partial class CareerRun
     {
         if (!Spare(1.5)) return;
         var owned = Read<VehicleOwnership>("LiveriesOwned");
-        foreach (var id in _backend.Server.TitleData.LiveryOffers(Calendar.DayIndex(_clock.UtcNow)).SelectMany(offer => offer.Liveries))
+        foreach (var id in _backend.Server.TitleData.LiveriesOfDay(Calendar.DayIndex(_clock.UtcNow)))
             if (!owned.IsLiveryOwned(id) && owned.IsVehicleOwned(_content.Livery(id)!.VehicleID) && _content.Livery(id)!.CostMoney > 0
                 && Try("Liveries_PurchaseLivery", new RequestPurchaseLivery { liveryID = id })) return;
     }

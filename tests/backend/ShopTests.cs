@@ -1,0 +1,102 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>What can be bought, how often, and that nobody gets rich or cheated by it.</summary>
+public class ShopTests
+{
+    private static PurchaseReply Buy(TestCareer career, string id, string? store = null)
+    {
+        var item = career.Ask(new GetStoreItemsRequest(store ?? ShopRules.DefaultStore)).Store.Find(item => item.ItemId == id)!;
+        var (currency, price) = item.VirtualCurrencyPrices.Single();
+        return career.Ask(new PurchaseItemRequest(id, currency, (int)price, store));
+    }
+
+    private static int Refused(Action purchase) => Assert.Throws<AskFailed>(purchase).Error.Code;
+
+    private static void Rich(TestCareer career, int series = 0) => career.Arrange(call =>
+    {
+        call.Place.Series = series;
+        call.Player.Earn(CurrencyType.Tokens, 2_000);
+        call.Player.Earn(CurrencyType.Money, 100_000);
+    });
+
+    [Fact]
+    public void Things_are_sold_at_the_price_shown_and_the_answer_says_what_the_wallet_holds()
+    {
+        using var career = new TestCareer();
+        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 1))));
+        Assert.Equal(BackendErrorCode.WrongPrice, Refused(() => career.Ask(new PurchaseItemRequest("starter1", "MN", 0))));
+        var reply = Buy(career, "starter1");
+        Assert.Equal((180, 50, 25), (reply.MN, reply.PT, reply.Contents.Single().rewardValue));
+        Assert.Equal((reply.MN, reply.PT), (career.Money, career.Tokens));
+        Refused(() => Buy(career, "starter1"));
+    }
+
+    [Fact]
+    public void Every_deal_is_had_once_and_the_free_one_for_nothing()
+    {
+        using var career = new TestCareer();
+        Rich(career, 6);
+        career.Arrange(call => call.Player.Get<StoreData>("StoreData").RankEndTime = call.In(TimeSpan.FromDays(9)));
+        Buy(career, "promotion_6");
+        Refused(() => Buy(career, "promotion_6"));
+
+        var free = 0;
+        var had = new List<string>();
+        for (var day = 0; day < 8; day++)
+        {
+            var deals = career.Call<List<StoreDeal>>("Store_GetDailyDeals");
+            Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.Ask(new GetStoreItemsRequest(ShopRules.DealsStore)).Store.Select(item => item.ItemId).Order());
+            foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
+            {
+                // The game asks for what costs nothing with no money.
+                if (career.Ask(new GetStoreItemsRequest(deal.StoreID)).Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
+                {
+                    career.Ask(new PurchaseItemRequest(deal.ItemID, "MN", 0, deal.StoreID));
+                    free++;
+                }
+                else Buy(career, deal.ItemID, deal.StoreID);
+                had.Add(deal.ItemID);
+                Refused(() => Buy(career, deal.ItemID, deal.StoreID));
+            }
+            Assert.Equal(deals.Select(deal => deal.ItemID), career.Call<List<StoreDeal>>("Store_GetDailyDeals").Select(deal => deal.ItemID));
+            career.Arrange(call => call.Player.Earn(CurrencyType.InstantResearchTokens, -call.Player[CurrencyType.InstantResearchTokens]));
+            career.Clock.Move(TimeSpan.FromDays(1));
+        }
+        Assert.Equal(1, free);
+        Assert.Single(had, "daily_5");    // a badge is no present twice
+    }
+
+    [Fact]
+    public void Nobody_pays_for_what_he_has_or_cannot_use()
+    {
+        using var career = new TestCareer();
+        Rich(career, 6);
+        career.Arrange(call => call.Player.Earn(CurrencyType.InstantResearchTokens, 10 - call.Player[CurrencyType.InstantResearchTokens]));
+        Refused(() => Buy(career, "research_small"));
+        career.Arrange(call => call.Garage.vehicles.Remove(0));
+        Refused(() => Buy(career, "blackwingsbundle"));
+        career.Arrange(call => call.GiveVehicle(8));
+        Refused(() => Buy(career, "classiccar"));
+        Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
+    }
+
+    /// <summary>Tokens bought, spent on money in whatever way and turned back: less each time, in every series.</summary>
+    [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4), InlineData(5), InlineData(6)]
+    public void No_chain_of_purchases_earns(int series)
+    {
+        var items = new[] { ShopRules.DefaultStore, ShopRules.DealsStore }.SelectMany(store => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
+            .Where(item => item.Details.IsAvailableForRank(series) && !item.Details.NC).ToList();
+        var tokenPrice = items.Where(item => item.Details.B?.PT > 0 && item.Prices.GetValueOrDefault("MN") > 0).Min(item => item.Prices["MN"] / (double)item.Details.B!.PT!);
+        var memberships = Json.ReadFile<Dictionary<string, VIPData>>(ContentFolder.Path("titledata", "VIP.json")).Values;
+        foreach (var item in items.Where(item => item.Prices.GetValueOrDefault("PT") > 0))
+        {
+            var pass = item.Days > 0 ? memberships.Single(data => data.Type == (item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver)) : null;
+            var (money, tokens) = (item.Details.B?.MN ?? pass?.TotalMoney ?? 0, item.Details.B?.PT ?? pass?.TotalTokens ?? 0);
+            Assert.True(money < (item.Prices["PT"] - tokens) * tokenPrice, $"{item.ItemId} earns in series {series}.");
+        }
+    }
+}
