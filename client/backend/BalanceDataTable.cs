@@ -162,6 +162,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
         return mRosterTimes[0];
     }
 
+    public IReadOnlyList<int> StoreSegments => mStoreSegmentOrder;
     public int GetFirstStoreSegment() => mStoreSegmentOrder is [var first, ..] ? first : 0;
 
     /// <summary>Brings the sections of the shop into the configured order; sections that it lacks are skipped.</summary>

@@ -10,16 +10,21 @@ public static class DevelopmentItems
         if (PlayFabUtils.TryDeserializeCloudScriptResult<DevelopmentCurency>(reply, out var materials)) Game.instance.userDataManager.SetDevCurrency(materials);
     }, PlayFabUtils.OnErrorCallback);
 
-    public static void PurchaseDevItem(int type, int amount, Action? finished)
+    public static void PurchaseDevItem(int type, int amount, Action<Payout>? finished)
     {
         TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.ExecuteCloudScript(DevItems_PurchaseDevItem, new RequestPurchaseDevItem { DevItem = type, Amount = amount }, reply =>
         {
             TalkingToPlayfabDialogBox.HideModal();
             if (!PlayFabUtils.TryDeserializeCloudScriptResult<PurchaseDevItemResults>(reply, out var result)) return;
-            Game.instance.userDataManager.SetDevCurrency(result.DevCurrency);
             Game.instance.financeManager.SetTokens(result.PT, true);
-            finished?.Invoke();
+            var bought = Payout.Take(new GlobalPlayerResult
+            {
+                rewardType = GlobalPlayerReward.RewardType.Material_Common1 + type, rewardValue = amount, rewardTotalValue = result.DevCurrency.DevItems[type],
+            });
+            Game.instance.userDataManager.SetDevCurrency(result.DevCurrency);
+            Game.instance.storeManager.Announce();
+            finished?.Invoke(bought);
         }, PlayFabUtils.OnErrorCallback);
     }
 }

@@ -12,7 +12,12 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
         else TalkingToPlayfabDialogBox.HideModal();
     }
 
-    public void ApplyRewards(PlayerRewardResult rewards) => Game.instance.financeManager.ParsePlayerRewardResult(rewards);
+    public void ApplyRewards(PlayerRewardResult rewards)
+    {
+        var pay = Payout.Take(rewards);
+        Game.instance.storeManager.Announce();
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(pay, Texts.Membership);
+    }
 
     public void Execute<TReply>(string function, Action<TReply> onReply, Action onFailure) where TReply : class =>
         PlayFabUtils.ExecuteCloudScript(function, reply =>

@@ -38,6 +38,16 @@ public sealed class PopupNotificationQueue
         };
         OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());
         mShown[NotificationType.DriversRemoved] = () => RemovedDrivers.CompensationAmount > 0 && UI?.dialogBoxManager.GetDialog<DriverCompensationDialogBox>() is { } pay && pay.Show();
+        OnShow(NotificationType.DeveloperGift, () => UI?.dialogBoxManager.GetDialog<GlobalRefundDialogBox>()?.Show());
+        OnShow(NotificationType.OpenAppBundle, () => Run.upsellManager.TryShowPopup(true));
+        OnShow(NotificationType.PostRaceBundle, () => Run.upsellManager.TryShowPopup(false));
+        mShown[NotificationType.RankUpBundle] = () =>
+        {
+            // No offer comes by itself, unless the configuration wants it.
+            if (!Run.titleDataManager.balanceDataTable.upsellOnGameBoot || !RankUpBundleDialogBox.IsBundleAvailable()) return false;
+            UI?.dialogBoxManager.GetDialog<RankUpBundleDialogBox>()?.Show();
+            return true;
+        };
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
         OnShow(NotificationType.Dilemma, () => Run.userDataManager.dilemmaManager.ShowDilemma());
         OnShow(NotificationType.UpdateEngineReset, () => Notice("KRD_Frontend_10008963", "KRD_Frontend_10008966"));

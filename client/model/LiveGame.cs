@@ -35,7 +35,10 @@ public sealed class LiveGame : UIGame
     public override void OpenWallet(CurrencyType currency)
     {
         var dialogs = UIManager.instance.dialogBoxManager;
-        if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
+        // Over a dialog the packs come to the player; from a page he goes to the shop.
+        if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogs.IsDialogOpen())
+            StoreScreen.GoTo(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
+        else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
         else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show();
         else if (currency == CurrencyType.Staff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
         else if (currency == CurrencyType.CardShards) dialogs.GetDialog<PartMaterialsDialogBox>()?.Show();

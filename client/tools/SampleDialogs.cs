@@ -52,7 +52,7 @@ public static class SampleDialogs
                 break;
             case DailyLoginDialogBox presents: presents.Show(); break;
             case PurchaseCompleteDialogBox yours: SampleShop.Show(yours); break;
-            case VIPDialogBox memberships: SampleShop.Show(memberships); break;
+            case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
             default:
                 if (SampleCareer.Show(dialog)) break;
                 dialog.Node.SetActive(true);

@@ -5,9 +5,6 @@ public static class SampleShop
 {
     public static void Fill()
     {
-        LiveryStoreScreen.Today = () => [14, 86, 150, 4, 23, 64];
-        LiveryStoreScreen.NextDay = () => Services.Current.Clock.UtcNow.AddHours(11.72);
-        LiveryScreen.SourceOf = livery => livery.ID switch { 14 => "Today in the shop", 42 => "Tournament shop", _ => "Season pass, level 30" };
         if (Game.IsActive()) Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
         SeasonPassScreen.Current = Pass;
         MastersEventScreen.Current = Tournament;
@@ -25,9 +22,6 @@ public static class SampleShop
         }
         DailyLoginDialogBox.Status = () => ([RewardFace.Money(100), RewardFace.Tokens(3), RewardFace.Money(150, 2), RewardFace.Tokens(4), RewardFace.Money(200, 2), RewardFace.Tokens(5, 2), RewardFace.Tokens(10, 3)], 2, true);
     }
-
-    public static void Show(VIPDialogBox memberships) =>
-        memberships.Show(new("Silver", 7, 250, 4, 1_750, 28, 1, 50), new("Gold", 30, 500, 6, 15_000, 180, 1.5f, 260), _ => { });
 
     public static void Show(PurchaseCompleteDialogBox yours) => yours.Show(Payout.Take(new PurchaseReply
     {

@@ -24,9 +24,9 @@ public sealed class Payout
 
     private static UserDataManager User => Game.instance.userDataManager;
 
-    public static Payout Take(GlobalPlayerResult? granted, Reason reason) => Take([granted], reason);
+    public static Payout Take(GlobalPlayerResult? granted, Reason? reason = null) => Take([granted], reason);
 
-    public static Payout Take(IEnumerable<GlobalPlayerResult?>? granted, Reason reason)
+    public static Payout Take(IEnumerable<GlobalPlayerResult?>? granted, Reason? reason)
     {
         var payout = new Payout();
         foreach (var reward in granted ?? [])
@@ -49,6 +49,13 @@ public sealed class Payout
         Array.Clear(payout._gained);
         foreach (var reward in granted.Contents) payout.Add(reward, null);
         foreach (var vehicle in granted.Vehicles) payout.Add(vehicle);
+        return payout;
+    }
+
+    public static Payout TakeVehicle(int vehicle)
+    {
+        var payout = new Payout();
+        payout.Add(vehicle);
         return payout;
     }
 

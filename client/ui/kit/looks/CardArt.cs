@@ -22,6 +22,7 @@ public sealed class PrizePicture : StillPicture
         PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
         canvas.Translate(box.MidX, box.Height * .66f);
         canvas.Scale(Math.Min(box.Width / 224, box.Height / 154));
+        if (Icon.Length == 0) return;
         PictureArt.Floor(canvas, Icon == "cash" ? 60 * (.8f + Amount * .2f) : 56);
         if (Crate) PictureArt.Crate(canvas, Icon, Colour);
         else if (Icon == "cash") PictureArt.Notes(canvas, Amount);

@@ -11,11 +11,10 @@ public class GarageScreen : UIScreen
     public List<GarageVehicleWidget> vehicleWidgets;
     public Node formulaEActive, panel;
     public Label playerRacePoints, carName, carKind;
-    public LiveryStoreWidget liveryStoreWidget;
     public ScrollView vehicleRect;
     public HorizontalGroup vehicleRectLayoutGroup;
     public CarStage stage;
-    public Button useButton, partsButton, engineButton;
+    public Button useButton, partsButton, engineButton, liveryButton;
     public Badge partsBadge, engineBadge;
     public UIMainPurchaseButton buyButton;
     public Toggle[] carToggles;
@@ -59,7 +58,7 @@ public class GarageScreen : UIScreen
             }).Tall(40);
             facts.Add(out carStats);
             facts.Line();
-            facts.Add(out liveryStoreWidget);
+            facts.Button(out liveryButton, Texts.ChangeLivery, "paint").Tall(44);
             facts.Row(row =>
             {
                 row.Icon("battery", 16, Ink.Soft);
@@ -91,7 +90,10 @@ public class GarageScreen : UIScreen
                 if (on) ShowStats(index);
             });
         }
-        liveryStoreWidget.Chosen = OnLivery;
+        liveryButton.Clicked.Add(() =>
+        {
+            if (mSelectedWidget is { } widget) LiveryScreen.OpenWithVehicleData(widget.GetVehicleData(), LiveryScreen.Mode.Frontend);
+        });
     }
 
     public static void OpenWithMode(Mode mode) => Open(garage => garage.SetMode(mode));
@@ -176,39 +178,29 @@ public class GarageScreen : UIScreen
         carName.Say(vehicle.nameCVNID);
         carKind.Say(CarLooks.Kind(vehicle));
         formulaEActive.SetActive(vehicle.id == SeriesData.FormulaE);
-        liveryStoreWidget.Setup(vehicle, widget.livery!);
+        liveryButton.SetActive(mMode == Mode.Frontend);
+        stage.Show(widget.livery);
+        ShowAction(widget);
     }
 
-    private void OnLivery(LiveryPropertiesEntry livery)
-    {
-        if (mSelectedWidget is not { } widget) return;
-        stage.Show(livery);
-        if (InventoryManager.IsLiveryOwned(livery.ID)) widget.SetLivery(livery);
-        ShowAction(widget, livery);
-    }
-
-    /// <summary>What can be done with this car in this livery, and what keeps the player from it.</summary>
-    private void ShowAction(GarageVehicleWidget widget, LiveryPropertiesEntry livery)
+    /// <summary>What can be done with this car, and what keeps the player from it.</summary>
+    private void ShowAction(GarageVehicleWidget widget)
     {
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
-        var owned = InventoryManager.IsLiveryOwned(livery.ID);
         var action = state switch
         {
-            GarageVehicleWidget.States.Open => owned ? Texts.UseThisCar : LiveryStoreWidget.IsForSale(livery) ? "" : Texts.NotForSaleToday,
+            GarageVehicleWidget.States.Open => Texts.UseThisCar,
             GarageVehicleWidget.States.Buy => "",
             GarageVehicleWidget.States.Collect => Texts.CollectCar,
             GarageVehicleWidget.States.AvailableInStore => Texts.SoldInShop,
             _ => Texts.NotAllowedHere,
         };
-        useButton.SetActive(action.Length > 0 && mMode == Mode.Frontend && livery.ID != PlayerLivery);
+        useButton.SetActive(action.Length > 0 && mMode == Mode.Frontend && widget.livery?.ID != PlayerLivery);
         useButton.Node.FirstBelow<Label>()!.Say(action);
-        useButton.Interactable = owned && state == GarageVehicleWidget.States.Open || state == GarageVehicleWidget.States.Collect;
+        useButton.Interactable = state is GarageVehicleWidget.States.Open or GarageVehicleWidget.States.Collect or GarageVehicleWidget.States.AvailableInStore;
         buyButton.SetActive(action.Length == 0);
         if (state == GarageVehicleWidget.States.Buy)
             buyButton.Setup(new() { title = Texts.BuyCar, tokens = widget.Cost, transactionType = Transaction.Type.Debit }, widget.OnCanBuy, true);
-        else if (action.Length == 0)
-            buyButton.Setup(new() { title = Texts.BuyLivery, money = livery.CostMoney, tokens = livery.CostMoney > 0 ? 0 : livery.PaddockTokens, transactionType = Transaction.Type.Debit },
-                () => liveryStoreWidget.Buy(livery, () => OnLivery(livery)), true);
         if (buyButton.Node.ActiveSelf) buyButton.title.Say(Texts.Buy);
 
         playerRacePoints.SetActive(state == GarageVehicleWidget.States.Buy);
@@ -220,6 +212,7 @@ public class GarageScreen : UIScreen
     {
         if (mSelectedWidget is not { } widget) return;
         if (widget.State == GarageVehicleWidget.States.Collect) widget.OnCanBuy();
+        else if (widget.State == GarageVehicleWidget.States.AvailableInStore) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.ClassicCar);
         else UIManager.instance.OnBackButton();
     }
 
@@ -368,11 +361,8 @@ public class GarageVehicleWidget : UIElement
     {
         BackendCalls.Send<VehiclePurchaseResult>(Liveries_PurchaseVehicle, new RequestPurchaseVehicle { vehicleID = mVehicleData.id }, result =>
         {
-            var owned = Game.instance.userDataManager.vehicleOwnership;
-            if (!owned.vehicles.Contains(result.VehicleId)) owned.vehicles.Add(result.VehicleId);
-            if (!owned.liveries.Contains(mVehicleData.defaultLiveryID)) owned.liveries.Add(mVehicleData.defaultLiveryID);
-            Game.instance.financeManager.ParsePlayerRewardResult(result);
-            AudioManager.instance.rewardingJingle.Play();
+            Payout.Take(result);
+            UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(Payout.TakeVehicle(result.VehicleId));
             Again();
         }, Again, waits: true);
 

@@ -13,17 +13,23 @@ public class LiveryScreen : UIScreen
     public Node applyObject, purchaseObject;
     public ScrollView selectionScrollRect;
     public List<LiveryVariantWidget> variantEntries;
-    public Button applyButton, storeButton;
+    public Button applyButton, storeButton, sourceButton;
     public CarStage stage;
     public LightBand band;
+    public UITextCountdown countdown;
 
     private Template<LiveryVariantWidget> _template = null!;
     private VehicleData? mSelectedVehicleData;
     private LiveryPropertiesEntry? mSelectedLivery;
     private Mode mMode = Mode.Frontend;
+    private IReadOnlyList<int>? mPreviewLiveries;
 
     /// <summary>In a few words, where a livery comes from.</summary>
-    public static Func<LiveryPropertiesEntry, string> SourceOf { get; set; } = livery => LiveryStoreWidget.IsForSale(livery) ? Texts.Store : Texts.NotForSaleToday;
+    public static string SourceOf(LiveryPropertiesEntry livery) =>
+        StoreShelves.LiveriesOfDay().Contains(livery) ? Texts.TodayInShop
+        : StoreShelves.BundleWith(livery.ID) is { } bundle ? bundle.CVN_ID
+        : livery.CostMoney > 0 || livery.PaddockTokens > 0 ? Texts.ShopOnOtherDays
+        : livery.TournamentTokens > 0 ? Texts.TournamentShopSource : Texts.SeasonPassSource;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
@@ -46,8 +52,10 @@ public class LiveryScreen : UIScreen
             brush.Color = Theme.Hex("7FE0D2");
             row.Column(words =>
             {
-                words.Name("Liveries of the day");
+                words.Name(Texts.LiveriesOfTheDay).Shrinks(14);
                 words.Small(out dealsCountdown);
+                countdown = dealsCountdown.Node.Add<UITextCountdown>();
+                countdown.text = dealsCountdown;
             }, -2).Grow();
             row.Icon("forward", 14, Ink.Soft);
         }, 12).Pad(16, 0, 16, 0).Fill(), ButtonKind.Normal).Right(24, 88, 264, 60);
@@ -56,12 +64,12 @@ public class LiveryScreen : UIScreen
         selectionScrollRect.Content.Add<ToggleGroup>();
         _template = ui.Template<LiveryVariantWidget>();
         variantEntries = [_template.Make(selectionScrollRect.Content)];
-        page.Ui.Main(out applyButton, "Wear it", "check").FootRight(24, 16, 236, 56).As(out applyObject);
-        page.Ui.Column(locked =>
+        page.Ui.Main(out applyButton, Texts.WearIt, "check").FootRight(24, 16, 236, 56).As(out applyObject);
+        page.Ui.Box(locked =>
         {
-            locked.Text(out _, "You get it here", Cut.Small, Ink.Soft, Align.End);
-            locked.Text(out source, "", Cut.NameL, align: Align.End);
-        }, 0).FootRight(24, 20, 236, 46).Hidden().As(out purchaseObject);
+            locked.Text(out _, Texts.YouGetItHere, Cut.Small, Ink.Soft, Align.End).Along(18);
+            locked.Button(out sourceButton, " ").Label(out source).Fill(0, 22);
+        }).FootRight(24, 16, 236, 70).Hidden().As(out purchaseObject);
     });
 
     public override void OnStart()
@@ -70,21 +78,25 @@ public class LiveryScreen : UIScreen
         stage.Prepare(this);
         band.Passes = () => stage.Show(band.Livery);
         applyButton.Clicked.Add(OnApply);
+        sourceButton.Clicked.Add(OnSource);
         storeButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen));
     }
 
-    public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
+    /// <param name="preview">Only these, where a bundle is looked at.</param>
+    public static void OpenWithVehicleData(VehicleData vehicle, Mode mode, IReadOnlyList<int>? preview = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
         {
             var screen = UIManager.instance.GetScreen<LiveryScreen>()!;
-            (screen.mSelectedVehicleData, screen.mMode) = (vehicle, mode);
+            (screen.mSelectedVehicleData, screen.mMode, screen.mPreviewLiveries) = (vehicle, mode, preview);
         });
 
     public override void OnEnter()
     {
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
-        dealsCountdown.Text = $"New ones in {GameUtility.FormatTimeSpan(LiveryStoreScreen.NextDay() - Services.Current.Clock.UtcNow)}";
+        storeButton.SetActive(mMode == Mode.Frontend);
+        if (mSelectedVehicleData != null && !InventoryManager.IsVehicleOwned(mSelectedVehicleData.id)) mMode = Mode.Preview;
+        countdown.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
         Refresh();
     }
 
@@ -92,7 +104,7 @@ public class LiveryScreen : UIScreen
     {
         if (mSelectedVehicleData is not { } vehicle) return;
         vehicle.SortLiveriesByOwnership();
-        var liveries = vehicle.allVehicleLiveries;
+        var liveries = vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? (!livery.OnlyShowIfOwned || InventoryManager.IsLiveryOwned(livery.ID)));
         var worn = liveries.Find(livery => livery.ID == Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(vehicle.id)) ?? liveries[0];
         while (variantEntries.Count < liveries.Count) variantEntries.Add(_template.Make(selectionScrollRect.Content));
         for (var i = 0; i < variantEntries.Count; i++)
@@ -102,10 +114,19 @@ public class LiveryScreen : UIScreen
         }
         vehicleNameLabel.Say(vehicle.nameCVNID);
         Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
-        liveryAmountLabel.Text = $"{owned} of {total} are yours";
+        StringVariableParser.intValue2 = total;
+        liveryAmountLabel.Say(mPreviewLiveries == null ? Texts.OwnedOfTotal : "", owned);
         stage.Open(worn);
         Cars.carDisplay?.SetBackground(FrontendCarDisplay.BackgroundType.Tutorial);
         Name(worn);
+    }
+
+    /// <summary>Leads to where the livery is sold, when that is now.</summary>
+    private void OnSource()
+    {
+        if (mSelectedLivery is not { } livery) return;
+        if (StoreShelves.LiveriesOfDay().Contains(livery)) UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen);
+        else if (StoreShelves.BundleWith(livery.ID) is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
     }
 
     private void OnSelect(LiveryPropertiesEntry livery)
@@ -122,11 +143,19 @@ public class LiveryScreen : UIScreen
         applyObject.SetActive(owned && mMode != Mode.Preview);
         purchaseObject.SetActive(!owned);
         source.Say(SourceOf(livery));
+        sourceButton.Interactable = StoreShelves.LiveriesOfDay().Contains(livery) || StoreShelves.BundleWith(livery.ID) is { } bundle && StoreShelves.IsAvailable(bundle);
     }
 
+    /// <summary>The car that races changes at once; another one keeps its look for the day it is chosen.</summary>
     private void OnApply()
     {
-        if (mSelectedLivery is { } livery) Cars.SetLiverySelection(livery.ID, _ => Refresh());
+        if (mSelectedLivery is not { } livery || !InventoryManager.IsLiveryOwned(livery.ID)) return;
+        if (Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID == livery.VehicleID)
+        {
+            Game.instance.userDataManager.SetLiveryID(livery.ID);
+            Cars.EquipLivery(livery.ID, null);
+        }
+        Cars.SetLiverySelection(livery.ID, _ => Refresh());
     }
 
     public override void OnExit()
@@ -176,7 +205,7 @@ public class LiveryVariantWidget : UIElement
         nameLabel.Say(livery.NameCVNID);
         nameLabel.Color = owned ? Theme.Bone : Theme.Bone2;
         (sign.Name, sign.Color) = owned ? ("check", Theme.Good) : ("lock", Theme.Bone2);
-        source.Say(worn ? "On your car" : owned ? Texts.OwnedAlready : LiveryScreen.SourceOf(livery));
+        source.Say(worn && owned ? Texts.OnYourCar : owned ? Texts.OwnedAlready : LiveryScreen.SourceOf(livery));
         toggle.SetQuietly(worn);
         toggle.Look.Finish();
     }

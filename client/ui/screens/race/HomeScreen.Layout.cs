@@ -21,6 +21,7 @@ public partial class HomeScreen
         page.Shortcuts(row =>
         {
             row.Button(out GarageButton, Texts.Garage, "garage");
+            row.Add(out storeDoor);
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
             row.Add(out SeasonPassWidget).Tall(48);
             row.Button(out GmaButton, Texts.RulesVote, "contract");

@@ -9,6 +9,7 @@ public partial class HomeScreen : UIScreen
     public const int tutorialStepFirstSandboxFinished = -1773540879;
 
     public UIPlayerProfileWidget playerDetails;
+    public UIHomeScreenStore storeDoor;
     public UIHomeScreenChampionshipWidget championshipWidget;
     [NotBuilt("Nothing of the kind can be won yet.")] public UIWidget? cosmeticNotifcation;
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
@@ -207,6 +208,7 @@ public partial class HomeScreen : UIScreen
         var boards = !typeof(LeaderboardScreen).IsDefined(typeof(NotYetAttribute), false);
         leaderboardButton.SetActive(boards);
         _leaderboardLine.SetActive(boards);
+        storeDoor.Refresh();
         drivers.Refresh();
         cars.Refresh();
         factory.Refresh();

@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public class LiveryStoreScreen : UIScreen
 {
-    public List<LiveryStoreCard> liveryWidgets;
+    public List<LiveryStoreWidget> liveryWidgets;
     public ToggleGroup toggleGroup;
     public ScrollView scrollRect;
     public Label storeTimer, liveryName, carName, note;
@@ -15,19 +15,16 @@ public class LiveryStoreScreen : UIScreen
     public LightBand band;
     public UIMainPurchaseButton buyButton;
 
-    private Template<LiveryStoreCard> _template = null!;
+    private Template<LiveryStoreWidget> _template = null!;
+    private LiveryStoreWidget? mSelected;
     private DateTime mRefreshTime;
     private int mLastSecond = -1;
-
-    /// <summary>What is for sale until midnight, by the liveries' numbers.</summary>
-    public static Func<IReadOnlyList<int>> Today { get; set; } = () => [];
-    public static Func<DateTime> NextDay { get; set; } = () => Services.Current.Clock.UtcNow.Date.AddDays(1);
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
-        screenName = "Liveries of the day";
+        screenName = Texts.LiveriesOfTheDay;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Add(out stage).Fill();
         page.Ui.Put("Band", out band).Fill();
@@ -40,13 +37,13 @@ public class LiveryStoreScreen : UIScreen
         page.Ui.Row(clock =>
         {
             clock.Icon("clock", 18, Ink.Soft);
-            clock.Words("New ones in", Ink.Soft);
+            clock.Words(Texts.NewOnesIn, Ink.Soft);
             clock.Name(out storeTimer);
         }, 8, Align.End).Right(24, 96, 400, 24);
 
         page.Ui.ScrollRow(out scrollRect, _ => { }).AlongFoot(148, 16, 24, 276);
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
-        _template = ui.Template<LiveryStoreCard>();
+        _template = ui.Template<LiveryStoreWidget>();
         liveryWidgets = [_template.Make(scrollRect.Content)];
         page.Ui.Text(out note, "", Cut.Small, Ink.Soft, Align.Centre).FootRight(24, 80, 236, 18);
         page.Add(out buyButton).FootRight(24, 16, 236, 56);
@@ -67,32 +64,28 @@ public class LiveryStoreScreen : UIScreen
 
     public void RefreshStore()
     {
-        mRefreshTime = NextDay();
-        var liveries = Sorted(Today());
+        mRefreshTime = TitleDataManager.GetNextDailyTickTime();
+        var liveries = StoreShelves.LiveriesOfDay();
         while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(_template.Make(scrollRect.Content));
         for (var i = 0; i < liveryWidgets.Count; i++)
         {
             liveryWidgets[i].SetActive(i < liveries.Count);
             if (i < liveries.Count) liveryWidgets[i].Setup(liveries[i], i == 0, OnSelect);
         }
+        Preferences.SetInt(PreferenceKeys.LastLiveryStoreIndex, Game.instance.titleDataManager.GetDailyIndex());
+        Preferences.Save();
         if (liveries.Count == 0) return;
+        mSelected = liveryWidgets[0];
         stage.Open(liveries[0]);
         Cars.carDisplay?.SetBackground(FrontendCarDisplay.BackgroundType.Tutorial);
         Name(liveries[0]);
         scrollRect.NormalizedX = 0;
     }
 
-    /// <summary>First what fits the player's own cars, then by what it is paid with, then by price.</summary>
-    public static List<LiveryPropertiesEntry> Sorted(IReadOnlyList<int> today) =>
-    [
-        .. today.Select(id => Cars.GetLivery(id)).OfType<LiveryPropertiesEntry>().Where(livery => livery.CostMoney > 0 || livery.PaddockTokens > 0)
-            .OrderByDescending(livery => InventoryManager.IsVehicleOwned(livery.VehicleID)).ThenByDescending(livery => livery.CostMoney > 0)
-            .ThenBy(livery => livery.CostMoney > 0 ? livery.CostMoney : livery.PaddockTokens),
-    ];
-
     /// <summary>The new paint follows a band of light over the car.</summary>
-    private void OnSelect(LiveryStoreCard card)
+    private void OnSelect(LiveryStoreWidget card)
     {
+        mSelected = card;
         band.Run(card.livery);
         Name(card.livery);
     }
@@ -105,10 +98,15 @@ public class LiveryStoreScreen : UIScreen
         carName.Say(Cars.GetVehicle(livery.VehicleID)?.nameCVNID ?? "");
         var (mine, owned) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID));
         buyButton.SetActive(!owned);
-        buyButton.Setup(new Transaction { title = Texts.Buy, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, null, false);
-        buyButton.SetInteractable(mine);
-        note.Say(owned ? Texts.OwnedAlready : mine ? "" : "You don't have this car yet");
+        buyButton.Setup(new Transaction { title = Texts.Buy, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, OnBuy, false);
+        buyButton.SetInteractable(mine && !Game.instance.raceQueueManager.isInQueue);
+        note.Say(owned ? Texts.OwnedAlready : mine ? "" : Texts.YouNeedTheCar);
     }
+
+    private void OnBuy() => mSelected?.Buy(card =>
+    {
+        if (card == mSelected) Name(card.livery);
+    });
 
     public override void OnUpdate()
     {
@@ -125,63 +123,6 @@ public class LiveryStoreScreen : UIScreen
         base.OnExit();
         stage.Close();
         foreach (var widget in liveryWidgets) widget.carRender.Release();
-    }
-}
-
-/// <summary>A livery for sale: its car, its name, and its price or why it has none.</summary>
-public class LiveryStoreCard : UIElement
-{
-    public enum State { Available, VehicleNotOwned, Purchased, Refreshing }
-
-    public Toggle toggle;
-    public CarViewImage carRender;
-    public Label titleText, carText, price;
-    public Icon sign;
-    private Action<LiveryStoreCard>? mOnSelect;
-
-    public LiveryPropertiesEntry livery { get; private set; } = new();
-    public State state { get; private set; }
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Size = new(156, 132);
-        ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
-        {
-            card.Add(out carRender).Fill(8, 26, 8, 50);
-            card.Row(cost =>
-            {
-                cost.Icon(out sign, "lock", 14, Ink.Soft);
-                cost.Text(out price, "", Cut.NameS);
-            }, 6).At(12, 10, 136, 18);
-            card.Name(out titleText).AlongFoot(22, 26, 12, 8);
-            card.Small(out carText).AlongFoot(18, 9, 12, 8);
-        }).Fill();
-        toggle.Changed.Wire(on =>
-        {
-            if (on) mOnSelect?.Invoke(this);
-        });
-    }
-
-    public void Setup(LiveryPropertiesEntry inLivery, bool chosen, Action<LiveryStoreCard> inSelect)
-    {
-        (livery, mOnSelect) = (inLivery, inSelect);
-        toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
-        carRender.Setup(inLivery);
-        titleText.Say(inLivery.NameCVNID);
-        carText.Say(CarRenderManager.instance.GetVehicle(inLivery.VehicleID)?.nameCVNID ?? "");
-        toggle.SetQuietly(chosen);
-        toggle.Look.Finish();
-        SetState(!InventoryManager.IsVehicleOwned(inLivery.VehicleID) ? State.VehicleNotOwned : InventoryManager.IsLiveryOwned(inLivery.ID) ? State.Purchased : State.Available);
-    }
-
-    public void SetState(State inState)
-    {
-        state = inState;
-        sign.SetActive(inState is State.VehicleNotOwned or State.Purchased);
-        (sign.Name, sign.Color) = inState == State.Purchased ? ("check", Theme.Good) : ("lock", Theme.Bone2);
-        price.Color = inState == State.Available ? Theme.Bone : Theme.Bone2;
-        if (inState == State.Purchased) price.Say(Texts.OwnedAlready);
-        else price.Text = livery.CostMoney > 0 ? $"{UIConstants.CASH_ICON} {livery.CostMoney * (long)UIConstants.MONEY_MULTIPLIER:N0}" : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
     }
 }
 

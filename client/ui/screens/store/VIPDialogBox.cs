@@ -1,7 +1,5 @@
+using Career;
 using SkiaSharp;
-
-/// <summary>What a membership pays each day and in all, and what it costs.</summary>
-public sealed record MembershipOffer(string Name, int Days, int Money, int Tokens, int TotalMoney, int TotalTokens, float Xp, int Price);
 
 /// <summary>The silver and the golden pass side by side, so that one look tells which is worth it.</summary>
 public class VIPDialogBox : UIDialogBox
@@ -10,7 +8,8 @@ public class VIPDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(880, 548, dialog =>
     {
-        dialog.Title("Memberships");
+        showFinanceTopBar = true;
+        dialog.Title(Texts.Memberships);
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Panel.Add(out silver).Share(0, 0, .5f, 1, padLeft: 24, padRight: 8).Node.Rect.SizeDelta = new(-32, -104);
@@ -19,11 +18,25 @@ public class VIPDialogBox : UIDialogBox
         gold.Node.Rect.Position = new(-8, -28);
     });
 
-    public void Show(MembershipOffer silverOffer, MembershipOffer goldOffer, Action<MembershipOffer> buy)
+    /// <summary>Both memberships as the shop has them; nothing where it has none.</summary>
+    public static void ShowOffers()
     {
-        silver.Setup(silverOffer, new(Theme.Hex("EEF1F7"), Theme.Hex("98A2B8")), () => buy(silverOffer));
-        gold.Setup(goldOffer, new(Theme.Hex("FFE39A"), Theme.Hex("D9962B")), () => buy(goldOffer));
+        var store = Game.instance.storeManager;
+        if (store.GetStoreItem(VIPManager.VIP_Silver_ID) is { } silver && store.GetStoreItem(VIPManager.VIP_Gold_ID) is { } gold)
+            UIManager.instance.dialogBoxManager.GetDialog<VIPDialogBox>()?.Show(silver, gold);
+    }
+
+    public void Show(StoreItem silverItem, StoreItem goldItem)
+    {
+        silver.Setup(silverItem, VIPType.Silver, Texts.SilverPass, new(Theme.Hex("EEF1F7"), Theme.Hex("98A2B8")), () => Buy(silverItem));
+        gold.Setup(goldItem, VIPType.Gold, Texts.GoldPass, new(Theme.Hex("FFE39A"), Theme.Hex("D9962B")), () => Buy(goldItem));
         Open();
+    }
+
+    private void Buy(StoreItem item)
+    {
+        Hide();
+        StoreOffer.Buy(item);
     }
 
     public override void OnBackButton() => Hide();
@@ -33,9 +46,9 @@ public class VIPDialogBox : UIDialogBox
 public class MembershipColumn : UIElement
 {
     public PitPass pass;
-    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHead, price;
+    public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHead;
     public Node xp;
-    public Button purchaseButton;
+    public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
     {
@@ -44,7 +57,7 @@ public class MembershipColumn : UIElement
         ui.Put("Pass", out pass).Along(196);
         ui.Column(facts =>
         {
-            facts.Words("Every day");
+            facts.Words(Texts.EveryDay);
             facts.Row(row =>
             {
                 row.Text(out moneyLabel, "", Cut.NameL);
@@ -61,25 +74,23 @@ public class MembershipColumn : UIElement
             }, 20).Tall(24);
         }, 4).Fill(24, 208, 24, 80);
         ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).As(out xp);
-        ui.Pay(out purchaseButton, Texts.Buy).AlongFoot(48, 16, 16, 16).Part(out price, "Price");
+        ui.Add(out purchaseButton).AlongFoot(48, 16, 16, 16);
     }
 
-    public void Setup(MembershipOffer offer, ColourGradient metal, Action buy)
+    public void Setup(StoreItem item, VIPType type, string title, ColourGradient metal, Action buy)
     {
-        (pass.Metal, pass.Title, pass.Team) = (metal, offer.Name, UICharacterPortraitBody.PlayersLogo());
-        moneyLabel.Text = Money(offer.Money);
-        tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {offer.Tokens}";
-        totalHead.Text = $"In {offer.Days} days";
-        moneyTotalLabel.Text = Money(offer.TotalMoney);
-        tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {offer.TotalTokens}";
-        xp.SetActive(offer.Xp > 1);
-        xpMultiplierLabel.Text = $"x{offer.Xp} xp";
-        price.Text = $"{UIConstants.TOKEN_ICON} {offer.Price}";
-        purchaseButton.Clicked.RemoveAll();
-        purchaseButton.Clicked.Add(buy);
+        var pay = Game.instance.vipManager.TryGetVipData(type) ?? new();
+        (pass.Metal, pass.Title, pass.Team) = (metal, Localisation.Localise(title), UICharacterPortraitBody.PlayersLogo());
+        moneyLabel.Text = ChampionshipLooks.Money(pay.Money);
+        tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
+        totalHead.Say(Texts.InDays, pay.Days);
+        moneyTotalLabel.Text = ChampionshipLooks.Money(pay.TotalMoney);
+        tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
+        xp.SetActive(pay is { HasXP: true, XP: > 1 });
+        xpMultiplierLabel.Say(Texts.ExperienceTimes, 0, pay.XP.ToString(System.Globalization.CultureInfo.InvariantCulture));
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, tokens = item.tokensPrice, money = item.moneyPrice, transactionType = Transaction.Type.Debit }, buy, false);
+        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
     }
-
-    private static string Money(int thousands) => $"{UIConstants.CASH_ICON} {thousands * (long)UIConstants.MONEY_MULTIPLIER:N0}";
 }
 
 /// <summary>A pass on its band, as people in the pit lane wear it.</summary>

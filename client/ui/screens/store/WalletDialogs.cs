@@ -95,7 +95,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string sign, Ink ink
     private void Buy(StoreItem offer)
     {
         TalkingToPlayfabDialogBox.ShowModal();
-        Game.instance.storeManager.PurchaseItem(offer, () =>
+        Game.instance.storeManager.PurchaseItem(offer, _ =>
         {
             TalkingToPlayfabDialogBox.HideModal();
             AudioManager.instance.rewardingJingle.Play();

@@ -1,0 +1,53 @@
+using Career;
+
+/// <summary>Which offers run today, until when, and which of them the player has had.</summary>
+public sealed class StoreDailyDealsManager
+{
+    public const string Store_GetDailyDeals = "Store_GetDailyDeals_2024.1.0";
+
+    private static readonly DateTime Never = new(3000, 1, 1, 0, 0, 0, DateTimeKind.Utc);
+
+    private List<StoreDeal> mStoreDeals = [];
+    private bool mUpdating;
+
+    public bool IsReady => !mUpdating;
+
+    public void OnStart() => Take(Game.instance.player.loginData?.data?.StoreDeals ?? []);
+
+    private void Take(List<StoreDeal> deals)
+    {
+        mStoreDeals = deals.FindAll(deal => deal is { ItemID.Length: > 0, StoreID.Length: > 0 });
+        var tick = TitleDataManager.GetNextDailyTickTime();
+        foreach (var deal in mStoreDeals) deal.RefreshTime = tick.AddDays(deal.DaysRemaining - 1);
+    }
+
+    /// <param name="done">Also called when nothing came: what was known stays.</param>
+    public void TryUpdateData(Action? done = null)
+    {
+        if (mUpdating) return;
+        mUpdating = true;
+        PlayFabUtils.ExecuteCloudScript(Store_GetDailyDeals, reply =>
+        {
+            mUpdating = false;
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<StoreDeal>>(reply, out var deals) && deals.Count > 0) Take(deals);
+            done?.Invoke();
+        }, error =>
+        {
+            mUpdating = false;
+            Debug.LogWarning($"Today's deals could not be read: {error}");
+            done?.Invoke();
+        });
+    }
+
+    private StoreDeal? Find(StoreItem? item) => item == null ? null : mStoreDeals.Find(deal => deal.ItemID == item.itemId && deal.StoreID == item.storeID);
+
+    public string GetStoreIDFromSlotID(string slot) => mStoreDeals.Find(deal => deal.SlotID == slot)?.StoreID ?? "";
+    public bool IsItemPartOfDealActive(StoreItem? item) => Find(item) != null;
+    public bool HasPlayerPurchasedDeal(StoreItem? item) => Find(item) is { } deal && Game.instance.userDataManager.HasPlayerPurchasedDeal(deal.SlotID, deal.StoreID);
+    public DateTime GetDealEndTime(StoreItem? item) => mStoreDeals.Find(deal => deal.ItemID == item?.itemId)?.RefreshTime ?? Never;
+
+    internal void MarkPurchased(StoreItem item)
+    {
+        if (Find(item) is { } deal) Game.instance.userDataManager.SetPlayerPurchasedDeal(deal.SlotID, deal.ItemID, deal.StoreID, deal.RefreshTime);
+    }
+}

@@ -1,0 +1,37 @@
+using Career;
+using Sections = Career.GameEnums.StoreSections;
+
+/// <summary>Something for sale: what it costs and what is in it.</summary>
+public sealed class StoreItem(Career.StoreItem item, string store)
+{
+    /// <summary>A price that is about to go says nothing any more.</summary>
+    private const double LastSeconds = 10;
+
+    private readonly StoreItemDetails _details = JsonHelper.FromJson<StoreItemDetails>(item.CustomData);
+
+    public string itemId => item.ItemId;
+    public string storeID => store;
+    public Sections section => _details.SS;
+    public StoreBundle? bundle => _details.B;
+
+    /// <summary>A text key.</summary>
+    public string CVN_ID => _details.P ?? "";
+    public int minRank => _details.L;
+    public int maxRank => _details.LM;
+
+    public int moneyPrice => Price(CurrencyType.Money);
+    public int tokensPrice => Price(CurrencyType.Tokens);
+    public int eventCurrencyPrice => Price(CurrencyType.EventCurrency);
+
+    /// <summary>In per cent; 100 is free.</summary>
+    public int salePercentage => _details.Per;
+    public bool isOnSale => _details.OS && (_details.SaleEndTime is not { } end || (end - Services.Current.Clock.UtcNow).TotalSeconds > LastSeconds);
+
+    /// <summary>One price is charged, the first that there is.</summary>
+    public (CurrencyType Currency, int Amount) price => moneyPrice > 0 ? (CurrencyType.Money, moneyPrice) : tokensPrice > 0 ? (CurrencyType.Tokens, tokensPrice)
+        : eventCurrencyPrice > 0 ? (CurrencyType.EventCurrency, eventCurrencyPrice) : (CurrencyType.Money, 0);
+
+    public bool IsAvailableForRank(int series) => _details.IsAvailableForRank(series);
+
+    private int Price(CurrencyType currency) => (int)item.VirtualCurrencyPrices.GetValueOrDefault(Currencies.CurrencyID[(int)currency]);
+}

@@ -1,0 +1,128 @@
+using Career;
+using Sections = Career.GameEnums.StoreSections;
+
+/// <summary>
+/// What the backend sells for the game's own currencies, and how it is bought. The shelves are filled in the background, every
+/// half hour and whenever the day turns; until then they show what was known last.
+/// </summary>
+public sealed class StoreManager
+{
+    private const double RefreshMinutes = 30;
+
+    public readonly StoreDailyDealsManager dailyDeals = new();
+
+    private readonly Dictionary<Sections, List<StoreItem>> mStoreItems = [];
+    private DateTimeOffset mNextRefreshTime = DateTimeOffset.MaxValue;
+    private bool mIsBuying;
+
+    private static DateTimeOffset Now => Services.Current.Clock.UtcNow;
+
+    /// <summary>Nobody has to wait for it: what is not there yet is asked for again.</summary>
+    public bool isReady => true;
+
+    /// <summary>The last attempt to fill the shelves came to nothing.</summary>
+    public bool isOutOfDate { get; private set; }
+
+    /// <summary>Something on the shelves is new, or has been bought.</summary>
+    public event Action? Changed;
+
+    /// <summary>Everything is shown, owned or not: to look at the whole catalogue.</summary>
+    public static bool ShowAllItems() => Game.IsActive() && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.StoreShowAllItems);
+
+    public void OnTitleDataLoaded()
+    {
+        mStoreItems.Clear();
+        dailyDeals.OnStart();
+        Load();
+    }
+
+    public void OnUpdate()
+    {
+        if (Now >= mNextRefreshTime) Load();
+    }
+
+    private void Load()
+    {
+        var (soon, tick) = (Now.AddMinutes(RefreshMinutes), (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc));
+        mNextRefreshTime = tick > Now && tick < soon ? tick : soon;
+        GetStoreData(ShopRules.DefaultStore);
+        dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStore));
+        FetchMaterials();
+    }
+
+    private void GetStoreData(string store) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
+    {
+        isOutOfDate = false;
+        // Deals that have ended are no longer among them.
+        foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
+        foreach (var entry in reply.Store) Add(entry, reply.StoreId);
+        Changed?.Invoke();
+    }, error =>
+    {
+        Debug.LogWarning($"The store could not be read: {error}");
+        isOutOfDate = true;
+        Changed?.Invoke();
+    });
+
+    private void Add(Career.StoreItem entry, string store)
+    {
+        try
+        {
+            var item = new StoreItem(entry, store);
+            if (!mStoreItems.TryGetValue(item.section, out var list)) mStoreItems[item.section] = list = [];
+            list.RemoveAll(known => known.itemId == item.itemId);
+            list.Add(item);
+        }
+        catch (System.Text.Json.JsonException error)
+        {
+            Debug.LogWarning($"{entry.ItemId} can't be sold: {error.Message}");
+        }
+    }
+
+    /// <summary>The materials of the day lie in the remote configuration.</summary>
+    private void FetchMaterials()
+    {
+        var key = TitleDataManager.DEV_ITEMS_STORE;
+        PlayFabUtils.Ask(new GetTitleDataRequest([key]), reply =>
+        {
+            if (reply.Data.GetValueOrDefault(key) is not { } text) return;
+            Game.instance.titleDataManager.SetDevItemsStore(JsonHelper.FromJson<DevItemsStore>(text));
+            Changed?.Invoke();
+        }, error => Debug.LogWarning($"The materials of the day could not be read: {error}"));
+    }
+
+    public IReadOnlyList<StoreItem> GetStoreItems(Sections section) => mStoreItems.GetValueOrDefault(section) ?? [];
+    public StoreItem? GetStoreItem(string itemId) => mStoreItems.Values.SelectMany(list => list).FirstOrDefault(item => item.itemId == itemId);
+
+    /// <summary>The packs of one kind for the series in which the player races.</summary>
+    public IEnumerable<StoreItem> GetPacks(Sections section) =>
+        GetStoreItems(section).Where(item => item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
+
+    /// <summary>Something was bought elsewhere that also stands here.</summary>
+    public void Announce() => Changed?.Invoke();
+
+    /// <summary>Two presses are one purchase. The answer brings the balances and everything that was bought.</summary>
+    public void PurchaseItem(StoreItem item, Action<Payout>? bought = null, Action? failed = null)
+    {
+        if (mIsBuying) return;
+        mIsBuying = true;
+        var (currency, price) = item.price;
+        PlayFabUtils.Ask(new PurchaseItemRequest(item.itemId, Currencies.CurrencyID[(int)currency], price, item.storeID), reply =>
+        {
+            mIsBuying = false;
+            var payout = Payout.Take(reply);
+            dailyDeals.MarkPurchased(item);
+            Changed?.Invoke();
+            bought?.Invoke(payout);
+        }, error =>
+        {
+            mIsBuying = false;
+            if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds && UIManager.InstanceExists)
+                UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, Texts.OfferChanged, Texts.OfferChangedTitle);
+            else PlayFabUtils.OnErrorCallback(error);
+            // Whatever was wrong, a price or a deal that has ended: the shelves show how it is now.
+            Load();
+            failed?.Invoke();
+        });
+    }
+}

@@ -1,0 +1,132 @@
+using Career;
+using Notification = PopupNotificationQueue.NotificationType;
+using Sections = Career.GameEnums.StoreSections;
+
+/// <summary>The offer that was shown last, kept for the whole installation.</summary>
+public sealed class UpsellData
+{
+    public int lastUpsellIndex = -1;
+    public string lastUpsellItemId = "", lastUpsellStoreId = "", lastUpsellSection = "";
+    public bool lastUpsellIsItem = true;
+    public DateTime lastUpsellDateUTC;
+}
+
+/// <summary>
+/// Offers that come to the player by themselves, at the start of the game and after races. The remote configuration says
+/// whether there are any; as the game is published there are none.
+/// </summary>
+public sealed class UpsellManager
+{
+    public enum ItemType
+    {
+        None, StarterPacks, ClassicCars, Liveries, DailyDeals, PromotionDeal, SixtiesCar, DailyBundles, ConvertBundles, LiveryBundles,
+    }
+
+    private const int MostTries = 3;
+
+    private static readonly Dictionary<ItemType, Sections[]> SectionsOf = new()
+    {
+        [ItemType.StarterPacks] = [Sections.Starter1, Sections.Starter2], [ItemType.ClassicCars] = [Sections.ClassicCar], [ItemType.Liveries] = [Sections.Liveries],
+        [ItemType.DailyDeals] = [Sections.Weekly, Sections.HomeScreen, Sections.Daily], [ItemType.PromotionDeal] = [Sections.PromotionDeals],
+        [ItemType.SixtiesCar] = [Sections.SixtiesCar], [ItemType.DailyBundles] = [Sections.DailyBundles],
+        [ItemType.ConvertBundles] = [Sections.ConvertBundles], [ItemType.LiveryBundles] = [Sections.LiveryBundles],
+    };
+
+    private Dictionary<string, List<List<int>>> mPriorities = [];
+    private UpsellData mUpsellData = new();
+    private int mRacesComplete;
+
+    private static Game Run => Game.instance;
+    private static Random Luck => Services.Current.Random;
+
+    public void Start()
+    {
+        mPriorities = Run.titleDataManager.UpsellPriorities ?? [];
+        mUpsellData = ReadData();
+        if (CanUpsell(true)) Queue(Notification.OpenAppBundle);
+    }
+
+    private static UpsellData ReadData()
+    {
+        if (Preferences.GetText(PreferenceKeys.LastUpsellData) is not { Length: > 0 } text) return new();
+        try
+        {
+            return JsonHelper.FromJson<UpsellData>(text);
+        }
+        catch (System.Text.Json.JsonException error)
+        {
+            Debug.LogWarning($"The last offer doesn't read and is forgotten: {error.Message}");
+            return new();
+        }
+    }
+
+    private bool CanUpsell(bool boot) => !Run.tutorialManager.tutorialsActive
+        && (boot ? Run.titleDataManager.balanceDataTable.upsellOnGameBoot : mRacesComplete >= Run.titleDataManager.balanceDataTable.upsellRacesInterval);
+
+    private static void Queue(Notification type)
+    {
+        if (!Run.popupNotificationQueue.IsNotificationInQueue(type)) Run.popupNotificationQueue.AddNotificationToQueue(type, true);
+    }
+
+    public void OnPostRace()
+    {
+        mRacesComplete++;
+        if (!CanUpsell(false)) return;
+        mRacesComplete = 0;
+        Queue(Notification.PostRaceBundle);
+    }
+
+    /// <summary>The groups take turns; within a group chance decides. None when nothing is for sale.</summary>
+    public Sections GetUpsellSection(bool boot)
+    {
+        if (mPriorities.GetValueOrDefault(boot ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
+        for (var attempt = 0; attempt < MostTries; attempt++)
+        {
+            mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % groups.Count;
+            var group = groups[mUpsellData.lastUpsellIndex];
+            Luck.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
+            foreach (var section in group.SelectMany(type => SectionsOf.GetValueOrDefault((ItemType)type) ?? []))
+                if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreShelves.Available(section).Any()) return section;
+        }
+        return Sections.Count;
+    }
+
+    public static LiveryPropertiesEntry? TryGetRandomLiveryToUpsell() => OneOf(StoreShelves.LiveriesOfDay()
+        .FindAll(livery => InventoryManager.IsVehicleOwned(livery.VehicleID) && !InventoryManager.IsLiveryOwned(livery.ID)));
+
+    public static StoreItem? TryGetUpsellItem(Sections section) => OneOf([.. StoreShelves.Available(section)]);
+
+    private static T? OneOf<T>(List<T> all) where T : class => all.Count == 0 ? null : all[Luck.Next(all.Count)];
+
+    public void TryShowPopup(bool boot) => TryShowPopup(GetUpsellSection(boot));
+
+    /// <summary>Where there is nothing to offer, the next news has its turn.</summary>
+    public void TryShowPopup(Sections section)
+    {
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog<OpenAppBundleDialogBox>();
+        if (section != Sections.Count && dialog != null)
+        {
+            if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() is { } livery)
+            {
+                dialog.Show(livery);
+                Remember(section, $"{livery.ID}", livery.LiveryID, false);
+                return;
+            }
+            if (TryGetUpsellItem(section) is { } item)
+            {
+                dialog.Show(item);
+                Remember(section, item.itemId, item.storeID, true);
+                return;
+            }
+        }
+        Run.popupNotificationQueue.ShowNextNotification();
+    }
+
+    private void Remember(Sections section, string item, string store, bool isItem)
+    {
+        (mUpsellData.lastUpsellSection, mUpsellData.lastUpsellItemId, mUpsellData.lastUpsellStoreId) = ($"{section}", item, store);
+        (mUpsellData.lastUpsellIsItem, mUpsellData.lastUpsellDateUTC) = (isItem, Services.Current.Clock.UtcNow);
+        Preferences.SetText(PreferenceKeys.LastUpsellData, PlayFabUtils.ToJSON(mUpsellData));
+        Preferences.Save();
+    }
+}

@@ -1,0 +1,147 @@
+using Career;
+
+/// <summary>
+/// The shop: five tabs, each with one lead offer and cards beside it. Everything is paid with what was won on the track. It
+/// changes in place when the day turns or something has been bought.
+/// </summary>
+public partial class StoreScreen : UIScreen
+{
+    public enum StoreSection { SpecialOffers, Cars, Development, Cash, Tokens, Count }
+
+    public enum StoreSegment
+    {
+        FreeMoney, Deals, LiveryStore, ClassicCar, SixtiesCar, DriverXP, StarterPacks, Tokens, Materials, Money, SpecialEffect, InstantResearch,
+        Vip, PromotionDeals, ConvertBundles, DailyBundles, LiveryBundles, Count,
+    }
+
+    private const int MostCards = 12;
+
+    public Toggle[] toggles;
+    public StoreScreenLead lead;
+    public StoreScreenItem[] cards;
+    public ScrollView scrollRect;
+    public Label note;
+
+    private StoreSegment mOpeningTab = StoreSegment.Count;
+    private StoreSection mCurrentSection = StoreSection.SpecialOffers;
+    private bool mResetOpeningTab = true, mIsStale;
+
+    protected override void Layout(Ui ui) => ui.Shop(page =>
+    {
+        screenName = Texts.Store;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
+        toggles = new Toggle[(int)StoreSection.Count];
+        string[] names = [Texts.Offers, Texts.Cars, Texts.Development, Texts.Money, Texts.Tokens];
+        for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], names[i]);
+        page.Ui.Text(out note, Texts.PaidWithWinnings, Cut.Small, Ink.Soft, Align.End).Right(24, 96, 400, 20).Shrinks(11);
+        page.Lead(panel => panel.Add(out lead).Fill());
+        page.Cards(out scrollRect, row => cards = row.Many<StoreScreenItem>(MostCards));
+    });
+
+    public static StoreSection GetStoreSection(StoreSegment segment) => segment switch
+    {
+        StoreSegment.FreeMoney or StoreSegment.Money => StoreSection.Cash,
+        StoreSegment.Tokens => StoreSection.Tokens,
+        StoreSegment.LiveryStore or StoreSegment.ClassicCar or StoreSegment.SixtiesCar or StoreSegment.SpecialEffect => StoreSection.Cars,
+        StoreSegment.DriverXP or StoreSegment.Materials or StoreSegment.InstantResearch => StoreSection.Development,
+        _ => StoreSection.SpecialOffers,
+    };
+
+    public static void OpenWithSegment(StoreSegment segment) => UIManager.instance.ChangeScreenFull<StoreScreen>(UIManager.ScreenTransition.Fade, .5f,
+        inPreScreenChangeAction: () => UIManager.instance.GetScreen<StoreScreen>()!.SetOpeningTab(segment));
+
+    /// <summary>From wherever the player is; in the shop only the tab changes.</summary>
+    public static void GoTo(StoreSegment segment)
+    {
+        if (UIManager.instance.currentScreen is StoreScreen shop) shop.ChangeSegment(segment);
+        else OpenWithSegment(segment);
+    }
+
+    public void SetOpeningTab(StoreSegment segment) => (mOpeningTab, mCurrentSection, mResetOpeningTab) = (segment, GetStoreSection(segment), false);
+
+    public void ChangeSegment(StoreSegment segment)
+    {
+        mOpeningTab = segment;
+        ActivateSection(GetStoreSection(segment));
+    }
+
+    /// <summary>Whoever comes back finds the tab that he left.</summary>
+    public override void OnReturnByBackButton() => mResetOpeningTab = false;
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        for (var i = 0; i < toggles.Length; i++)
+        {
+            var section = (StoreSection)i;
+            toggles[i].Changed.Add(on =>
+            {
+                if (on) ActivateSection(section);
+            });
+        }
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        Game.instance.storeManager.Changed += MarkStale;
+        if (mResetOpeningTab) mCurrentSection = GetStoreSection(mOpeningTab = (StoreSegment)Game.instance.titleDataManager.balanceDataTable.GetFirstStoreSegment());
+        mResetOpeningTab = true;
+        ActivateSection(mCurrentSection);
+        Preferences.SetInt(PreferenceKeys.DealsDay, Game.instance.titleDataManager.GetDailyIndex());
+        Preferences.Save();
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        if (Game.IsActive()) Game.instance.storeManager.Changed -= MarkStale;
+        lead.carRender.Release();
+        foreach (var card in cards) card.carRender.Release();
+    }
+
+    private void MarkStale() => mIsStale = true;
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        // The day may turn while somebody stands before the shelves.
+        Game.instance.storeManager.OnUpdate();
+        if (!mIsStale && !Array.Exists(cards, card => card.timerObject.Active && card.timer.isFinished)) return;
+        Refresh();
+    }
+
+    private void ActivateSection(StoreSection section)
+    {
+        mCurrentSection = section;
+        foreach (var toggle in toggles) toggle.SetQuietly(toggle == toggles[(int)section]);
+        scrollRect.NormalizedX = 0;
+        Refresh();
+    }
+
+    public void Refresh()
+    {
+        mIsStale = false;
+        var offers = OffersOf(mCurrentSection);
+        var first = offers.Find(offer => !offer.Owned && offer.Car != null) ?? offers.FindLast(offer => !offer.Owned) ?? offers.FirstOrDefault();
+        lead.SetActive(first != null);
+        if (first != null)
+        {
+            offers.Remove(first);
+            lead.Setup(first);
+        }
+        for (var i = 0; i < cards.Length; i++)
+        {
+            cards[i].SetActive(i < offers.Count);
+            if (i < offers.Count) cards[i].Setup(offers[i]);
+        }
+        note.Say(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate : Texts.PaidWithWinnings);
+    }
+
+    /// <summary>In the order of the blocks; what the player has stands at the end.</summary>
+    private static List<StoreOffer> OffersOf(StoreSection section) =>
+    [
+        .. Game.instance.titleDataManager.balanceDataTable.StoreSegments.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
+            .SelectMany(OffersOf).OrderBy(offer => offer.Owned),
+    ];
+}

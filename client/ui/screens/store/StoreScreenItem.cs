@@ -1,0 +1,149 @@
+using SkiaSharp;
+
+/// <summary>A card in the shop. What the player has already grows quiet.</summary>
+public class StoreScreenItem : UIElement
+{
+    public ShopCard card;
+    public CarViewImage carRender;
+    public UIPurchaseButton purchaseButton;
+    public Button lookButton;
+    public Label ownedText;
+    public UITextCountdown timer;
+    public Node timerObject, ownedObject;
+
+    private StoreOffer _offer = new();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(224, 270);
+        ui.Add(out card).Fill();
+        card.button.SetActive(false);
+        ui.Add(out carRender).Fill(10, 30, 10, 124);
+        ui.Row(clock =>
+        {
+            clock.Icon("clock", 14, Ink.Soft);
+            clock.Text(out var left, "", Cut.NameS);
+            timer = left.Node.Add<UITextCountdown>();
+            timer.text = left;
+        }, 6, Align.End).Right(12, 12, 120, 20).As(out timerObject);
+        ui.Add(out purchaseButton).AlongFoot(44, 12, 12, 12);
+        ui.Button(out lookButton, Texts.HaveALook).AlongFoot(44, 12, 12, 12);
+        ui.Row(row =>
+        {
+            row.Icon("check", 16, Ink.Good);
+            row.Text(out ownedText, Texts.Yours, Cut.NameS, Ink.Soft);
+        }, 8, Align.Centre).AlongFoot(44, 12, 12, 12).As(out ownedObject);
+        lookButton.Clicked.Wire(() => _offer.Press());
+    }
+
+    public void Setup(StoreOffer offer)
+    {
+        _offer = offer;
+        var picture = card.picture;
+        (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
+        carRender.SetActive(offer.Car != null);
+        carRender.Setup(offer.Car);
+        card.Setup(offer.Title, offer.Text, "", offer.Owned ? null : offer.Saving);
+        card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
+        carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
+        timerObject.SetActive(offer.Ends != null && !offer.Owned);
+        if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
+        ownedObject.SetActive(offer.Owned);
+        ownedText.Say(offer.Ends != null ? Texts.BackTomorrow : Texts.Yours);
+        purchaseButton.SetActive(!offer.Owned && offer.Price != null);
+        lookButton.SetActive(!offer.Owned && offer.Price == null);
+        lookButton.Node.FirstBelow<Label>()?.Say(offer.Verb);
+        if (offer.Price == null) return;
+        purchaseButton.Setup(offer.Price, () => offer.Press(), false);
+        purchaseButton.title.SetActive(false);
+        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
+    }
+}
+
+/// <summary>The first offer of a tab, half as wide as the page: the thing itself, what is in it, and how long it stays.</summary>
+public class StoreScreenLead : UIElement
+{
+    private const int Most = 4;
+
+    public Label title, text, note;
+    public FieldLook sky;
+    public PrizePicture picture;
+    public CarViewImage carRender;
+    public UITextCountdown timer;
+    public Node timerObject;
+    public StoreScreenSubItem[] contents;
+    public UIMainPurchaseButton purchaseButton;
+    public Button mainButton, viewButton;
+
+    private StoreOffer _offer = new();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put("Sky", out sky).Fill(0, 0, 0, 280);
+        (sky.Kind, sky.Head) = (Field.Dusk, true);
+        ui.Put("Picture", out picture).Fill(0, 0, 0, 236);
+        ui.Add(out carRender).Fill(16, 110, 16, 216);
+        ui.Title(out title).Along(40, 20, 24, 24).Shrinks(24);
+        ui.Words(out text, "", Ink.Bone).Along(23, 60, 24, 24);
+        ui.Row(clock =>
+        {
+            clock.Icon("clock", 18);
+            clock.Text(out var left, "", Cut.LiveM);
+            timer = left.Node.Add<UITextCountdown>();
+            timer.text = left;
+        }).At(24, 96, 300, 22).As(out timerObject);
+        ui.Grid(things => contents = things.Many<StoreScreenSubItem>(Most), 226, 30, 2, 8).AlongFoot(70, 120, 24, 24);
+        ui.Words(out note).AlongFoot(23, 88, 24, 24);
+        ui.Add(out purchaseButton).AlongFoot(56, 16, 16, 6);
+        ui.Main(out mainButton, Texts.HaveALook).AlongFoot(56, 16, 16, 6);
+        ui.IconButton(out viewButton, "eye", 48).Right(16, 16, 48, 48);
+        mainButton.Clicked.Wire(() => _offer.Press());
+        viewButton.Clicked.Wire(() => _offer.Look?.Invoke());
+    }
+
+    public void Setup(StoreOffer offer)
+    {
+        _offer = offer;
+        title.Say(offer.Title);
+        text.Say(offer.Text);
+        note.Say(offer.Car != null ? Texts.OnlyForLooks : "");
+        carRender.SetActive(offer.Car != null);
+        carRender.Setup(offer.Car);
+        sky.SetActive(offer.Car != null);
+        picture.SetActive(offer.Car == null);
+        (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Icon, offer.Colour, offer.Amount, offer.Crate);
+        timerObject.SetActive(offer.Ends != null);
+        if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
+        for (var i = 0; i < Most; i++)
+        {
+            contents[i].SetActive(i < offer.Contents.Count);
+            if (i < offer.Contents.Count) contents[i].Setup(offer.Contents[i]);
+        }
+        viewButton.SetActive(offer.Look != null);
+        purchaseButton.SetActive(offer.Price != null);
+        mainButton.SetActive(offer.Price == null);
+        mainButton.Node.FirstBelow<Label>()?.Say(offer.Verb);
+        if (offer.Price == null) return;
+        purchaseButton.Setup(new Transaction(offer.Price, true) { title = offer.Verb }, () => offer.Press(), false);
+        purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue);
+    }
+}
+
+/// <summary>A line of what is in a bundle.</summary>
+public class StoreScreenSubItem : UIElement
+{
+    public Icon sign;
+    public Label amount;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Icon(out sign, "", 24);
+        row.Name(out amount).Shrinks(14).Grow();
+    }, 16).Fill();
+
+    public void Setup((string Icon, SKColor Colour, string Text) content)
+    {
+        (sign.Name, sign.Color) = (content.Icon, content.Colour);
+        amount.Text = content.Text;
+    }
+}
