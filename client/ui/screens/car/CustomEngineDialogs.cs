@@ -379,7 +379,7 @@ public class InstantResearchDialogBox : UIDialogBox
     private void Buy(StoreItem pack)
     {
         TalkingToPlayfabDialogBox.ShowModal();
-        Game.instance.storeManager.PurchaseItem(pack, () =>
+        Game.instance.storeManager.PurchaseItem(pack, _ =>
         {
             TalkingToPlayfabDialogBox.HideModal();
             AudioManager.instance.rewardingJingle.Play();
