@@ -130,7 +130,7 @@ public class HonestyTests
     public void A_membership_outlasts_a_clock_that_ran_ahead()
     {
         using var career = new TestCareer();
-        career.Arrange(call => call.Player[CurrencyType.Tokens] = 260);
+        career.Arrange(call => (call.Player[CurrencyType.Tokens], call.Place.Series) = (260, 2));
         career.Ask(new PurchaseItemRequest("viptoken", "PT", 260));
         career.Clock.Move(TimeSpan.FromDays(400));
         career.Restart();
