@@ -120,7 +120,7 @@ public sealed class RaceRun : IDisposable
         Until(() =>
         {
             if (there()) return true;
-            if (UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault() is { } post) post.OnBackButton();
+            ClosePost();
             if (Clock.Frame % 30 == 0 && !UIManager.instance.isChangingScreen) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
             return false;
         });
@@ -135,11 +135,19 @@ public sealed class RaceRun : IDisposable
         return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState) || Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
     }, 60_000);
 
+    private static void ClosePost() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
+
     /// <summary>Presses the way on until another page stands.</summary>
     public T Continue<T>() where T : UIScreen
     {
         Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen.hasFocus: true }, 600);
         UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
+        // A driver who has learnt something says so before the page goes on.
+        Until(() =>
+        {
+            ClosePost();
+            return UIManager.instance is { isChangingScreen: false, currentScreen: T };
+        });
         return At<T>();
     }
 
