@@ -89,6 +89,7 @@ public sealed class LocalSimResourcesState() : LocalSimState(EGameState.LocalSim
         base.Update();
         if (GiveUpWithoutTeams()) return;
         mStateTime += Clock.Delta * Pace;
+        if (mStateTime > 1) Run.sessionManager.circuit?.PrepareForWeather();
         if (mStateTime > GivesUpAfter) Debug.LogWarning("The teams of the race did not arrive.");
         if (IsOver(mTimeForNextState, Host.areTeamsPrepared)) Run.stateManager.SetState(EGameState.LocalSimSetupState);
         else if (IsOver(GivesUpAfter)) CallOff();

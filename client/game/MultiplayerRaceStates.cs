@@ -86,7 +86,10 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
     {
         base.Update();
         if (Resources.state == MPManagerResourcesState.LoadingResources && App.instance.stateManager.IsCurrentState(AppState.StateType.Playing))
+        {
+            Game.instance.sessionManager.circuit?.PrepareForWeather();
             Resources.SetState(MPManagerResourcesState.LoadingTeams);
+        }
         else if (Resources.state == MPManagerResourcesState.LoadingTeams && Game.instance.teamManager.isReady)
             Resources.SetState(MPManagerResourcesState.LoadedAllResources);
         else if ((_time += Clock.RealDelta) > GivesUpAfter) Resources.SetStatus(MPManagerResourcesStatus.Timeout);

@@ -58,27 +58,35 @@ public sealed class CarRenderManager
 
         IEnumerator<Wait> Wait()
         {
-            while (!loading.Done || mShapes is { IsCompleted: false }) yield return Engine.Wait.Frame;
+            while (!loading.Done || mShapes.Values.Any(shaping => !shaping.IsCompleted)) yield return Engine.Wait.Frame;
             OnSceneLoaded();
             onComplete?.Invoke();
         }
     }
 
-    private Task? mShapes;
+    private readonly Dictionary<string, Task> mShapes = [];
 
-    /// <summary>
-    /// The player's car takes a second to shape: other cores do it while the start goes on, so that no frame has to wait.
-    /// </summary>
+    /// <summary>The player's car is shaped while the start goes on.</summary>
     public void PrepareShapes()
     {
         LoadData();
-        if (mShapes != null || mBalanceAndLiveryData == null || !World.Current.HasWindow) return;
-        var body = GetBody(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)));
-        mShapes = Task.Run(() => Parallel.For(0, 3, level =>
+        if (mBalanceAndLiveryData != null) IsShaped(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)));
+    }
+
+    /// <summary>
+    /// Whether a car can be drawn at once. One of a new class takes a second to shape: other cores begin with it when
+    /// it is first asked for, so that no frame has to wait.
+    /// </summary>
+    public bool IsShaped(LiveryPropertiesEntry? inLivery)
+    {
+        if (!World.Current.HasWindow) return true;
+        var body = GetBody(inLivery);
+        if (!mShapes.TryGetValue(body, out var shaping)) mShapes[body] = shaping = Task.Run(() => Parallel.For(0, 4, level =>
         {
-            CarShapes.Body(body, level);
+            if (level != CarShapes.Blurred) CarShapes.Body(body, level);
             foreach (var front in (bool[])[true, false]) CarShapes.Wheel(body, front, FrontendCustomizedCar.ShownTyres, level);
         }));
+        return shaping.IsCompleted;
     }
 
     private void OnSceneLoaded()

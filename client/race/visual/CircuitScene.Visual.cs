@@ -121,16 +121,20 @@ public sealed partial class CircuitScene
     }
 
     /// <summary>
-    /// Draws the grid once in light and in heavy rain and under mere clouds, unseen, so that each finds its shaders ready.
+    /// Draws the grid with a car once in light and in heavy rain and under mere clouds, unseen, so that each finds its shaders
+    /// ready.
     /// </summary>
     partial void RehearseWeather()
     {
-        if (mIsPrepared || !World.Current.HasWindow || environmentManager is not { } environment) return;
+        if (mIsPrepared || !World.Current.HasWindow || environmentManager is not { } environment || visual is not { } scenery) return;
         mIsPrepared = true;
+        var cars = CarRenderManager.instance;
+        var car = new CarFigure(Node, cars.GetBody(cars.GetPlayerLiveryData()));
         var camera = new Node("Rehearsal", Node).Add<Camera>();
         camera.Enabled = false;
         (camera.FieldOfView, camera.Target) = (95, new RenderTexture(96, 54));
-        var track = visual!.Track;
+        var track = scenery.Track;
+        car.Node.Transform.Position = track.Along(4, 0);
         camera.Node.Transform.Position = track.Along(14, 0, 5);
         camera.Node.Transform.LookAt(track.Along(-20, 0));
         foreach (var (weather, water) in (ReadOnlySpan<(float, float)>)[(0.4f, 0.4f), (1, 1), (1, 0)])
@@ -141,6 +145,7 @@ public sealed partial class CircuitScene
         camera.Target.Dispose();
         camera.Target = null;
         camera.Node.Destroy();
+        car.Node.Destroy();
     }
 
     // ---- Arrows where attack mode is armed ----

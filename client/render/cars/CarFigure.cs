@@ -18,7 +18,8 @@ public sealed class CarFigure
     private Texture? _picture;
 
     /// <param name="body">One of <see cref="CarShapes.Classes"/>.</param>
-    public CarFigure(Node parent, string body)
+    /// <param name="tyres">The colour on its side walls until it is told another.</param>
+    public CarFigure(Node parent, string body, SKColor? tyres = null)
     {
         (Node, Body, _plan) = (new Node("Model", parent), body, CarShapes.Wheels(body));
         _near = new Material("CarPaint");
@@ -38,7 +39,7 @@ public sealed class CarFigure
             _wheels[i] = new Node("Wheel", _pivots[i]);
             _wheels[i].Add<MeshRenderer>().Mirrored = false;
         }
-        SetTyres(NoCompound);
+        SetTyres(tyres ?? NoCompound);
     }
 
     private static readonly Lazy<Mesh> Patch = new(() =>

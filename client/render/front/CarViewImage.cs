@@ -20,7 +20,7 @@ public class CarViewImage : UIElement
     private RenderTexture? mRenderTarget;
     private LiveryPropertiesEntry? mLiveryData;
     private SideCamera.Angles mView;
-    private bool mIsLoadedFromCache;
+    private bool mIsLoadedFromCache, mIsWaiting;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
     private static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
@@ -64,7 +64,14 @@ public class CarViewImage : UIElement
 
     public void Render()
     {
+        mIsWaiting = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
+        if (!Cars.IsShaped(livery))
+        {
+            mIsWaiting = true;
+            picture.SetActive(false);
+            return;
+        }
         if (mIsLoadedFromCache) (mRenderTarget, mIsLoadedFromCache) = (null, false);
         if (cache?.FetchRenderTextures(livery) is { } shared) (mRenderTarget, mIsLoadedFromCache) = (shared, true);
         else
@@ -79,6 +86,7 @@ public class CarViewImage : UIElement
             }
         }
         picture.Sprite = mRenderTarget;
+        picture.SetActive(true);
     }
 
     public void Release()
@@ -90,6 +98,12 @@ public class CarViewImage : UIElement
     }
 
     protected override void OnActivate() => SetupPlayerCar();
+
+    protected override void OnFrame()
+    {
+        if (mIsWaiting) Render();
+    }
+
     protected override void OnRemove() => Release();
 }
 

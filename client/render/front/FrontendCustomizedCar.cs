@@ -29,8 +29,7 @@ public sealed class FrontendCustomizedCar : Component
         var body = manager.GetBody(inLivery);
         if (!mBodies.TryGetValue(body, out var figure))
         {
-            mBodies[body] = figure = new CarFigure(Node, body);
-            figure.SetTyres(ShownTyres);
+            mBodies[body] = figure = new CarFigure(Node, body, ShownTyres);
             figure.Roll(0, 0);
         }
         foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
