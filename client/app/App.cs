@@ -133,6 +133,7 @@ public sealed class App : Component
     private void Resume()
     {
         var now = Services.Current.Clock.UtcNow;
+        notifications.ClearAllNotifications();
         if (mHasBeenOutOfFocus)
         {
             mHasBeenOutOfFocus = false;

@@ -2,32 +2,6 @@ using Career;
 
 // What phones do for a game, and desktops do not yet.
 
-/// <summary>Reminds the player of things that are ready while the game is closed.</summary>
-[NotYet("Notifications outside the game")]
-public sealed class AppNotifications
-{
-    public const string HasAccepted = "Notifications_HasAccepted";
-
-    public static bool isSupported => false;
-
-    public int mLastRacePlacement = -1;
-    public bool isNotifyTimeUpcoming => false;
-    public bool isNotifyTimeOccuring => false;
-
-    public void Initialize() { }
-    public void ScheduleNotifications() { }
-    public void RetrieveStoredRaceNotifyTime() { }
-    public void AskForPermission() { }
-    public static bool IsEnabled() => Preferences.GetInt(HasAccepted, 1) == 1;
-    public static bool AreNotificationsEnabled() => IsEnabled();
-
-    public static void SetNotificationsEnabled(bool on)
-    {
-        Preferences.SetInt(HasAccepted, on ? 1 : 0);
-        Preferences.Save();
-    }
-}
-
 [NotYet("Messages from friends while the game is closed")]
 public sealed class AppPushNotifications
 {

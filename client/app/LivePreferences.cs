@@ -8,7 +8,8 @@ public sealed class LivePreferences : PreferencesBackend
     private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
 
     public override bool HasHaptics => Gamepad.Connected;
-    public override bool HasNotifications => AppNotifications.isSupported;
+    public override bool DesktopNotifies => App.IsActive() && App.instance.notifications.isSupported;
+    public override bool NotificationsReady => App.IsActive() && App.instance.notifications.HasInitialized();
     public override bool HasSignIn => SignInService.Current.IsAvailable;
     public override bool HasHints => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true };
     public override bool OffersLanguages => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
@@ -32,6 +33,12 @@ public sealed class LivePreferences : PreferencesBackend
         var channel = music ? AudioBehaviour.AudioType.Music : AudioBehaviour.AudioType.Sfx;
         if (on) AudioManager.instance.UnMute(channel);
         else AudioManager.instance.Mute(channel);
+    }
+
+    public override void StartNotifications()
+    {
+        App.instance.notifications.Initialize();
+        App.instance.pushNotifications.Initialize();
     }
 
     public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);

@@ -123,7 +123,7 @@ public sealed class LoadingAssetsState : AppState
 
             case EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState:
                 MultiplayerClient.instance.data.SetGameMode(Sim.GameModes.NotSet);
-                App.instance.notifications.RetrieveStoredRaceNotifyTime();
+                AppNotifications.RetrieveStoredRaceNotifyTime();
                 if (!IsBooting) AudioManager.instance.StopAll();
                 var left = Game.IsActive() ? Game.instance.stateManager.mCurrentState : null;
                 if (left?.type is EGameState.TutorialSessionState or EGameState.TutorialStartState) ui.UnloadScreenSet(UIScreenSet.Type.Tutorial);

@@ -10,6 +10,7 @@ public static class CommandLine
         ./play --contact-sheet FILE.png     every screen and dialog
         ./play --film SCRIPT DIR            clicks, waits and expectations on pages with sample data; a picture per step
         ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type
+        ./play --reminders                  what the desktop would tell if the game were closed now, and when
 
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
@@ -130,6 +131,16 @@ public static class CommandLine
                     failures.ForEach(Console.Error.WriteLine);
                     return failures.Count == 0 ? 0 : 1;
                 }
+            case ["--reminders"]:
+                using (var run = StartGame())
+                {
+                    if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
+                    App.instance.notifications.Plan();
+                    foreach (var (_, reminder) in App.instance.notifications.Scheduled) Console.WriteLine($"{reminder.Due:yyyy-MM-dd HH:mm:ss}  {reminder.Text}");
+                    return 0;
+                }
+            case ["--remind", var list]:
+                return Notifier.Stay(list, ahead);
             case ["--serve", var port]:
                 return ServiceRun.Run(service with { Port = int.Parse(port), Profile = profile ?? ServiceRun.UsualProfile, ClockAhead = ahead, Published = published });
             case ["--help"]:

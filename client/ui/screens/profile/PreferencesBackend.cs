@@ -2,7 +2,9 @@
 public class PreferencesBackend
 {
     public virtual bool HasHaptics { get; set; }
-    public virtual bool HasNotifications { get; set; } = true;
+
+    /// <summary>Whether this desktop shows notifications.</summary>
+    public virtual bool DesktopNotifies { get; set; } = true;
     public virtual bool HasSignIn { get; set; } = true;
     public virtual bool HasHints { get; set; } = true;
 

@@ -23,7 +23,7 @@ public class PreferencesScreen : UIScreen
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, recoverAccount, resetProgressButton;
 
-    private Node notificationsSection = null!, signInRow, recoverRow, hintsRow, dropRatesRow, measurementsRow, benchmarkRow;
+    private Node signInRow, recoverRow, hintsRow, dropRatesRow, measurementsRow, benchmarkRow;
     private DeviceLanguage mLanguage;
     private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
     private Quality mCurrentQualitySetting;
@@ -57,7 +57,7 @@ public class PreferencesScreen : UIScreen
             rows.Switch(out tutorialsToggle, Texts.ShowHintsAgain).As(out hintsRow);
             rows.Switch(out hideStrategiesToggle, Texts.HideStrategies).As(out hideStrategiesObject);
         });
-        notificationsSection = page.Section(Texts.Notifications, "news", rows =>
+        page.Section(Texts.Notifications, "news", rows =>
         {
             rows.Button(out notificationsButton, Texts.Notifications, "").Part(out notificationButtonText, "Button");
             rows.Column.Small(out notificationSubTextOn, Texts.NotificationsAreOff).Tall(28);
@@ -66,7 +66,7 @@ public class PreferencesScreen : UIScreen
             rows.Switch(out sponsorNotificationsToggle, Texts.NotifySponsors).As(out sponsorNotificationContainer);
             rows.Switch(out tournamentNotificationsToggle, Texts.NotifyTournament).As(out tournamentNotificationContainer);
             rows.Switch(out FriendsOnNotificationsToggle, Texts.NotifyFriends).As(out friendsOnNotificationContainer);
-        }).Node;
+        });
         page.Section(Texts.Account, "person", rows =>
         {
             rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).As(out notSecuredContainer);
@@ -188,7 +188,6 @@ public class PreferencesScreen : UIScreen
     /// <summary>No switch for what this machine does not have.</summary>
     private void HideWhatIsNotThere()
     {
-        notificationsSection.SetActive(Backend.HasNotifications);
         signInRow.SetActive(Backend.HasSignIn);
         recoverRow.SetActive(Backend.HasSignIn);
         hintsRow.SetActive(Backend.HasHints);
@@ -306,12 +305,12 @@ public class PreferencesScreen : UIScreen
 
     // ---- Notifications ----
 
-    public void RefreshNotificationState() => SetNotificationsState(Backend.NotificationsReady, Backend.NotificationsReady && Accepted);
+    public void RefreshNotificationState() => SetNotificationsState(Backend.NotificationsReady, Backend.DesktopNotifies && Backend.NotificationsReady && Accepted);
 
     private static bool Accepted
     {
-        get => Preferences.GetInt("Notifications_HasAccepted", 1) == 1;
-        set => KeepFlag("Notifications_HasAccepted", value);
+        get => AppNotifications.IsEnabled();
+        set => AppNotifications.SetNotificationsEnabled(value);
     }
 
     private void SetNotificationsState(bool accepted, bool enabled)
@@ -321,6 +320,8 @@ public class PreferencesScreen : UIScreen
         notificationButtonText.Say(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
+        notificationSubTextOn.Say(Backend.DesktopNotifies ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
+        notificationsButton.Interactable = Backend.DesktopNotifies;
         notificationsButton.Clicked.RemoveAll();
         notificationsButton.Clicked.Add(accepted ? OnNotificationToggle : OnEnableNotifications);
     }
@@ -350,9 +351,9 @@ public class PreferencesScreen : UIScreen
         FriendsOnNotificationsToggle.SetQuietly(Backend.NotifiesFriendsOnline);
     }
 
-    private void OnHqNotificationsValueChanged(bool on) => KeepFlag("HQNotificationsEnabled", on);
-    private void OnSponsorNotificationsValueChanged(bool on) => KeepFlag("SponsorNotificationsEnabled", on);
-    private void OnTournamentNotificationsValueChanged(bool on) => KeepFlag("TournamentNotificationsEnabled", on);
+    private void OnHqNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.HQ_NOTIFICATIONS_ENABLED, on);
+    private void OnSponsorNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.SPONSOR_NOTIFICATIONS_ENABLED, on);
+    private void OnTournamentNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.TOURNAMENT_NOTIFICATIONS_ENABLED, on);
     private void OnFriendsNotificationsValueChanged(bool on) => Backend.SetNotifyFriendsOnline(on);
 
     private void LoadTargetedAdsState() => targetedAdsToggle.SetQuietly(false);

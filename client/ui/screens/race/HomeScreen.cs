@@ -88,6 +88,7 @@ public partial class HomeScreen : UIScreen
         Live.player.team.RefreshTraits();
         HeadquartersUpgrade.CheckRefreshTimers(null);
         if (Live.tutorialManager.TryResumeTutorial()) return false;
+        if (!Live.popupNotificationQueue.HasUnshownNotifications && App.IsActive()) App.instance.notifications.AskForPermission();
         Live.popupNotificationQueue.ShowNextNotification();
         SeasonPassWidget.Setup();
         return true;

@@ -106,7 +106,7 @@ public class RacePodiumScreen : UIScreen
     {
         var mode = MultiplayerClient.instance.data.mGameMode;
         if (mode is GameModes.Championship or GameModes.Tournament && App.IsActive())
-            App.instance.notifications.mLastRacePlacement = game.sessionManager.GetPositionOfHighestPlacedPlayerDriver() - 1;
+            App.instance.notifications.SetLastRacePlacement(game.sessionManager.GetPositionOfHighestPlacedPlayerDriver() - 1);
         if (mode != GameModes.PlayWithFriends) game.seasonPassManager.playerData?.IncrementLocalValue();
         game.upsellManager.OnPostRace();
         TallyhornManager.OnMatchEnd();

@@ -307,7 +307,11 @@ public class SponsorSelectOption : UIElement
     private void OnSign()
     {
         mDialog?.Hide();
-        BackendCalls.Send<SponsorPlayerData>("Sponsor_SelectOption_2024.1.0", new RequestSponsorSelectOption { optionIndex = mObjectiveIndex }, SponsorsScreen.Keep, waits: true);
+        BackendCalls.Send<SponsorPlayerData>("Sponsor_SelectOption_2024.1.0", new RequestSponsorSelectOption { optionIndex = mObjectiveIndex }, signed =>
+        {
+            SponsorsScreen.Keep(signed);
+            if (App.IsActive()) App.instance.notifications.AskForPermission();
+        }, waits: true);
     }
 }
 

@@ -1,0 +1,97 @@
+using System.Diagnostics;
+using System.Globalization;
+using VLTShared;
+
+/// <summary>Takes down what the desktop is to show later, and leaves it to a <see cref="Notifier"/> when the game goes.</summary>
+/// <param name="folder">Where the lists lie; without one nothing outlives the run.</param>
+public sealed class AndroidNotificationManager(string? folder, DesktopNotifications desktop)
+{
+    /// <summary>What falls into so short a time is told in one.</summary>
+    private static readonly TimeSpan Together = TimeSpan.FromMinutes(10);
+
+    private readonly List<(int Id, Reminder Reminder)> _scheduled = [];
+
+    /// <summary>In the order of their time.</summary>
+    public IEnumerable<(int Id, Reminder Reminder)> Scheduled => _scheduled.OrderBy(entry => entry.Reminder.Due);
+
+    private static GameClock Now => Services.Current.Clock;
+
+    public void Initialize() => Debug.Log("App Notifications: Initialized sucessfully.");
+
+    public void ScheduleNotification(int triggerInSeconds, string title, string text, int id, int badgeNumber)
+    {
+        _scheduled.RemoveAll(entry => entry.Id == id);
+        _scheduled.Add((id, new(Now.UtcNow.AddSeconds(triggerInSeconds), title, text)));
+    }
+
+    /// <summary>Ends the notifier and takes away what it has shown.</summary>
+    public void ClearAllNotifications()
+    {
+        _scheduled.Clear();
+        if (!Directory.Exists(folder)) return;
+        try
+        {
+            foreach (var list in Directory.GetFiles(folder, "*.json")) File.Delete(list);
+            var shown = new List<ShownNotification>();
+            foreach (var file in Directory.GetFiles(folder, "*.shown"))
+            {
+                shown.AddRange(Notifier.Read<ShownNotification>(file));
+                File.Delete(file);
+            }
+            if (shown.Count > 0) _ = Task.Run(() => desktop.Close(shown));
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            Debug.LogWarning($"Old reminders can't be taken back: {error.Message}");
+        }
+    }
+
+    /// <summary>What was scheduled, with neighbours in time told together once the last of them is true.</summary>
+    public List<Reminder> Gathered()
+    {
+        var gathered = new List<Reminder>();
+        var first = DateTime.MinValue;
+        foreach (var (_, next) in Scheduled)
+        {
+            if (gathered.Count > 0 && next.Due - first < Together) gathered[^1] = next with { Text = $"{gathered[^1].Text}\n{next.Text}" };
+            else
+            {
+                gathered.Add(next);
+                first = next.Due;
+            }
+        }
+        return gathered;
+    }
+
+    /// <summary>The game goes, and somebody has to stay awake for it.</summary>
+    public void HandOver()
+    {
+        if (folder == null || desktop.Bus is not { } bus || _scheduled.Count == 0) return;
+        try
+        {
+            Directory.CreateDirectory(folder);
+            var list = Path.Combine(folder, $"{Guid.NewGuid():N}.json");
+            Notifier.Write(list, Gathered());
+            StartNotifier(list, bus);
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.ComponentModel.Win32Exception)
+        {
+            Debug.LogWarning($"Nobody will remind the player: {error.Message}");
+        }
+    }
+
+    private static void StartNotifier(string list, string bus)
+    {
+        var program = Environment.ProcessPath!;
+        var ahead = Now.UtcNow - new GameClock().UtcNow;
+        var start = new ProcessStartInfo(program)
+        {
+            // Whoever started the game from a console gets it back.
+            RedirectStandardInput = true, RedirectStandardOutput = true, RedirectStandardError = true,
+        };
+        if (Path.GetFileNameWithoutExtension(program) == "dotnet") start.ArgumentList.Add(typeof(Notifier).Assembly.Location);
+        foreach (var argument in new[] { "--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m") }) start.ArgumentList.Add(argument);
+        start.Environment["DBUS_SESSION_BUS_ADDRESS"] = bus;
+        Process.Start(start)?.Dispose();
+    }
+}

@@ -1,0 +1,313 @@
+using System.Globalization;
+using System.Text.Json;
+using Career;
+using Engine;
+
+/// <summary>
+/// Reminds the player, while the game is closed, of what he has started. Each time the game goes it looks anew at what will be
+/// ready and when, so nothing is told that has become untrue.
+/// </summary>
+public sealed class AppNotifications
+{
+    public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.NotificationsLastAsk,
+        TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications, HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
+        SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications, STORED_KEY = PreferenceKeys.StoredNotification,
+        STORED_RACE_NOTIFY_TIME = PreferenceKeys.StoredRaceNotificationTime, TITLE = "Undercut";
+
+    public const int SECONDS_6_HOURS = 21600, SECONDS_24_HOURS = 86400, SECONDS_48_HOURS = 172800, SECONDS_72_HOURS = 259200, SECONDS_96_HOURS = 345600;
+
+    public const int SPONSOR_OFFSET = 0, HQ_UPGRADING = 1, HQ_PROJECT = 2, TIME_OFFSET_24 = 3, TIME_OFFSET_48 = 4, TIME_OFFSET_72 = 5, TIME_OFFSET_96 = 6,
+        SEASON_END_OFFSET = 7, VIP_NEXT_DAY = 8, VIP_3_DAY = 9, VIP_12_DAY = 10, VIP_FINISHED = 11, BRAKES_BUILT = 15, GEARBOX_BUILT = 16,
+        SUSPENSION_BUILT = 17, STORED_NOTIFICATION = 18, TOURNAMENT_STARTED = 19, RACE_START_SOON = 20, DONT_FORGET_RACE = 21,
+        CUSTOM_ENGINE_UPGRADE_BUILT = 23, PODIUM_LAST_RACE = 24, WON_LAST_RACE = 25, CLOSE_PROMOTED = 26;
+
+    private const int NoPlacement = int.MaxValue, DaysBetweenQuestions = 7;
+
+    private static readonly string[] SponsorText = [Texts.NotifySponsor1, Texts.NotifySponsor2, Texts.NotifySponsor3],
+        LeaderboardResetText = [Texts.NotifySeasonEnd1, Texts.NotifySeasonEnd2],
+        TournamentRaceStartingText = [Texts.NotifyTournament1, Texts.NotifyTournament2, Texts.NotifyTournament3, Texts.NotifyTournament4],
+        PodiumLastRaceText = [Texts.NotifyPodium1, Texts.NotifyPodium2], WonLastRaceText = [Texts.NotifyWon1, Texts.NotifyWon2],
+        CanYouGetPromotedText = [Texts.NotifyPromotion1, Texts.NotifyPromotion2, Texts.NotifyPromotion3, Texts.NotifyPromotion4];
+
+    private bool mInitialized, mTournamentNotificationsEnabled = true, mHQNotificationsEnabled = true, mSponsorNotificationsEnabled = true;
+    private int mLastRacePlacement = NoPlacement;
+    private readonly AndroidNotificationManager mNotificationManager;
+    private readonly Task<bool> _answers;
+
+    public AppNotifications() : this(World.Current.Options.DataFolder, Services.Current.HasWindow ? DesktopNotifications.UsualBus : null) { }
+
+    /// <param name="profile">The player's folder.</param>
+    /// <param name="bus">The message bus of his desktop.</param>
+    public AppNotifications(string? profile, string? bus)
+    {
+        var desktop = new DesktopNotifications(bus);
+        mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), desktop);
+        _answers = bus == null ? Task.FromResult(false) : Task.Run(desktop.Answers);
+    }
+
+    private static Game Run => Game.instance;
+    private static DateTime Now => Services.Current.Clock.UtcNow;
+
+    /// <summary>Whether this desktop shows notifications. Until it has answered it doesn't.</summary>
+    public bool isSupported => _answers is { IsCompletedSuccessfully: true } && _answers.GetAwaiter().GetResult();
+
+    // ---- What the player wants ----
+
+    public bool Initialize()
+    {
+        RefreshSettings();
+        if (mInitialized || !IsEnabled()) return mInitialized;
+        mNotificationManager.Initialize();
+        mInitialized = true;
+        ClearAllNotifications();
+        return true;
+    }
+
+    public bool HasInitialized() => mInitialized;
+
+    public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
+        (Wants(TOURNAMENT_NOTIFICATIONS_ENABLED), Wants(HQ_NOTIFICATIONS_ENABLED), Wants(SPONSOR_NOTIFICATIONS_ENABLED));
+
+    private static bool Wants(string key) => Preferences.GetInt(key, 1) == 1;
+
+    /// <summary>Nobody is reminded who has not said yes.</summary>
+    public static bool IsEnabled() => Preferences.GetInt(HAS_ACCEPTED) == 1;
+
+    public static void SetNotificationsEnabled(bool on)
+    {
+        Preferences.SetInt(PreferenceKeys.NotificationsEnabled, on ? 1 : 0);
+        SetNotificationEnabled(HAS_ACCEPTED, on);
+
+        // Whoever has just switched them off is not asked at the next opportunity.
+        if (!on) RemindMeLater();
+    }
+
+    public static void SetNotificationEnabled(string key, bool on)
+    {
+        Preferences.SetInt(key, on ? 1 : 0);
+        Preferences.Save();
+    }
+
+    /// <summary>Asks once there is something to be reminded of, and not again for a week.</summary>
+    public void AskForPermission()
+    {
+        if (mInitialized || !isSupported || !Game.IsActiveAndComplete() || Run.tutorialManager is { tutorialsActive: true, isInSandbox: false } || !SomethingTakesTime()) return;
+        _ = long.TryParse(Preferences.GetText(PREF_NOTIFICATIONS_TIMELASTASKED, "0"), CultureInfo.InvariantCulture, out var asked);
+        if (Now.Ticks - asked > TimeSpan.TicksPerDay * DaysBetweenQuestions) UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()?.Show(false);
+    }
+
+    private static bool SomethingTakesTime() => SponsorLeft() != null || HeadquartersLeft() != null || PartLeft() != null || EngineLeft() != null;
+
+    public static void RemindMeLater()
+    {
+        Preferences.SetText(PREF_NOTIFICATIONS_TIMELASTASKED, Now.Ticks.ToString(CultureInfo.InvariantCulture));
+        Preferences.Save();
+    }
+
+    // ---- What is kept between runs ----
+
+    private sealed record StoredNotification(long Time, string Text);
+    private sealed record StoredRaceNotificationTime(long NotifyTime);
+
+    public static void StoreTournamentNotificationTime(DateTime time)
+    {
+        Preferences.SetText(STORED_RACE_NOTIFY_TIME, JsonSerializer.Serialize(new StoredRaceNotificationTime(time.Ticks)));
+        Preferences.Save();
+    }
+
+    public static void RetrieveStoredRaceNotifyTime()
+    {
+        if (!Preferences.Has(STORED_RACE_NOTIFY_TIME)) return;
+        if (ReadStored<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } stored && stored.NotifyTime < DateTime.MaxValue.Ticks)
+            Run.raceQueueManager?.SetTournamentNotifyTime(new(stored.NotifyTime, DateTimeKind.Utc));
+        Preferences.Delete(STORED_RACE_NOTIFY_TIME);
+        Preferences.Save();
+    }
+
+    private static T? ReadStored<T>(string key) where T : class
+    {
+        try
+        {
+            return Preferences.GetText(key) is { Length: > 0 } text ? JsonSerializer.Deserialize<T>(text) : null;
+        }
+        catch (JsonException)
+        {
+            return null;
+        }
+    }
+
+    /// <param name="place">Counted from 0; below it nobody of the team finished.</param>
+    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoPlacement : place;
+
+    // ---- The schedule ----
+
+    /// <summary>Those to come, by their number.</summary>
+    public IEnumerable<(int Id, Reminder Reminder)> Scheduled => mNotificationManager.Scheduled;
+
+    public void ClearAllNotifications() => mNotificationManager.ClearAllNotifications();
+
+    /// <summary>The game goes: leaves behind what is to be told.</summary>
+    public void ScheduleNotifications()
+    {
+        ClearAllNotifications();
+        if (!mInitialized || !Game.IsActiveAndComplete() || !IsEnabled()) return;
+        Plan();
+        mNotificationManager.HandOver();
+    }
+
+    /// <summary>Looks at everything that will be ready.</summary>
+    public void Plan()
+    {
+        RefreshSettings();
+        ScheduleStoredNews();
+        var pending = ScheduleSponsor();
+        pending |= ScheduleVIP();
+        pending |= ScheduleHeadquartersNotifications();
+        pending |= SchedulePartsNotifications();
+        if (EngineLeft() is { } engine)
+        {
+            ScheduleNotification(Now + engine, Texts.NotifyEngineBuilt, CUSTOM_ENGINE_UPGRADE_BUILT);
+            pending = true;
+        }
+        ScheduleTournamentNotifications();
+        if (mLastRacePlacement == 0) ScheduleNotification(SECONDS_6_HOURS, OneOf(WonLastRaceText), WON_LAST_RACE);
+        else if (mLastRacePlacement <= 2) ScheduleNotification(SECONDS_6_HOURS, OneOf(PodiumLastRaceText), PODIUM_LAST_RACE);
+        if (!pending) ScheduleReturn();
+    }
+
+    private void ScheduleNotification(DateTime date, string text, int id) => ScheduleNotification((int)(date - Now).TotalSeconds, text, id);
+    private void ScheduleNotification(int seconds, string text, int id) => mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.Localise(text), id, 0);
+
+    private static string OneOf(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
+
+    /// <summary>The text names something.</summary>
+    private void ScheduleNotification(int seconds, string text, string name, int id)
+    {
+        StringVariableParser.stringValue1 = Localisation.Localise(name);
+        ScheduleNotification(seconds, text, id);
+        StringVariableParser.stringValue1 = "";
+    }
+
+    private void ScheduleStoredNews()
+    {
+        if (!Preferences.Has(STORED_KEY)) return;
+        if (ReadStored<StoredNotification>(STORED_KEY) is { } news && news.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
+        {
+            mNotificationManager.ScheduleNotification((int)(left / TimeSpan.TicksPerSecond), TITLE, news.Text, STORED_NOTIFICATION, 0);
+            return;
+        }
+        Preferences.Delete(STORED_KEY);
+        Preferences.Save();
+    }
+
+    private static TimeSpan? SponsorLeft() => Run.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
+        ? Ahead(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
+
+    private static TimeSpan? Ahead(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
+
+    private bool ScheduleSponsor()
+    {
+        if (!mSponsorNotificationsEnabled || SponsorLeft() is not { } left) return false;
+        ScheduleNotification(Now + left, OneOf(SponsorText), SPONSOR_OFFSET);
+        return true;
+    }
+
+    private bool ScheduleVIP()
+    {
+        if (Run.vipManager is not { } vip || !vip.HasVIPToken()) return false;
+        var expires = vip.GetVIPExpirationTime();
+        var left = expires - Now;
+        var next = Now + left - TimeSpan.FromDays(left.Days);
+        ScheduleNotification(next, Texts.NotifyVip1, VIP_NEXT_DAY);
+        if (vip.HasLifetimeVIP() || next.AddDays(2) < expires) ScheduleNotification(next.AddDays(2), Texts.NotifyVip2, VIP_3_DAY);
+        if (vip.HasLifetimeVIP() || next.AddDays(11) < expires) ScheduleNotification(next.AddDays(11), Texts.NotifyVip3, VIP_12_DAY);
+        if (!vip.HasLifetimeVIP()) ScheduleNotification(expires.AddHours(1), Texts.NotifyVip4, VIP_FINISHED);
+        return true;
+    }
+
+    private static (TimeSpan Left, Project? Project)? HeadquartersLeft()
+    {
+        if (Run.headquarters is not { data: not null } factory) return null;
+        var upgrade = factory.isUpgrading ? Ahead(factory.GetUpgradeTimeLeft()) : null;
+        var project = factory.projectInProgress != null ? Ahead(factory.GetProjectTimeLeft()) : null;
+        if (project is { } research && !(upgrade <= research))
+            return (research, Run.titleDataManager.career.Projects.Projects.Find(entry => entry.id == factory.projectInProgress!.ProjectID));
+        return upgrade is { } left ? (left, null) : null;
+    }
+
+    /// <summary>Of several things in the factory the next one is enough.</summary>
+    private bool ScheduleHeadquartersNotifications()
+    {
+        if (!mHQNotificationsEnabled || HeadquartersLeft() is not var (left, project)) return false;
+        var seconds = (int)left.TotalSeconds;
+        if (project == null) ScheduleNotification(seconds, Texts.NotifyFactoryUpgraded, HQ_UPGRADING);
+        else if (project.notification.Length > 0) ScheduleNotification(seconds, project.notification, HQ_PROJECT);
+        else ScheduleNotification(seconds, Texts.NotifyProjectFinished, project.name, HQ_PROJECT);
+        return true;
+    }
+
+    private static (TimeSpan Left, PartType Part)? PartLeft()
+    {
+        (TimeSpan Left, PartType Part)? next = null;
+        foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
+            if (Run.partsManager.GetBuildingPart(part) is { } building && Ahead(PartsManager.GetBuildTimeRemaining(building)) is { } left && !(next?.Left <= left))
+                next = (left, part);
+        return next;
+    }
+
+    private bool SchedulePartsNotifications()
+    {
+        if (PartLeft() is not var (left, part)) return false;
+        var (text, id) = part switch
+        {
+            PartType.Brakes => (Texts.NotifyBrakesBuilt, BRAKES_BUILT),
+            PartType.Gearbox => (Texts.NotifyGearboxBuilt, GEARBOX_BUILT),
+            _ => (Texts.NotifySuspensionBuilt, SUSPENSION_BUILT),
+        };
+        ScheduleNotification(Now + left, text, id);
+        return true;
+    }
+
+    private static TimeSpan? EngineLeft() => Run.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
+
+    private void ScheduleTournamentNotifications()
+    {
+        // Nobody is called to races that are not there.
+        if (!mTournamentNotificationsEnabled || typeof(TournamentManager).IsDefined(typeof(NotYetAttribute), false)
+            || Run.player.playerChampionshipData.currentSeriesID < Run.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
+        var today = TournamentClock.At(ServerTime.GetCurrentServerTime());
+        var tick = TitleDataManager.GetNextDailyTickTime();
+        var days = (today.CountdownDays < 1 ? today.TotalDays - today.DayIndex : today.CountdownDays) - 1;
+        ScheduleNotification(tick.AddDays(days).AddHours(8), OneOf(TournamentRaceStartingText), TOURNAMENT_STARTED);
+        var queue = Run.raceQueueManager;
+        if (queue.isNotifyTimeUpcoming || queue.isNotifyTimeOccuring)
+        {
+            StoreTournamentNotificationTime(queue.GetTournamentNotifyTime());
+            if (queue.isNotifyTimeUpcoming) ScheduleNotification(queue.GetTournamentNotifyTime(), Texts.NotifyRaceSoon, RACE_START_SOON);
+            return;
+        }
+        // After the last day of racing the next race is that of the next tournament.
+        var pause = today.CountdownDays > 0 || today.DayIndex + 1 >= today.TournamentDays;
+        ScheduleNotification(tick.AddDays(pause ? days : 0).AddHours(12), Texts.NotifyRaceReminder, DONT_FORGET_RACE);
+    }
+
+    /// <summary>Nothing else will call the player back.</summary>
+    private void ScheduleReturn()
+    {
+        if (!CanScheduleSpecial24HourNotification()) ScheduleNotification(SECONDS_24_HOURS, Texts.NotifyAway1, TIME_OFFSET_24);
+        ScheduleNotification(SECONDS_48_HOURS, Texts.NotifyAway2, TIME_OFFSET_48);
+        ScheduleNotification(SECONDS_72_HOURS, Texts.NotifyAway3, TIME_OFFSET_72);
+        ScheduleNotification(SECONDS_96_HOURS, Texts.NotifyAway4, TIME_OFFSET_96);
+        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), OneOf(LeaderboardResetText), SEASON_END_OFFSET);
+    }
+
+    /// <summary>One good race could bring the player up.</summary>
+    private bool CanScheduleSpecial24HourNotification()
+    {
+        var place = Run.player.playerChampionshipData;
+        if (place?.currentChampionship is not { } championship || place.currentSeriesID > 5) return false;
+        if (Run.seriesManager.GetMaxAvailablePointsForChampionship(championship) + place.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
+        ScheduleNotification(SECONDS_24_HOURS, OneOf(CanYouGetPromotedText), championship.Name, CLOSE_PROMOTED);
+        return true;
+    }
+}

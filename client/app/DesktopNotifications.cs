@@ -1,0 +1,104 @@
+using System.Net;
+using Tmds.DBus.Protocol;
+
+/// <summary>The notification service of the desktop, reached over the session's message bus.</summary>
+/// <param name="address">Where the bus listens; none where the machine has no desktop session.</param>
+public sealed class DesktopNotifications(string? address)
+{
+    private const string Name = "org.freedesktop.Notifications", Path = "/org/freedesktop/Notifications";
+
+    /// <summary>A service that hangs must not hold anybody up.</summary>
+    private static readonly TimeSpan Patience = TimeSpan.FromSeconds(5);
+
+    public static string? UsualBus => DBusAddress.Session;
+
+    public string? Bus => address;
+
+    /// <summary>Whether anybody answers. Where the desktop starts its service on demand, this starts it.</summary>
+    public async Task<bool> Answers() => await OnBus(async bus => (await Capabilities(bus)).Length >= 0);
+
+    /// <returns>Which notification of which service it became, or nothing when nobody could show it.</returns>
+    public async Task<ShownNotification?> Show(string title, string text) => await OnBus(async bus =>
+    {
+        // Some desktops read the text as markup and others show it as it stands.
+        if ((await Capabilities(bus)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
+        var id = await bus.CallMethodAsync(Message(), static (message, _) => message.GetBodyReader().ReadUInt32());
+        return new ShownNotification(await Service(bus), id);
+
+        MessageBuffer Message()
+        {
+            using var writer = Call(bus, "Notify", "susssasa{sv}i");
+            writer.WriteString("Undercut");
+            writer.WriteUInt32(0);
+            writer.WriteString("");
+            writer.WriteString(title);
+            writer.WriteString(text);
+            writer.WriteArray(Array.Empty<string>());
+            writer.WriteDictionary(Array.Empty<KeyValuePair<string, VariantValue>>());
+            writer.WriteInt32(-1);
+            return writer.CreateMessage();
+        }
+    });
+
+    public async Task Close(IReadOnlyCollection<ShownNotification> shown) => await OnBus(async bus =>
+    {
+        // Numbers start afresh with every session: the same one may be somebody else's by now.
+        var service = await Service(bus);
+        foreach (var notification in shown.Where(notification => notification.Service == service)) await bus.CallMethodAsync(Message(notification.Id));
+        return true;
+
+        MessageBuffer Message(uint id)
+        {
+            using var writer = Call(bus, "CloseNotification", "u");
+            writer.WriteUInt32(id);
+            return writer.CreateMessage();
+        }
+    });
+
+    private async Task<T?> OnBus<T>(Func<DBusConnection, Task<T>> work)
+    {
+        if (address == null) return default;
+        using var bus = new DBusConnection(address);
+        try
+        {
+            return await Connected().WaitAsync(Patience).ConfigureAwait(false);
+        }
+        catch (Exception error) when (error is DBusExceptionBase or TimeoutException or IOException or ArgumentException or ObjectDisposedException)
+        {
+            return default;
+        }
+
+        async Task<T> Connected()
+        {
+            await bus.ConnectAsync().ConfigureAwait(false);
+            return await work(bus).ConfigureAwait(false);
+        }
+    }
+
+    private static MessageWriter Call(DBusConnection bus, string member, string? signature = null)
+    {
+        var writer = bus.GetMessageWriter();
+        writer.WriteMethodCallHeader(Name, Path, Name, member, signature);
+        return writer;
+    }
+
+    private static Task<string[]> Capabilities(DBusConnection bus)
+    {
+        using var writer = Call(bus, "GetCapabilities");
+        return bus.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadArrayOfString());
+    }
+
+    /// <summary>Tells one run of the service from every other.</summary>
+    private static async Task<string> Service(DBusConnection bus) => $"{await Ask(bus, "GetId", null)} {await Ask(bus, "GetNameOwner", Name)}";
+
+    private static Task<string> Ask(DBusConnection bus, string member, string? name)
+    {
+        using var writer = bus.GetMessageWriter();
+        writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", member, name == null ? null : "s");
+        if (name != null) writer.WriteString(name);
+        return bus.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadString());
+    }
+}
+
+/// <summary>What stands on the desktop, so that it can be taken away again.</summary>
+public sealed record ShownNotification(string Service, uint Id);

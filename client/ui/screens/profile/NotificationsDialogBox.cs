@@ -1,0 +1,47 @@
+/// <summary>Asks whether the desktop may tell what is ready while the game is closed.</summary>
+public class NotificationsDialogBox : UIDialogBox
+{
+    private bool mShownByNotifications;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Sign("clock", Ink.Good);
+        dialog.Title(Texts.RemindersQuestion);
+        dialog.Body(Texts.RemindersInfo);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.NotNow).Button()];
+            continueButton = buttons.Main(Texts.RemindMe).Button();
+        });
+    });
+
+    /// <param name="shownByNotifications">Others wait behind this question.</param>
+    public void Show(bool shownByNotifications)
+    {
+        mShownByNotifications = shownByNotifications;
+        Open();
+    }
+
+    public override void OnContinueButton()
+    {
+        AppNotifications.SetNotificationsEnabled(true);
+        App.instance.notifications.Initialize();
+        App.instance.pushNotifications.Initialize();
+        Hide();
+    }
+
+    public override void OnBackButton()
+    {
+        AppNotifications.RemindMeLater();
+        if (UIManager.instance.currentScreen is PreferencesScreen preferences) preferences.RefreshNotificationState();
+        Hide();
+    }
+
+    public override void Hide()
+    {
+        base.Hide();
+        if (!mShownByNotifications) return;
+        mShownByNotifications = false;
+        Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}

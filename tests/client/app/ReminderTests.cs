@@ -1,0 +1,185 @@
+using System.Diagnostics;
+using Career;
+using Engine;
+using Tests.Interface;
+using Tmds.DBus.Protocol;
+using VLTShared;
+
+namespace Tests.Reminders;
+
+/// <summary>What the desktop tells while the game is closed, on a message bus of the test's own.</summary>
+public sealed class ReminderTests : InterfaceTest
+{
+    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-reminders").FullName;
+
+    private static void Build(PartType part, TimeSpan left)
+    {
+        var parts = Game.instance.partsManager.partsData;
+        while (parts.Building.Count <= (int)PartType.Suspension) parts.Building.Add(null!);
+        parts.Building[(int)part] = new() { EndTime = DateTimeUtility.GetUTCMilliseconds(ServerTime.ConvertLocalTimeToServerTime(Services.Current.Clock.UtcNow + left)) };
+    }
+
+    /// <summary>Nothing runs but what the test starts.</summary>
+    private static void Rest()
+    {
+        var game = Game.instance;
+        game.userDataManager.SetSponsorData(new());
+        game.headquarters.Setup(new());
+        game.partsManager.partsData.Building.Clear();
+        if (game.userDataManager.customEngine is { } engine) engine.Data.Building = null;
+    }
+
+    private AppNotifications Allowed(string? bus = null)
+    {
+        AppNotifications.SetNotificationsEnabled(true);
+        var notifications = new AppNotifications(_profile, bus);
+        notifications.Initialize();
+        return notifications;
+    }
+
+    [Fact]
+    public void The_next_thing_of_its_kind_is_told_and_what_was_rushed_is_not()
+    {
+        Rest();
+        var notifications = Allowed();
+        Build(PartType.Gearbox, TimeSpan.FromHours(2));
+        Build(PartType.Brakes, TimeSpan.FromHours(3));
+        Game.instance.headquarters.Setup(new()
+        {
+            IsUpgrading = true, UpgradeTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS,
+            ProjectInProgress = new() { ProjectID = 1, EndTime = ServerTime.GetCurrentServerTimeUTCMS() + 2 * DateTimeUtility.HOUR_MS },
+        });
+        notifications.ScheduleNotifications();
+        Assert.Equal([AppNotifications.HQ_UPGRADING, AppNotifications.GEARBOX_BUILT], Ids(notifications));
+
+        Game.instance.partsManager.partsData.Building[(int)PartType.Gearbox] = null!;
+        notifications.ScheduleNotifications();
+        Assert.Equal([AppNotifications.HQ_UPGRADING, AppNotifications.BRAKES_BUILT], Ids(notifications));
+
+        AppNotifications.SetNotificationsEnabled(false);
+        notifications.ScheduleNotifications();
+        Assert.Empty(notifications.Scheduled);
+    }
+
+    [Fact]
+    public void Without_anything_to_wait_for_the_team_calls_after_a_day()
+    {
+        Rest();
+        var notifications = Allowed();
+        Game.instance.player.playerChampionshipData.currentChampionship!.PointsForPromotion = int.MaxValue;
+        notifications.ScheduleNotifications();
+        Assert.Subset(Ids(notifications).ToHashSet(), new HashSet<int>
+        {
+            AppNotifications.TIME_OFFSET_24, AppNotifications.TIME_OFFSET_48, AppNotifications.TIME_OFFSET_72, AppNotifications.TIME_OFFSET_96, AppNotifications.SEASON_END_OFFSET,
+        });
+    }
+
+    private static IEnumerable<int> Ids(AppNotifications notifications) => notifications.Scheduled.Select(entry => entry.Id);
+
+    [Fact]
+    public void Neighbours_in_time_are_told_in_one_when_the_last_is_true()
+    {
+        var manager = new AndroidNotificationManager(null, new(null));
+        foreach (var (minutes, text) in new[] { (5, "a"), (14, "b"), (16, "c") }) manager.ScheduleNotification(minutes * 60, "", text, minutes, 0);
+        var now = Services.Current.Clock.UtcNow;
+        Assert.Equal([new(now.AddMinutes(14), "", "a\nb"), new(now.AddMinutes(16), "", "c")], manager.Gathered());
+    }
+
+    [Fact]
+    public void The_closed_game_tells_once_what_is_ready_and_the_returned_one_takes_it_back()
+    {
+        if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
+        using var bus = new PrivateBus();
+        Rest();
+        var notifications = Allowed(bus.Address);
+        Assert.True(SpinWait.SpinUntil(() => notifications.isSupported, 10_000));
+
+        Build(PartType.Gearbox, TimeSpan.FromSeconds(2));
+        notifications.ScheduleNotifications();
+        Assert.True(SpinWait.SpinUntil(() => bus.Shown.Count > 0, 20_000));
+        Assert.Equal(("Undercut", "The new gearbox is finished."), bus.Shown[0]);
+        Assert.True(SpinWait.SpinUntil(() => Directory.GetFiles(_profile, "*.json", SearchOption.AllDirectories).Length == 0, 10_000), "The notifier stays.");
+
+        // Back again: the old one goes, and what would have come next doesn't.
+        Rest();
+        Build(PartType.Brakes, TimeSpan.FromSeconds(3));
+        notifications.ScheduleNotifications();
+        Assert.True(SpinWait.SpinUntil(() => bus.Closed.Count > 0, 10_000));
+        notifications.ClearAllNotifications();
+        Assert.False(SpinWait.SpinUntil(() => bus.Shown.Count > 1, 6_000));
+    }
+
+    [Fact]
+    public async Task A_damaged_list_and_a_silent_bus_end_the_notifier()
+    {
+        var list = Path.Combine(_profile, "list.json");
+        File.WriteAllText(list, "[{\"Due\":");
+        Assert.Equal(0, await Notifier.Run(list, new GameClock(), new("unix:path=/nowhere")));
+        Assert.False(File.Exists(list));
+    }
+}
+
+/// <summary>A desktop session with nothing in it but a service that takes notifications down.</summary>
+public sealed class PrivateBus : IPathMethodHandler, IDisposable
+{
+    private readonly Process _daemon;
+    private readonly DBusConnection _connection;
+    private uint _last;
+
+    public static bool CanStart => File.Exists("/usr/bin/dbus-daemon");
+
+    public string Address { get; }
+    public List<(string Title, string Text)> Shown { get; } = [];
+    public List<uint> Closed { get; } = [];
+
+    public PrivateBus()
+    {
+        _daemon = Process.Start(new ProcessStartInfo("/usr/bin/dbus-daemon", ["--session", "--nofork", "--nopidfile", "--print-address"]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
+        Address = _daemon.StandardOutput.ReadLine()!;
+        _connection = new(Address);
+        _connection.ConnectAsync().AsTask().GetAwaiter().GetResult();
+        _connection.AddMethodHandler(this);
+        _connection.RequestNameAsync("org.freedesktop.Notifications", RequestNameOptions.None).GetAwaiter().GetResult();
+    }
+
+    public string Path => "/org/freedesktop/Notifications";
+    public bool HandlesChildPaths => false;
+
+    public ValueTask HandleMethodAsync(MethodContext context)
+    {
+        var reader = context.Request.GetBodyReader();
+        switch (context.Request.MemberAsString)
+        {
+            case "GetCapabilities":
+                using (var reply = context.CreateReplyWriter("as"))
+                {
+                    reply.WriteArray(new[] { "body" });
+                    context.Reply(reply.CreateMessage());
+                }
+                break;
+            case "Notify":
+                reader.ReadString();
+                reader.ReadUInt32();
+                reader.ReadString();
+                Shown.Add((reader.ReadString(), reader.ReadString()));
+                using (var reply = context.CreateReplyWriter("u"))
+                {
+                    reply.WriteUInt32(++_last);
+                    context.Reply(reply.CreateMessage());
+                }
+                break;
+            case "CloseNotification":
+                Closed.Add(reader.ReadUInt32());
+                using (var reply = context.CreateReplyWriter(null)) context.Reply(reply.CreateMessage());
+                break;
+        }
+        return default;
+    }
+
+    public void Dispose()
+    {
+        _connection.Dispose();
+        _daemon.Kill();
+        _daemon.Dispose();
+    }
+}
