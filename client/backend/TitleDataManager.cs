@@ -110,6 +110,7 @@ public sealed partial class TitleDataManager : RemoteCache
         Take(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
         TryParseTier7Data();
         if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
+        if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE) ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
         Take(BOT_PLAYFAB_IDS, ref mTierBotData);
         ParseGoverningBody();
         numberOfOnlinePlayers = GetDataOrDefault(ONLINE_PLAYER_COUNT, RandomUtility.GetRandomInc(1024, 2047));

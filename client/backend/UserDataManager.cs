@@ -111,6 +111,7 @@ public sealed partial class UserDataManager : RemoteCache
         removedDriversVersion = GetDataOrDefault(REMOVED_DRIVERS, 0);
         game.playerRank.ProcessPlayerTitleData();
         game.gmaManager?.ProcessPlayerTitleData();
+        game.retentionRewards?.ProcessPlayerTitleData();
         mIsReady = true;
     }
 

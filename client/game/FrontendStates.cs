@@ -12,7 +12,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             App.instance.MarkRestarting(false);
         }
         var game = Game.instance;
-        if (!game.tutorialManager.isInFirstCoreLoop) game.dailyLoginManager.CheckStatus();
+        if (!game.tutorialManager.isInFirstCoreLoop) game.dailyLoginManager.TryCheckStatus();
     }
 
     public override FirstScreen GetFirstScreenForState()

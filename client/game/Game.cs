@@ -148,7 +148,7 @@ public sealed partial class Game
     public void OnTitleDataLoaded()
     {
         storeManager.OnTitleDataLoaded();
-        retentionRewards.OnTitleDataLoaded();
+        dailyRewardManager.RestartTime();
         gmaManager.OnTitleDataLoaded();
         seasonPassManager.OnTitleDataLoaded();
         userDataManager.dilemmaManager.OnTitleDataLoaded();
@@ -193,7 +193,6 @@ public sealed partial class Game
         stateManager.Update();
         titleDataManager.Update();
         storeManager.OnUpdate();
-        retentionRewards.OnUpdate();
         raceQueueManager.Update();
         customEngineManager.Update();
         partsManager.Update();

@@ -20,7 +20,6 @@ public static class SampleShop
             foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
             Game.instance.userDataManager.achievementLevels = levels;
         }
-        DailyLoginDialogBox.Status = () => ([RewardFace.Money(100), RewardFace.Tokens(3), RewardFace.Money(150, 2), RewardFace.Tokens(4), RewardFace.Money(200, 2), RewardFace.Tokens(5, 2), RewardFace.Tokens(10, 3)], 2, true);
     }
 
     public static void Show(PurchaseCompleteDialogBox yours) => yours.Show(Payout.Take(new PurchaseReply

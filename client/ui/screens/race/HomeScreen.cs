@@ -131,7 +131,7 @@ public partial class HomeScreen : UIScreen
 
     // ---- Ways on ----
 
-    public static void OnRewardsButton() => Live.dailyLoginManager.ShowRewards();
+    public static void OnRewardsButton() => DailyLoginManager.ShowRewards();
 
     public static void OnGmaButton()
     {

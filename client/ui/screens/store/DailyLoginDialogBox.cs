@@ -7,42 +7,64 @@ public class DailyLoginDialogBox : UIDialogBox
 
     public DailyLoginDayEntry[] days;
     public Label info;
+    public UITextCountdown next;
+    public Node nextObject;
 
-    /// <summary>The present of each day, which of them is next, and whether it can be had now.</summary>
-    public static Func<(IReadOnlyList<RewardFace> Rewards, int Day, bool Ready)> Status { get; set; } = () => ([], 0, false);
-    public static Action<Action> Claim { get; set; } = done => done();
+    private static DailyLoginManager Presents => Game.instance.dailyLoginManager;
 
     protected override void Layout(Ui ui) => ui.WideDialog(1088, 424, dialog =>
     {
-        dialog.Title("Good to see you");
-        dialog.Content.Words(out info, "Miss a day and your place in the row waits for you.");
+        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        dialog.Title(Texts.GoodToSeeYou);
+        dialog.Content.Words(out info, Texts.PlaceInRowWaits);
         dialog.Close(out var close);
         backButtons = [close];
-        dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8).Loose().Fill(24, 128, 24, 24);
+        dialog.Panel.Row(row =>
+        {
+            row.Icon("clock", 18, Ink.Soft);
+            row.Words(Texts.NextPresentIn);
+            row.Text(out var left, "", Cut.LiveM);
+            next = left.Node.Add<UITextCountdown>();
+            next.text = left;
+        }, 8, Align.End).Right(72, 22, 500, 23).Loose().As(out nextObject);
+        dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).Loose().Fill(24, 128, 24, 24);
     });
 
     public void Show()
     {
-        var (rewards, day, ready) = Status();
+        Presents.ValidateData();
+        var rewards = DailyLoginManager.GetRewards().ToList();
         for (var i = 0; i < days.Length; i++)
         {
             days[i].SetActive(i < rewards.Count);
-            if (i < rewards.Count) days[i].Setup(i, rewards[i], i < day ? RewardLook.Claimed : i == day && ready ? RewardLook.Ready : RewardLook.Ahead, OnClaim);
+            if (i < rewards.Count) days[i].Setup(i, RewardFaces.Of(rewards[i]), Presents.GetFreeRewardState(i), OnClaim);
         }
+        nextObject.SetActive(!Presents.isReadyToClaim);
+        next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
         Open();
     }
 
-    private void OnClaim()
+    /// <summary>The day keeps its button, without effect, until what it brought has arrived.</summary>
+    private void OnClaim(DailyLoginDayEntry day)
     {
-        TalkingToPlayfabDialogBox.ShowModal();
-        Claim(() =>
+        day.button.Interactable = false;
+        Presents.Claim(payout =>
         {
-            TalkingToPlayfabDialogBox.HideModal();
-            Show();
+            if (payout == null) Refresh();
+            else payout.Fly(day.picture.Node, Refresh);
         });
     }
 
-    public override void OnBackButton() => Hide();
+    private void Refresh()
+    {
+        if (IsActive()) Show();
+    }
+
+    public override void OnBackButton()
+    {
+        Hide();
+        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
 }
 
 /// <summary>A day of the row: its name over its present. Today's is wide and has the button; the last one is the largest of the others.</summary>
@@ -64,13 +86,13 @@ public class DailyLoginDayEntry : UIElement
         ui.Box(big =>
         {
             big.Put("Picture", out picture).Fill();
-            big.Name("Today").At(20, 16, 200, 22);
+            big.Name(Texts.Today).At(20, 16, 200, 22);
             big.Text(out amount, "", Cut.Title).At(20, 40, 256, 40);
             big.Main(out button, Texts.Collect, "").AlongFoot(56, 16, 16, 8);
         }, "Today").Fill().As(out today);
     }
 
-    public void Setup(int day, RewardFace face, RewardLook look, Action onClaim)
+    public void Setup(int day, RewardFace face, RewardLook look, Action<DailyLoginDayEntry> onClaim)
     {
         var now = look == RewardLook.Ready;
         Node.Rect.Size = now ? new(Wide, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, Middle) : new(Narrow, Low);
@@ -82,7 +104,8 @@ public class DailyLoginDayEntry : UIElement
         picture.Face = face;
         amount.Text = face.Value;
         button.Clicked.RemoveAll();
-        button.Clicked.Add(onClaim);
+        button.Clicked.Add(() => onClaim(this));
+        button.Interactable = true;
     }
 }
 

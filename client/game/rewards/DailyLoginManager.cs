@@ -1,0 +1,80 @@
+using Career;
+using Notification = PopupNotificationQueue.NotificationType;
+
+/// <summary>The present of each day. The backend keeps the player's place in the row of seven; a day that is missed moves nothing.</summary>
+public sealed class DailyLoginManager
+{
+    private const float checkIntervalSec = 360;
+    private const string CheckStatus = "DailyLogin_CheckStatus_2024.1.0", ClaimToday = "DailyLogin_Claim_2024.1.0";
+
+    private DailyLoginCheckStatusResult? mData;
+    private double mLastCheck = -1;
+
+    private static Game Run => Game.instance;
+
+    public bool hasRewards => GetDailyRewardsData()?.data.ContainsKey(Series) == true;
+    public bool isReadyToClaim => mData?.readyToClaim == true;
+    public DailyLoginCheckStatusResult? GetDailyLoginCheckStatusResult() => mData;
+
+    /// <summary>As long as the backend hasn't said otherwise there is something to be had.</summary>
+    public void ValidateData() => mData ??= new() { readyToClaim = true };
+
+    private static string Series => $"{Run.player.playerChampionshipData.currentSeriesID}";
+
+    public static DailyLoginRewardsData? GetDailyRewardsData() => Run.titleDataManager.dailyLoginRewardsData;
+
+    /// <summary>The days of the player's series, in order.</summary>
+    public static IEnumerable<GlobalPlayerReward> GetRewards() =>
+        (GetDailyRewardsData()?.data.GetValueOrDefault(Series) ?? []).Where(day => day.path == 0).OrderBy(day => day.dayIndex).Select(day => day.reward);
+
+    public bool CanCheckStatus(bool force) => force || mLastCheck < 0 || Clock.Time - mLastCheck >= checkIntervalSec;
+
+    public void TryCheckStatus(bool force = false)
+    {
+        if (!CanCheckStatus(force)) return;
+        mLastCheck = Clock.Time;
+        BackendCalls.Send<DailyLoginCheckStatusResult>(CheckStatus, new RequestBase(), status =>
+        {
+            mData = status;
+            if (status.readyToClaim && !Run.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
+                Run.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin, true);
+        });
+    }
+
+    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    public void Claim(Action<Payout?> done)
+    {
+        BackendCalls.Send<DailyLoginDataClaimResult>(ClaimToday, new DailyLoginDataClaimRequest { dayIndex = mData?.currentDailyIndex ?? 0 }, reply =>
+        {
+            var payout = reply is { claimed: true, reward: { } reward } ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Free) : null;
+            Run.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
+            mData ??= new();
+            mData.readyToClaim = false;
+            mData.claimedDay |= reply.claimed;
+            (mData.currentDailyIndex, mData.lastCollectedTimeUTCMS) = (reply.currentDailyIndex, reply.lastCollectedTimeUTCMS);
+            // Somebody else has had it, or the day has turned in between.
+            if (!reply.claimed) TryCheckStatus(true);
+            done(payout);
+        }, () => done(null), waits: true);
+    }
+
+    public RewardLook GetFreeRewardState(int day) => mData is not { } status ? RewardLook.Ahead
+        : day < status.currentDailyIndex ? RewardLook.Claimed
+        : day > status.currentDailyIndex ? RewardLook.Ahead
+        : status.claimedDay ? RewardLook.Claimed : status.readyToClaim ? RewardLook.Ready : RewardLook.Ahead;
+
+    public static bool ShowRewards()
+    {
+        if (UIManager.instance.dialogBoxManager.GetDialog<DailyLoginDialogBox>() is not { } presents) return false;
+        presents.Show();
+        return true;
+    }
+
+    /// <summary>The game may stay open overnight.</summary>
+    public void Update()
+    {
+        if (mLastCheck < 0 || Run.dailyRewardManager.GetTimeLeft() > TimeSpan.Zero) return;
+        Run.dailyRewardManager.RestartTime();
+        TryCheckStatus(true);
+    }
+}

@@ -1,0 +1,33 @@
+using Career;
+
+public enum FreeRewardState { Unavailable, Ready, Collected }
+
+/// <summary>A little something that can be had again and again, after a wait that the backend sets.</summary>
+public sealed class FreeRewardsManager
+{
+    private const string ClaimFree = "Retention_ClaimFreeReward_2024.1.0";
+
+    public PlayerFreeRewardsData? playerData { get; private set; }
+
+    public void ProcessPlayerTitleData() => playerData = Game.instance.userDataManager.GetDataOrDefault(UserDataManager.FREE_REWARD_DATA, new PlayerFreeRewardsData());
+
+    public DateTime GetCollectTime() => playerData is { nextCollectTimeUTCMS: >= 0 and var next } ? ServerTime.GetCorrectedLocalTimeOffset(next) : DateTime.MinValue;
+
+    public bool IsInCooldown() => Services.Current.Clock.UtcNow < GetCollectTime();
+    public bool CanClaim() => !IsInCooldown() && !Game.instance.raceQueueManager.isInQueue;
+
+    public FreeRewardState GetFreeRewardState() => playerData == null ? FreeRewardState.Unavailable
+        : IsInCooldown() ? FreeRewardState.Collected : CanClaim() ? FreeRewardState.Ready : FreeRewardState.Unavailable;
+
+    /// <summary>What the player's series brings.</summary>
+    public static IReadOnlyList<GlobalPlayerReward> GetRewards() =>
+        Game.instance.retentionRewards.rewardsData?.freeRewards.GetValueOrDefault($"{Game.instance.player.playerChampionshipData.currentSeriesID}")?.rewards ?? [];
+
+    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    public void ClaimFreeReward(Action<Payout?> done) => BackendCalls.Send<RetentionFreeClaimResponse>(ClaimFree, new RequestBase(), reply =>
+    {
+        var payout = reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.FreeRewards) : null;
+        (playerData ??= new()).nextCollectTimeUTCMS = reply.nextCollectTimeUTCMS;
+        done(payout);
+    }, () => done(null), waits: true);
+}

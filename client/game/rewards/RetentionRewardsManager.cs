@@ -1,0 +1,11 @@
+using Career;
+
+/// <summary>What is given for coming back, as the remote tables have it.</summary>
+public sealed class RetentionRewardsManager
+{
+    public RetentionRewardData? rewardsData { get; private set; }
+    public FreeRewardsManager freeRewards { get; } = new();
+
+    public void ParseRewardTitleData(RetentionRewardData? data) => rewardsData = data;
+    public void ProcessPlayerTitleData() => freeRewards.ProcessPlayerTitleData();
+}
