@@ -41,6 +41,8 @@ public class UIHomeScreenStore : UIElement
         var (waits, what) = (false, Texts.LiveriesAndMore);
         mSegment = StoreScreen.StoreSegment.Count;
         if (Game.instance.vipManager.HasVIPToCollect()) (mSegment, what, waits) = (StoreScreen.StoreSegment.Vip, Texts.TodaysPayWaits, true);
+        else if (Game.instance.retentionRewards.freeRewards.GetFreeRewardState() == FreeRewardState.Ready)
+            (mSegment, what, waits) = (StoreScreen.StoreSegment.FreeMoney, Texts.FreeRewardWaits, true);
         else if ((First(Sections.Starter1) ?? First(Sections.Starter2)) is { } pack) (mSegment, what) = (StoreScreen.StoreSegment.StarterPacks, pack.CVN_ID);
         else if (First(Sections.HomeScreen) is { } deal) (mSegment, what) = (StoreScreen.StoreSegment.Deals, deal.CVN_ID);
         text.Say(what);

@@ -23,6 +23,7 @@ public partial class StoreScreen
         StoreSegment.Money => Packs(Sections.Money),
         StoreSegment.Tokens => Packs(Sections.Tokens),
         StoreSegment.Vip => Membership(),
+        StoreSegment.FreeMoney => FreeReward(),
         _ => [],
     };
 
@@ -121,6 +122,20 @@ public partial class StoreScreen
             Contents = [("star", Theme.Gold, StoreOffer.Say(Texts.DriverExperience, boost))],
             Price = new() { title = "KRD_Shared_10000565", tokens = Now.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit },
             Press = () => DriverXP.PurchaseDriverXP(car, Now.storeManager.Announce),
+        };
+    }
+
+    /// <summary>What costs nothing, with the time until it can be had again.</summary>
+    private static IEnumerable<StoreOffer> FreeReward()
+    {
+        var (free, rewards) = (Now.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardFaces.Of).ToList());
+        if (rewards.Count == 0) yield break;
+        yield return new()
+        {
+            Title = Localisation.Localise(Texts.FreeRewardTitle), Text = Localisation.Localise(free.IsInCooldown() ? Texts.FreeRewardLater : Texts.FreeRewardText),
+            Icon = rewards[0].Sign, Colour = rewards[0].Colour, Contents = [.. rewards.Select(face => (face.Sign, face.Colour, face.Value))],
+            Verb = free.CanClaim() ? Texts.Collect : Texts.HaveALook, Ends = free.IsInCooldown() ? free.GetCollectTime() : null,
+            Press = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
         };
     }
 

@@ -107,7 +107,7 @@ public partial class StoreScreen : UIScreen
         base.OnUpdate();
         // The day may turn while somebody stands before the shelves.
         Game.instance.storeManager.OnUpdate();
-        if (!mIsStale && !Array.Exists(cards, card => card.timerObject.Active && card.timer.isFinished)) return;
+        if (!mIsStale && !Array.Exists(cards, card => card.timerObject.Active && card.timer.isFinished) && !(lead.timerObject.Active && lead.timer.isFinished)) return;
         Refresh();
     }
 

@@ -1,0 +1,79 @@
+using Career;
+
+/// <summary>The free reward: what it brings, and either its button or the time until the next one.</summary>
+public class RetentionRewardsDialogBox : UIDialogBox
+{
+    public RewardCell[] rewards;
+    public Label text;
+    public UITextCountdown timer;
+    public Node timerObject;
+
+    private const int Most = 2;
+
+    private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Most), 16, Align.Centre).Along(140, 96, 24, 24).Loose();
+        dialog.Content.Space(288);
+        dialog.Title(Texts.FreeRewardTitle, centred: true);
+        dialog.Body(out text);
+        text.Horizontal = Align.Centre;
+        dialog.Action(out continueButton, Texts.Collect);
+        dialog.Panel.Row(row =>
+        {
+            row.Icon("clock", 22, Ink.Soft);
+            row.Text(out var left, "", Cut.LiveL);
+            timer = left.Node.Add<UITextCountdown>();
+            timer.text = left;
+        }, 10, Align.Centre).AlongFoot(56, 24, 24, 24).Loose().As(out timerObject);
+    });
+
+    public void Show()
+    {
+        Setup();
+        Open();
+    }
+
+    private void Setup()
+    {
+        var (state, offered) = (Free.GetFreeRewardState(), FreeRewardsManager.GetRewards());
+        for (var i = 0; i < rewards.Length; i++)
+        {
+            rewards[i].SetActive(i < offered.Count);
+            if (i < offered.Count) rewards[i].Setup(RewardFaces.Of(offered[i]), state == FreeRewardState.Collected ? RewardLook.Claimed : RewardLook.Ahead);
+        }
+        text.Say(state switch
+        {
+            FreeRewardState.Ready => Texts.FreeRewardText, FreeRewardState.Collected => Texts.FreeRewardLater, _ => Texts.FreeRewardInQueue,
+        });
+        continueButtonActive = continueButtonInteractable = state == FreeRewardState.Ready;
+        timerObject.SetActive(state == FreeRewardState.Collected);
+        timer.Set(Free.GetCollectTime(), UITextCountdown.TextUpdateRate.Seconds);
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (timerObject.ActiveSelf && !Free.IsInCooldown()) Setup();
+    }
+
+    public override void OnContinueButton()
+    {
+        continueButtonInteractable = false;
+        Free.ClaimFreeReward(payout =>
+        {
+            if (payout == null) Setup();
+            else payout.Fly(rewards[0].Node, Setup);
+        });
+    }
+
+    public override void OnBackButton()
+    {
+        Hide();
+        if (UIManager.instance.currentScreen is StoreScreen shop) shop.Refresh();
+    }
+}
