@@ -114,7 +114,7 @@ public sealed class FactoryScene : Component
         return node;
     }
 
-    private static MeshRenderer Show(Node parent, string name, MeshBuilder builder, Material material, bool shadows = true)
+    internal static MeshRenderer Show(Node parent, string name, MeshBuilder builder, Material material, bool shadows = true)
     {
         var part = new Node(name, parent).Add<MeshRenderer>();
         (part.Mesh, part.Material, part.CastsShadows) = (builder.Build(name), material, shadows);
@@ -572,14 +572,14 @@ public sealed class FactoryScene : Component
     // ---- Shapes ----
 
     /// <summary>Stands on its place.</summary>
-    private static void Box(MeshBuilder b, SKColor colour, Vector3 foot, Vector3 size)
+    internal static void Box(MeshBuilder b, SKColor colour, Vector3 foot, Vector3 size)
     {
         b.Color = colour;
         b.Box(foot + new Vector3(0, size.Y / 2, 0), size);
     }
 
     /// <summary>Flat on a wall, standing on its place; lit from behind, or dark glass.</summary>
-    private static void Pane(MeshBuilder b, Vector3 foot, Vector3 outward, float width, float height, SKColor colour, bool lit = true)
+    internal static void Pane(MeshBuilder b, Vector3 foot, Vector3 outward, float width, float height, SKColor colour, bool lit = true)
     {
         var right = Vector3.Cross(outward, Vector3.UnitY) * width / 2;
         var top = foot + new Vector3(0, height, 0);
@@ -596,7 +596,7 @@ public sealed class FactoryScene : Component
         else Pane(b, foot, outward, width, height, new(44, 52, 86), false);
     }
 
-    private static void Windows(MeshBuilder b, Vector3 foot, Vector3 outward, float width, int floors, float high, float bay, int seed)
+    internal static void Windows(MeshBuilder b, Vector3 foot, Vector3 outward, float width, int floors, float high, float bay, int seed)
     {
         var (count, right) = (Math.Max(1, (int)(width / bay)), Vector3.Cross(outward, Vector3.UnitY));
         for (var floor = 0; floor < floors; floor++)
@@ -604,7 +604,7 @@ public sealed class FactoryScene : Component
                 Window(b, foot + outward * .07f + right * ((i + .5f) / count - .5f) * width + new Vector3(0, floor * high + .45f, 0), outward, width / count - .3f, high - .95f, seed * 13 + floor * 17 + i * 3);
     }
 
-    private static void Beam(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float thick)
+    internal static void Beam(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float thick)
     {
         b.Color = colour;
         var part = new MeshBuilder { Color = colour };
@@ -612,7 +612,7 @@ public sealed class FactoryScene : Component
         b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.Look(to - from)) * Matrix4x4.CreateTranslation((from + to) / 2));
     }
 
-    private static void Lattice(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float wide)
+    internal static void Lattice(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float wide)
     {
         var ahead = Vector3.Normalize(to - from);
         var side = MathF.Abs(ahead.Y) > .9f ? Vector3.UnitX : Vector3.Normalize(Vector3.Cross(Vector3.UnitY, ahead));

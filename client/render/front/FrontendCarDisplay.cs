@@ -37,6 +37,8 @@ public sealed partial class FrontendCarDisplay : Component
     private FrontendCamera? mSelectedScreenCamera;
     private MeshRenderer mFloor = null!;
     private PitLaneSet mPitLane = null!;
+    private HomePlaces mPlaces = null!;
+    private BackdropType mBackdrop;
     private BackgroundType mSelectedBackground = BackgroundType.Default;
     private bool mIsSceneShown;
     private RenderTexture? mLoadingScreenTexture;
@@ -56,6 +58,7 @@ public sealed partial class FrontendCarDisplay : Component
         (mFloor.Mesh, mFloor.Material, mFloor.Mirrored, mFloor.CastsShadows) =
             (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         mPitLane = new PitLaneSet(frontendDisplay);
+        mPlaces = new HomePlaces(frontendDisplay);
         backgroundWeather = [null, mPitLane.Node.Add<FrontendWeather>()];
         podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
 
@@ -104,6 +107,7 @@ public sealed partial class FrontendCarDisplay : Component
         mIsSceneShown = true;
         SetMode(DisplayMode.Scene);
         UpdateCameraRect(pixelRect, isViewportRect);
+        mBackdrop = BackdropType.Unused;
         SetBackground(background);
         if (livery != null) customizedCar.SetLivery(livery, true);
     }
@@ -147,7 +151,7 @@ public sealed partial class FrontendCarDisplay : Component
     public void SetBackground(BackgroundType type)
     {
         mSelectedBackground = type;
-        mPitLane.Node.SetActive(type == BackgroundType.Default);
+        ShowBackdrop();
         mFloor.Node.SetActive(type is not (BackgroundType.Hidden or BackgroundType.Default));
         camera.Clear = type == BackgroundType.Simple ? CameraClear.Color : CameraClear.Sky;
         camera.ClearColor = SKColors.White;
@@ -161,7 +165,25 @@ public sealed partial class FrontendCarDisplay : Component
 
     /// <summary>0 clear to 1 pouring, where the car stands under a sky.</summary>
     public void SetWeather(float value) => backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Setup(value);
-    public void SetBackdrop(int index) => mFloor.Material!.Set("_BackdropIndex", new Vector4(index, 8, 0, 0));
+
+    /// <summary>Each series races from a larger place than the one before.</summary>
+    public static BackdropType BackdropOf(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
+
+    /// <summary>Where the car stands until the next page shows it.</summary>
+    public void SetBackdrop(int index)
+    {
+        mBackdrop = (BackdropType)index;
+        ShowBackdrop();
+    }
+
+    private void ShowBackdrop()
+    {
+        var outdoors = mSelectedBackground == BackgroundType.Default;
+        mPitLane.Node.SetActive(outdoors && HomePlaces.IsPitLane(mBackdrop));
+        if (outdoors && !HomePlaces.IsPitLane(mBackdrop)) mPlaces.Show(mBackdrop, Game.IsActive() ? Game.instance.player.teamName : "", UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber);
+        else mPlaces.Hide();
+    }
+
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
 
     /// <summary>The renderer draws at the resolution that the settings allow, from the next frame on.</summary>
@@ -175,7 +197,7 @@ public sealed partial class FrontendCarDisplay : Component
         UpdateMoments();
         if (mIsSceneShown)
         {
-            var air = mSelectedBackground == BackgroundType.Default ? PitLaneSet.Evening : Atmosphere.Room;
+            var air = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(mBackdrop) : Atmosphere.Room;
             air = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Over(air) ?? air;
             camera.Atmosphere = air with { Exposure = air.Exposure * RoomLight() };
         }

@@ -115,7 +115,7 @@ public partial class HomeScreen : UIScreen
         cars.Enable();
         if (display.camera.FieldOfView != WideView) _usualView = display.camera.FieldOfView;
         display.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures());
-        display.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);
+        display.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Place.currentSeriesID));
         display.SetWeather(0);
         (display.camera.Shift, display.camera.FieldOfView) = (CarPlace, WideView);
     }

@@ -46,7 +46,7 @@ public class MatchmakingScreen : UIScreen
         cars.Enable();
         cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures(), null, false);
         cars.carDisplay?.SetWeather(0);
-        cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);
+        cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropOf(Game.instance.player.playerChampionshipData.currentSeriesID));
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.FindingPlayers);
     }
 
