@@ -7,7 +7,7 @@ namespace CareerTool;
 public static class Cards
 {
     /// <summary>The drivers who are there when a career begins, with their ratings.</summary>
-    private static readonly (int Number, int Rating)[] Starters = [(18, 48), (40, 46), (25, 45), (41, 44)];
+    private static readonly (int Number, int Rating)[] Starters = [(18, 48), (40, 46), (25, 45), (41, 51)];
 
     private static readonly int[] RatingsPerStep = [-3, -1, 0, 1, 2, 4], EndGameRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 

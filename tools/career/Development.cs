@@ -242,9 +242,12 @@ public static class Development
             {
                 var family = Family(entry.Bonus);
                 var effect = EffectTexts[family];
+
+                // Money is counted in thousands, but told in full.
+                object told = family == FrontendBonuses.Type.Sponsor_Income ? $"{entry.Value * 1000:N0}" : entry.Value;
                 return new Project
                 {
-                    id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
+                    id = 10 * level + column, name = texts.Add(BonusTexts[family]), desc = texts.Add(effect, told, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
                     cost = Round2(200 * Math.Pow(Growth, 2 * level)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
                     notification = texts.Add(BonusTexts[family]), tweet = (int)Posts[family],
