@@ -99,6 +99,7 @@ public static class SampleCareer
                 return true;
             case EngineUpgradeDialogBox upgraded: upgraded.Show(game.inventoryManager.Engines[0], UpgradeEngine.UpgradeType.Performance, Workshop.PassedText(0, 999)); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
+            case UpgradePartDepartmentDialogBox department: department.Show(PartType.Brakes, _ => { }); return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
             case CustomEngineColourDialogBox colours: SampleFactory.GiveOwnEngine(); colours.Show(); return true;

@@ -5,6 +5,7 @@ public class PartDesignSelectionScreen : UIScreen
 {
     public CarStage stage;
     public Toggle brakesToggle, gearboxToggle, suspensionToggle;
+    public UIPartToggleInfo[] toggleInfo;
     public UIBuildPartWidget partToBuild;
 
     /// <summary>The department to look at next; none keeps the last one.</summary>
@@ -21,7 +22,10 @@ public class PartDesignSelectionScreen : UIScreen
             tabs.Tab(out gearboxToggle, Texts.Gearbox, "gearbox");
             tabs.Tab(out suspensionToggle, Texts.Suspension, "suspension");
         }).At(24, 88, 464, 40).Node.Add<SurfaceLook>().Kind = Surface.Panel;
+        toggleInfo = new UIPartToggleInfo[(int)PartType.Count];
+        for (var part = PartType.Brakes; part < PartType.Count; part++) new Ui(TabOf(part).Node).Add(out toggleInfo[(int)part]).Loose().Right(5, 3, 14, 14);
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
+        partToBuild.Changed = ShowMarkers;
         partToBuild.Lay(page);
     });
 
@@ -37,6 +41,11 @@ public class PartDesignSelectionScreen : UIScreen
                 if (on) partToBuild.Setup(type);
             });
         }
+    }
+
+    private void ShowMarkers()
+    {
+        for (var part = PartType.Brakes; part < PartType.Count; part++) toggleInfo[(int)part].Setup(part);
     }
 
     private Toggle TabOf(PartType part) => part switch { PartType.Brakes => brakesToggle, PartType.Gearbox => gearboxToggle, _ => suspensionToggle };
@@ -207,6 +216,7 @@ public class UIBuildPartWidget : Component
         ShowState(level);
         ShowDepartment(level);
         ShowEngineer();
+        Changed();
     }
 
     /// <summary>What the part can do, and how much better or worse each car would be with it.</summary>
@@ -305,6 +315,9 @@ public class UIBuildPartWidget : Component
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
 
+    /// <summary>The state of a department may be another one now.</summary>
+    public Action Changed { get; set; } = () => { };
+
     public void BuildPart()
     {
         _hasOrdered = true;
@@ -315,7 +328,10 @@ public class UIBuildPartWidget : Component
     private void LevelUp()
     {
         var (type, before) = (mPartType, Parts.GetBuilderData(mPartType)?.Level ?? 0);
-        Parts.LevelUpPart(type, 1, () => PartLevelUpScreen.Open(type, before));
+        if (UpgradePartDepartmentDialogBox.OffersMore(type)) UIManager.instance.dialogBoxManager.GetDialog<UpgradePartDepartmentDialogBox>()?.Show(type, Upgrade);
+        else Upgrade(1);
+
+        void Upgrade(int levels) => Parts.LevelUpPart(type, levels, () => PartLevelUpScreen.Open(type, before));
     }
 
     private void Again()

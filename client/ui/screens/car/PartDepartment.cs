@@ -1,0 +1,126 @@
+using Career;
+
+/// <summary>What a department's tab tells at one look: being built, finished, behind its department, or worn.</summary>
+public sealed class UIPartToggleInfo : UIElement
+{
+    public Icon marker;
+    private PartType partType;
+    private BuildingPart? mBuildingPart;
+
+    protected override void Layout(Ui ui) => ui.Icon(out marker, "", 14).Fill();
+
+    public void Setup(PartType type)
+    {
+        partType = type;
+        var parts = Game.instance.partsManager;
+        mBuildingPart = parts.GetBuildingPart(type);
+        var fitted = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, type)).OfType<Part>().ToArray();
+        var (sign, colour) =
+            mBuildingPart != null ? Workshop.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.Bone2)
+            : fitted.Any(part => part.isSpecPart) || !Workshop.IsOpen(type) ? ("", Theme.Bone2)
+            : fitted.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Bone2)
+            : fitted.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
+        marker.SetActive(sign.Length > 0);
+        (marker.Name, marker.Color) = (sign, colour);
+    }
+
+    private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } asNew
+        && (Workshop.WearColour(part.performance, asNew.Perf) == Theme.Bad || Workshop.WearColour(part.reliability, asNew.Rel) == Theme.Bad);
+
+    protected override void OnFrame()
+    {
+        if (marker.Name == "clock" && mBuildingPart is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero) Setup(partType);
+    }
+}
+
+/// <summary>A department can rise several levels at once, as far as they are open.</summary>
+public class UpgradePartDepartmentDialogBox : UIDialogBox
+{
+    public MachineStage part;
+    public Label title, upgradeText, performanceDelta, reliabilityDelta;
+    public Button decreaseLevel, increaseLevel;
+    public UIMainPurchaseButton purchaseButton;
+    private PartType _type;
+    private int mLevelIncrease = 1;
+    private Action<int> _upgrade = _ => { };
+
+    private static PartsManager Parts => Game.instance.partsManager;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        showFinanceTopBar = true;
+        dialog.Title(out title);
+        dialog.Content.Add(out part).Tall(200);
+        (part.Yaw, part.Swing) = (40, 14);
+        dialog.Content.Row(level =>
+        {
+            level.IconButton(out decreaseLevel, "back");
+            level.Text(out upgradeText, "", Cut.NameL, align: Align.Centre).Grow();
+            level.IconButton(out increaseLevel, "forward");
+        }).Tall(48);
+        dialog.Content.Row(gain =>
+        {
+            gain.Icon("speed", 22, Ink.Soft);
+            gain.Heading(out performanceDelta);
+            gain.Space(20);
+            gain.Icon("spanner", 22, Ink.Soft);
+            gain.Heading(out reliabilityDelta);
+        }, 8, Align.Centre).Tall(34);
+        dialog.Content.Add(out purchaseButton);
+        purchaseButton.showFinanceDialogBox = false;
+        dialog.Close(out var close);
+        backButtons = [close];
+        performanceDelta.Color = reliabilityDelta.Color = Theme.Good;
+    });
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        decreaseLevel.Clicked.Wire(() => Fill(mLevelIncrease - 1));
+        increaseLevel.Clicked.Wire(() => Fill(mLevelIncrease + 1));
+    }
+
+    /// <summary>The level after so many steps; none when it isn't there or not open yet.</summary>
+    private static PartBalanceData? Step(PartType type, int steps) =>
+        Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && Workshop.IsUnlocked(level) ? level : null;
+
+    /// <summary>Whether more than one level could be had now with what is in store.</summary>
+    public static bool OffersMore(PartType type) => Step(type, 2) != null
+        && Cost(type, 2).Index().All(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) >= item.Item);
+
+    private static int[] Cost(PartType type, int steps)
+    {
+        var sum = new int[9];
+        for (var step = 1; step <= steps; step++)
+            foreach (var (kind, amount) in (Step(type, step)?.DevItemCost ?? []).Index()) sum[kind] += amount;
+        return sum;
+    }
+
+    /// <param name="upgrade">Receives how many levels are wanted.</param>
+    public void Show(PartType type, Action<int> upgrade)
+    {
+        (_type, _upgrade) = (type, upgrade);
+        title.Say(Workshop.NameOf(type));
+        Fill(1);
+        Open();
+    }
+
+    private void Fill(int steps)
+    {
+        var level = Parts.GetBuilderData(_type)?.Level ?? 0;
+        if (steps < 1 || Step(_type, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(_type, level) is not { } now) return;
+        mLevelIncrease = steps;
+        part.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, (level + steps) / 5);
+        upgradeText.Say(Texts.Level, level + steps + 1);
+        (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
+        decreaseLevel.Interactable = steps > 1;
+        increaseLevel.Interactable = Step(_type, steps + 1) != null;
+        purchaseButton.Setup(new() { title = Texts.LevelUp, developmentItems = Cost(_type, steps), transactionType = Transaction.Type.Debit }, () =>
+        {
+            Hide();
+            _upgrade(steps);
+        }, true);
+    }
+
+    public override void OnBackButton() => Hide();
+}
