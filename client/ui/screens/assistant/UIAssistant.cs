@@ -74,7 +74,7 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnFrame()
     {
-        if ((_next -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete() || Live.player.playerChampionshipData.data == null) return;
+        if ((_next -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Live.player.playerChampionshipData.data == null) return;
         _next = Pause;
         Refresh();
         _hasLooked = true;
