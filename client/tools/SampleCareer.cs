@@ -98,6 +98,7 @@ public static class SampleCareer
                 done.Show();
                 return true;
             case EngineUpgradeDialogBox upgraded: upgraded.Show(game.inventoryManager.Engines[0], UpgradeEngine.UpgradeType.Performance, Workshop.PassedText(0, 999)); return true;
+            case EngineInfoDialogBox about: about.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
             case UpgradePartDepartmentDialogBox department: department.Show(PartType.Brakes, _ => { }); return true;
             case PartUnlockedDialogBox part: return part.Show();

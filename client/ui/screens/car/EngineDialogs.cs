@@ -96,6 +96,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
         else upgradeEngineWidget.Setup(engine);
         upgradeEngineWidget.upgradeButton.SetActive(false);
         upgradeEngineWidget.lockedObjects.SetActive(false);
+        upgradeEngineWidget.infoButton.SetActive(false);
     }
 
     public override void OnContinueButton()

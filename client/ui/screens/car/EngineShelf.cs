@@ -7,11 +7,12 @@ public sealed class UIEngineSelectionWidget : UIElement
     public const float Width = 320, Height = 396;
 
     public EngineCard engineInfoWidget;
-    public Button upgradeButton;
+    public Button upgradeButton, infoButton;
     public Node lockedObjects;
     public Label lockedSeriesNumber;
     private readonly HeadPicture[] _drivers = new HeadPicture[Team.CAR_COUNT];
     private Action _press = () => { };
+    private EngineInventoryItem? _engine;
 
     public EngineBalanceData? Data { get; private set; }
 
@@ -23,6 +24,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         {
             for (var car = 0; car < _drivers.Length; car++) faces.Put("Driver", out _drivers[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
+        ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).Right(4, 98, 40, 40);
         ui.Button(out upgradeButton, " ").Along(56, 340);
         ui.Row(locked =>
         {
@@ -31,12 +33,17 @@ public sealed class UIEngineSelectionWidget : UIElement
         }, 10, Align.Centre).Along(56, 340).As(out lockedObjects);
     }
 
-    protected override void OnCreate() => upgradeButton.Clicked.Wire(() => _press());
+    protected override void OnCreate()
+    {
+        upgradeButton.Clicked.Wire(() => _press());
+        infoButton.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<EngineInfoDialogBox>()?.Show(_engine!));
+    }
 
     /// <param name="does">What a press does; the engine that is chosen already says so and can't be pressed.</param>
     public void Setup(EngineInventoryItem engine, string does, bool chosen, Action press)
     {
-        (Data, _press) = (engine.data, press);
+        (Data, _press, _engine) = (engine.data, press, engine);
+        infoButton.SetActive(true);
         var custom = engine.isCustomEngine ? Game.instance.userDataManager.customEngine : null;
         Show(EngineLooks.Of(engine), EngineLooks.NameOf(engine), engine.data.NC, engine.performance, custom != null ? Game.instance.customEngineManager.GetMaxTopSpeed() : engine.maxPerformance,
             engine.reliability, engine.fuelEfficiency, engine.data.Traits.Count, engine.state.UpTraitIdxs.Count,
@@ -60,6 +67,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     public void Setup(EngineBalanceData engine)
     {
         Data = engine;
+        infoButton.SetActive(false);
         Show(EngineLooks.Of(engine), Localisation.Localise(engine.Name), engine.NC, engine.TopSpeedBase, engine.TopSpeedMax, engine.ReliabilityBase, engine.FuelEfficiencyBase, engine.Traits.Count, 0,
             [.. engine.EngineModes.Select(slot => slot.Ids[0])]);
         upgradeButton.SetActive(false);

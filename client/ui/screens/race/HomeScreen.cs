@@ -194,6 +194,7 @@ public partial class HomeScreen : UIScreen
             }
         GameUtility.SetActive(GmaButton, !rules.Newcomer && (UIScenes.HasClass(UIScreenType.GMAOverviewScreen) || Live.gmaManager.PlayerHasUnassignedStrat));
         GameUtility.SetOptionalTextIntValue(FriendsCounter, 0);
+        FriendsCounter.SetActive(FriendsCounter.Text != "0");
 
         _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.ExhibitionInfo, 2);
         TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);

@@ -175,7 +175,7 @@ public class DevItemsShortfallDialogBox : UIDialogBox
         var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);
         tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay}";
         descriptionText.Say(Texts.BuyMissingMaterials, toPay);
-        var whole = new Transaction(cost, false) { developmentItems = held };
+        var whole = new Transaction(cost, false) { developmentItems = held, title = Texts.Buy };
         whole.tokens += toPay;
         purchaseButton.showDevItemsOutOf = false;
         purchaseButton.Setup(whole, OnPurchase, true);

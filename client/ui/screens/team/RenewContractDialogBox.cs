@@ -9,7 +9,7 @@ public class RenewContractDialogBox : UIDialogBox
     private float mCloseTime;
     private int mIgnoreBackButton;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(640, 0, dialog =>
     {
         dialog.Sign("contract", Ink.Bad);
         dialog.Title(Texts.ContractsOver);
@@ -47,6 +47,9 @@ public class RenewContractDialogBox : UIDialogBox
     public void IncrementIgnoreBackButton() => mIgnoreBackButton++;
     public void DecrementIgnoreBackButton() => mIgnoreBackButton--;
 
+    /// <summary>While one contract is being paid, the money for it is no longer there for the other.</summary>
+    public void UpdateInteractibility(int remaining) => Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
+
     protected override void OnFrame()
     {
         base.OnFrame();
@@ -74,6 +77,8 @@ public class UIRenewDriverEntry : UIElement
     public UIDriver driver;
     public Node contractRenewdContainer;
     public UIPurchaseButton renewButton;
+    public Button swapButton;
+    private bool mIsPaying;
     private RenewContractDialogBox? mDialog;
     private DriverInventoryItem? mDriver;
 
@@ -89,8 +94,23 @@ public class UIRenewDriverEntry : UIElement
             row.Name(out driver.fullName).Grow().Shrinks(14);
             driver.fullName.Plain = true;
             row.Name(Texts.Renewed, Ink.Good).As(out contractRenewdContainer);
-            row.Add(out renewButton).Size(288, 48);
-        }, 16).Fill();
+            row.IconButton(out swapButton, "swap");
+            row.Add(out renewButton).Size(296, 48);
+        }, 12).Fill();
+    }
+
+    protected override void OnCreate() => swapButton.Clicked.Wire(OnSwapButton);
+
+    /// <summary>Somebody else can drive instead.</summary>
+    private void OnSwapButton()
+    {
+        mDialog?.Hide();
+        UIManager.instance.ChangeScreen(UIScreenType.CarScreen);
+    }
+
+    public void UpdateButtonInteractabilityForMoney(int money)
+    {
+        if (mDriver is { } card && Node.ActiveSelf) renewButton.SetInteractable(!mIsPaying && money >= card.contractSignCost);
     }
 
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
@@ -98,7 +118,9 @@ public class UIRenewDriverEntry : UIElement
         (mDriver, mDialog) = (card, dialog);
         driver.Setup(card);
         contractRenewdContainer.SetActive(false);
-        renewButton.SetActive(true);
+        mIsPaying = false;
+        GameUtility.SetActive([renewButton, swapButton], true);
+        renewButton.SetInteractable(true);
         renewButton.showFinanceDialogBox = false;
         renewButton.Setup(card.renewal, ShowConfirmContract, true);
     }
@@ -111,17 +133,21 @@ public class UIRenewDriverEntry : UIElement
     private void OnCanAffordRenew()
     {
         if (mDriver is not { } card) return;
+        mIsPaying = true;
         mDialog?.IncrementIgnoreBackButton();
-        renewButton.SetInteractable(false);
+        mDialog?.UpdateInteractibility(Game.instance.financeManager.money - card.contractSignCost);
         DriverContracts.RenewDriverContract(card, () => OnAnswer(true), () => OnAnswer(false));
     }
 
     private void OnAnswer(bool renewed)
     {
         mDialog?.DecrementIgnoreBackButton();
+        mIsPaying = false;
         contractRenewdContainer.SetActive(renewed);
-        renewButton.SetActive(!renewed);
-        renewButton.SetInteractable(!renewed);
+        GameUtility.SetActive([renewButton, swapButton], !renewed);
+
+        // Whoever is short of money now is led to it by the press.
+        mDialog?.UpdateInteractibility(int.MaxValue);
     }
 }
 

@@ -104,6 +104,7 @@ public class ReplaceStaffScreen : UIScreen
     {
         selectionText.Text = mCanReplaceBothDrivers ? $"{mCarIndex + 1}/2" : "1/1";
         driverToReplace.Setup(Team.GetCar(mCarIndex).driver, Texts.Leaves);
+        newDriver.CompareWith(Team.GetCar(mCarIndex).driver);
     }
 
     private void OnDriverChange()
@@ -154,7 +155,8 @@ public class ReplaceStaffScreen : UIScreen
 public class UIReplaceDriver : UIElement
 {
     public UIDriver driver;
-    public Label role;
+    public Label role, gain;
+    private DriverInventoryItem? _card;
 
     protected override void Layout(Ui ui)
     {
@@ -168,6 +170,7 @@ public class UIReplaceDriver : UIElement
             head.Plate(out role, "", Theme.Ink4).Fit(true, false).At(24, 20, 120, 26);
             head.Numeral(out driver.overall).At(24, 50, 140, 84);
             head.Name(out driver.rarity).At(150, 84, 180, 22);
+            head.Text(out gain, "", Cut.NameL).At(150, 58, 90, 26);
             head.Title(out driver.lastName).At(24, 134, 350, 44).Shrinks(24);
             driver.lastName.Plain = true;
         }).Along(184);
@@ -177,7 +180,20 @@ public class UIReplaceDriver : UIElement
 
     public void Setup(DriverInventoryItem? card, string what)
     {
+        _card = card;
         driver.Setup(card);
         role.Say(what);
+        gain.Text = "";
+    }
+
+    /// <summary>What he does better than another one, and what he doesn't.</summary>
+    public void CompareWith(DriverInventoryItem? other)
+    {
+        if (_card == null || other == null) return;
+        var more = _card.GetOverallStat() - other.GetOverallStat();
+        gain.Text = more == 0 ? "" : $"{more:+0;−0}";
+        gain.Color = more > 0 ? Theme.Good : Theme.Bad;
+        for (var i = 0; i < driver.driverStats.Length; i++)
+            driver.driverStats[i].ShowChange(_card.GetStat((DriverBalanceData.DriverStats)i) - other.GetStat((DriverBalanceData.DriverStats)i));
     }
 }

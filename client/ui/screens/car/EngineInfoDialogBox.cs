@@ -1,0 +1,83 @@
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>One of the team's engines in detail: whose cars it drives, and what each of its modes does.</summary>
+public class EngineInfoDialogBox : UIDialogBox
+{
+    private const int Modes = 6;
+
+    public UIEngineSelectionWidget engineCard;
+    public UIEngineModeInfo[] engineModeSlots;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(800, 0, dialog =>
+    {
+        dialog.Title(Texts.EngineModes);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Row(row =>
+        {
+            row.Add(out engineCard).Size(UIEngineSelectionWidget.Width, 324);
+            row.Column(list =>
+            {
+                list.Row(heads =>
+                {
+                    heads.Space();
+                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) heads.Text(out _, head, Cut.Small, Ink.Soft, Align.End).Wide(UIEngineModeInfo.Column).Shrinks(11);
+                }, 8).Tall(20);
+                engineModeSlots = list.Many<UIEngineModeInfo>(Modes);
+            }, 6).Grow();
+        }, 24, Align.Start).Tall(324);
+    });
+
+    public void Show(EngineInventoryItem engine)
+    {
+        engineCard.Setup(engine, "", true, () => { });
+        GameUtility.SetActive([engineCard.upgradeButton, engineCard.infoButton], false);
+        var modes = engine.allEngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || engine.IsEngineModeSlotUnlocked(place, choice)))).ToArray();
+        for (var i = 0; i < engineModeSlots.Length; i++)
+        {
+            engineModeSlots[i].SetActive(i < modes.Length);
+            if (i < modes.Length) engineModeSlots[i].Setup(modes[i].Item1, modes[i].Item2);
+        }
+        Open();
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
+
+/// <summary>What a mode does to power, fuel and the car, in one line. One that has to be unlocked first stands back.</summary>
+public sealed class UIEngineModeInfo : UIElement
+{
+    public const float Column = 84;
+
+    public Icon engineModeIcon;
+    public Label modeNameText, powerText, fuelBurnRateText, carWearText;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 42;
+        ui.Row(row =>
+        {
+            row.Icon(out engineModeIcon, "engine", 24);
+            row.Name(out modeNameText).Grow().Shrinks(13);
+            row.Text(out powerText, "", Cut.NameS, align: Align.End).Wide(Column).Shrinks(11);
+            row.Text(out fuelBurnRateText, "", Cut.NameS, align: Align.End).Wide(Column).Shrinks(11);
+            row.Text(out carWearText, "", Cut.NameS, align: Align.End).Wide(Column).Shrinks(11);
+        }, 8).Fill();
+    }
+
+    public void Setup(EngineMode mode, bool open)
+    {
+        engineModeIcon.Name = open ? "engine" : "lock";
+        engineModeIcon.Color = open ? UIColors.instance.GetEngineModeColor(mode) : Theme.Bone2;
+        modeNameText.Say(SimLocalisation.GetEningeModeID(mode));
+        powerText.Say(SimLocalisation.GetEningeModePowerID(mode));
+        fuelBurnRateText.Say(SimLocalisation.GetEningeModeFuelBurnID(mode));
+        carWearText.Say(SimLocalisation.GetEningeModeCarWearID(mode));
+        foreach (var label in (Label[])[modeNameText, powerText, fuelBurnRateText, carWearText]) label.Color = open ? Theme.Bone : Theme.Bone2;
+    }
+}

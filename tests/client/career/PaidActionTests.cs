@@ -1,0 +1,58 @@
+using Career;
+using Engine;
+using Tests.Interface;
+
+namespace Tests.CareerPages;
+
+/// <summary>Whatever costs money: what the button says is what is taken, and once.</summary>
+public class PaidActionTests : InterfaceTest
+{
+    private static readonly Dictionary<string, (UIScreenType Page, Func<UIScreen, UIPurchaseButton> Button)> Actions = new()
+    {
+        ["more people"] = (UIScreenType.HQScreen, page => ((HQScreen)page).staffWidget.upgradeStaffButton),
+        ["a bigger factory"] = (UIScreenType.HQScreen, page => ((HQScreen)page).levelWidget.upgradeHqButton),
+        ["a project"] = (UIScreenType.HQProjectsScreen, page => ((HQProjectsScreen)page).projectSummary.buildProjectButton),
+        ["a department"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.bestUpgradeButton),
+        ["a part"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.buildButton),
+    };
+
+    public static TheoryData<string> Names => [.. Actions.Keys];
+
+    [Theory, MemberData(nameof(Names))]
+    public void The_price_shown_is_taken_once_and_nobody_pays_with_less(string action)
+    {
+        var (page, find) = Actions[action];
+        Go(page);
+        Seconds(.5f);
+        var button = find(Manager.currentScreen!);
+        button.showFinanceDialogBox = false;
+        var price = int.Parse(string.Concat(button.currency.VisibleText.Where(char.IsDigit))) / UIConstants.MONEY_MULTIPLIER;
+        Assert.True(price > 0);
+
+        Have(price - 1);
+        button.OnButton();
+        Seconds(1);
+        Assert.Equal(price - 1, Stored());
+        Dialogs.GetDialog<MoneyDialogBox>()!.Hide();
+
+        Have(2 * price);
+        button.OnButton();
+        button.OnButton();
+        Seconds(1);
+        Assert.Equal(price, Stored());
+        Assert.Equal(price, Game.instance.financeManager.money);
+    }
+
+    private void Have(int money)
+    {
+        Run.Account.Arrange(call => call.Player[CurrencyType.Money] = money);
+        Game.instance.financeManager.SetMoney(money, false);
+    }
+
+    private int Stored()
+    {
+        var money = 0;
+        Run.Account.Arrange(call => money = call.Player.Money);
+        return money;
+    }
+}
