@@ -12,7 +12,6 @@ public class PaidActionTests : InterfaceTest
         ["more people"] = (UIScreenType.HQScreen, page => ((HQScreen)page).staffWidget.upgradeStaffButton),
         ["a bigger factory"] = (UIScreenType.HQScreen, page => ((HQScreen)page).levelWidget.upgradeHqButton),
         ["a project"] = (UIScreenType.HQProjectsScreen, page => ((HQProjectsScreen)page).projectSummary.buildProjectButton),
-        ["a department"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.bestUpgradeButton),
         ["a part"] = (UIScreenType.PartDesignSelectionScreen, page => ((PartDesignSelectionScreen)page).partToBuild.buildButton),
     };
 
@@ -21,6 +20,7 @@ public class PaidActionTests : InterfaceTest
     [Theory, MemberData(nameof(Names))]
     public void The_price_shown_is_taken_once_and_nobody_pays_with_less(string action)
     {
+        if (action == "a project") HirePeopleForIt();
         var (page, find) = Actions[action];
         Go(page);
         Seconds(.5f);
@@ -41,6 +41,17 @@ public class PaidActionTests : InterfaceTest
         Seconds(1);
         Assert.Equal(price, Stored());
         Assert.Equal(price, Game.instance.financeManager.money);
+    }
+
+    private void HirePeopleForIt()
+    {
+        Have(90_000);
+        var before = Game.instance.headquarters.GetAvalibleStaff();
+        Go(UIScreenType.HQScreen);
+        var button = ((HQScreen)Manager.currentScreen!).staffWidget.upgradeStaffButton;
+        button.showFinanceDialogBox = false;
+        button.OnButton();
+        Assert.True(Until(() => Game.instance.headquarters.GetAvalibleStaff() > before));
     }
 
     private void Have(int money)

@@ -27,6 +27,8 @@ public class UIPurchaseButton : UIElement
     private Action? mCanAffordAction;
     private bool mMakeUpDevItemShortfall, mIsStoreItem;
     private ButtonFace _face = null!;
+    private const double DoubleClick = .4;
+    private double _paidUntil;
 
     protected virtual bool IsMain => false;
 
@@ -213,6 +215,9 @@ public class UIPurchaseButton : UIElement
 
         void Confirm()
         {
+            // Two clicks are one: the answer to the first may change price and button.
+            if (Clock.RealTime < _paidUntil) return;
+            _paidUntil = Clock.RealTime + DoubleClick;
             if (showFinanceDialogBox && IsLarge(cost))
             {
                 dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
