@@ -10,6 +10,7 @@ public sealed class RaceRun : IDisposable
     private GameRun _run = null!;
     private readonly List<string> _errors = [];
     private static string _lastWarning = "";
+    private TimeSpan _ahead;
 
     public RaceRun(int seed = 5)
     {
@@ -33,9 +34,17 @@ public sealed class RaceRun : IDisposable
         Start();
     }
 
+    /// <summary>Races pass faster here than on the clock by which the backend judges them.</summary>
+    public void Rest()
+    {
+        var pause = TimeSpan.FromMinutes(15);
+        _ahead += pause;
+        Services.Current.Clock.Move(pause);
+    }
+
     private void Start()
     {
-        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English" });
+        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _ahead });
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
