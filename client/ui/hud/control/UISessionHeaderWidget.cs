@@ -19,7 +19,16 @@ public class UISessionHeaderWidget : UIElement
         row.Add(out weather).Tall(48);
     }, 8).Fill();
 
-    protected override void OnActivate() => mLapNumber = -1;
+    protected override void OnActivate()
+    {
+        mLapNumber = -1;
+
+        // Beginners and electric cars have one kind of tyres to think of; the graph still comes when there is water.
+        weather.SetActive(RaceDisplay.Race is not { IsElectric: true } && !IsFirstChampionship);
+    }
+
+    private static bool IsFirstChampionship => RaceDisplay.Shown == null && Game.IsActive() && Game.instance.localSimManager.quickRace == null
+        && Game.instance.player.playerChampionshipData.currentChampionship is { ID: 1 };
 
     protected override void OnFrame() => UpdateHeader();
 

@@ -230,10 +230,11 @@ public abstract class UISessionInfoAvoidance : UIElement
 
 public class UISessionDriverTargetInfo : UISessionInfoAvoidance
 {
-    private const float FadeSeconds = 1, PlaceWidth = 26;
+    private const float FadeSeconds = 1, PlaceWidth = 26, TyreSize = 16;
 
     public Graphic backing;
-    public Label positionLabel, driverNameLabel;
+    public Label positionLabel, driverNameLabel, gapLabel;
+    public UITyreWearIcon tyres;
     private ICarView? mVehicle;
     private int _position = -1;
 
@@ -248,6 +249,8 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         backing.Painter = Paint;
         ui.Text(out positionLabel, "", Cut.LiveS, align: Align.Centre).At(0, 0, PlaceWidth, Height);
         ui.Text(out driverNameLabel, "", Cut.NameS).At(34, 0, 140, Height);
+        ui.Text(out gapLabel, "", Cut.LiveS, Ink.Soft).At(0, 0, 60, Height);
+        ui.Add(out tyres).At(0, (Height - TyreSize) / 2, TyreSize, TyreSize);
         driverNameLabel.Plain = true;
     }
 
@@ -278,14 +281,40 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
             (Alpha, _position, mVehicle) = (0, -1, car);
             ResetInstant();
         }
-        if (car.Position == _position) return;
+        tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
+        var gap = RivalsGap(car);
+        if (car.Position == _position && gap == gapLabel.Text) return;
         _position = car.Position;
         positionLabel.Text = _position.ToString(Localisation.numberFormatter);
         positionLabel.Color = Theme.TextOn(car.TeamColour);
         driverNameLabel.Text = car.LastName;
         driverNameLabel.Color = car.IsPlayers ? Theme.OnBone : Theme.Bone;
+        gapLabel.Text = gap;
         Width = 34 + driverNameLabel.PreferredWidth + 8;
+        if (gap.Length > 0)
+        {
+            gapLabel.Node.Rect.TopLeft(Width, 0, 60, Height);
+            Width += gapLabel.PreferredWidth + 8;
+        }
+
+        // The consoles show the tyres of the own cars.
+        tyres.SetActive(!car.IsPlayers);
+        if (!car.IsPlayers)
+        {
+            tyres.Node.Rect.TopLeft(Width, (Height - TyreSize) / 2, TyreSize, TyreSize);
+            Width += TyreSize + 6;
+        }
         backing.Repaint();
+    }
+
+    /// <summary>How far a rival is from the car that the camera follows: that is the fight one looks at.</summary>
+    private static string RivalsGap(ICarView car)
+    {
+        if (car.IsPlayers || car.IsFollowed || RaceDisplay.Race is not { Lap: > 0 } race) return "";
+        foreach (var followed in race.Standings)
+            if (followed.IsFollowed)
+                return car.LapsBehindLeader == followed.LapsBehindLeader ? GameUtility.GetGapTimeText(car.GapToLeader - followed.GapToLeader, true) : "";
+        return "";
     }
 
     public override void UpdatePosition(Engine.Camera camera, Vector2 canvas)

@@ -55,14 +55,16 @@ public class WeatherLapForecast : UIElement
 
     public Label lapTitle;
     public Graphic sectors;
+    public UIWeatherIcon sky;
     private readonly float[] _water = new float[WeatherGraph.SectorsPerLap];
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Width = Wide;
-        ui.Put("Sectors", out sectors).Fill(0, 0, 0, 16);
+        ui.Put("Sectors", out sectors).Fill(0, 16, 0, 16);
         sectors.CatchesTouches = false;
         sectors.Painter = Paint;
+        ui.Add(out sky).Along(14);
         ui.Text(out lapTitle, "", Cut.Small, Ink.Faint).AlongFoot(16, 0, 3);
     }
 
@@ -70,6 +72,8 @@ public class WeatherLapForecast : UIElement
     {
         lapTitle.Text = (lapIndex + 1).ToString(Localisation.numberFormatter);
         for (var i = 0; i < _water.Length; i++) _water[i] = race.GetTrackWaterAt((lapIndex * _water.Length + i) / (float)(race.LapCount * _water.Length));
+        var middle = (lapIndex + .5f) / race.LapCount;
+        sky.SetIcon(race.GetRainAt(middle), race.GetCloudAt(middle));
         sectors.Repaint();
     }
 
@@ -126,16 +130,16 @@ public class NewWeatherForecastWidget : UIElement
         ui.Node.Add<SurfaceLook>().Kind = Surface.Row;
         ui.Box(box =>
         {
-            box.ScrollRow(out lapScroll, _ => { }, 0).Fill(8, 6, 46, 2);
+            box.ScrollRow(out lapScroll, _ => { }, 0).Fill(8, 4, 76, 2);
             lapScroll.Node.Get<Clip>()!.Reach = default;
             box.Put("Needle", out _needle).AlongLeft(2, 8 + needleOffset, 2, 14);
             _needle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
             _needle.CatchesTouches = false;
-            box.Small(out waterOnTrack, "", Ink.Bone).Right(6, 4, 36, 18);
+            box.Small(out waterOnTrack, "", Ink.Bone).Right(6, 6, 64, 18);
             waterOnTrack.Horizontal = Align.Centre;
-            tyres = box.Many<UITyreIcon>(1);
-            tyres[0].Node.Rect.TopRight(12, 24, 24, 24);
-        }).Tall(56).As(out graph);
+            box.Row(strip => tyres = strip.Many<UITyreIcon>(3), 2, Align.Centre).Right(6, 30, 64, 20);
+            foreach (var tyre in tyres) new Placed(tyre.Node).Size(20, 20);
+        }).Tall(66).As(out graph);
         ui.Column(rows =>
         {
             for (var i = 0; i < 2; i++)
@@ -191,12 +195,12 @@ public class NewWeatherForecastWidget : UIElement
     private void SetRecommendedTyre(IRaceView race)
     {
         waterOnTrack.Text = $"{(int)(race.TrackWater * 100)}%";
-        tyres[0].SetTyre(WeatherGraph.BestTread(race.TrackWater) switch
-        {
-            Tread.LightTread => Compound.Intermediate,
-            Tread.HeavyTread => Compound.Wet,
-            _ => race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer[0] ?? Compound.Soft,
-        });
+        var (tread, offer) = (WeatherGraph.BestTread(race.TrackWater), race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer);
+
+        // On a dry track any of the race's three will do, and each has its time.
+        for (var i = 0; i < tyres.Length; i++) tyres[i].SetActive(i == 0 || tread == Tread.Slick);
+        if (tread != Tread.Slick) tyres[0].SetTyre(tread == Tread.LightTread ? Compound.Intermediate : Compound.Wet);
+        else for (var i = 0; i < tyres.Length; i++) tyres[i].SetTyre(offer != null && i < offer.Count ? offer[i] : Compound.Soft + i);
     }
 
     private void Show(bool show)

@@ -8,7 +8,7 @@ public class UIStrategy : UIElement
     [NotBuilt("Rows have no room for it.")] public Label? tip;
     public StrategyPicture image;
     public Node[] bannedObjects = [];
-    [NotBuilt("Only faces that say it themselves have one.")] public Label? bannedTimeRemaining;
+    [NotBuilt("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
     private int mLastSecond = -1;
     private BanType mCurrentlyBannedType = BanType.None;
 
@@ -101,7 +101,12 @@ public class UIStrategyOption : UIStrategy
             chosen.Text(out _, Texts.OnThisCar, Cut.NameS, Ink.Good);
         }, 6, Align.End).Right(16, 22, 180, 22).As(out var here);
         ui.Text(out otherDriverName, "", Cut.NameS, Ink.Soft, Align.End).Right(154, 24, 170, 18).Shrinks(12).As(out var there);
-        ui.Plate(out _, Texts.StrategyBanned, Theme.Bad).Right(9, 20, 112, 26).As(out bannedButtonObject);
+        ui.Row(ban =>
+        {
+            ban.Icon("clock", 14, Ink.Bad);
+            ban.Text(out var left, "", Cut.NameS);
+            bannedTimeRemaining = left;
+        }, 6, Align.End).Right(16, 22, 180, 22).As(out bannedButtonObject);
         ui.Icon("check", 24, Ink.Good).Right(136, 21, 24, 24).As(out var picked);
         ui.Row(locked =>
         {
