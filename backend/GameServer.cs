@@ -260,6 +260,9 @@ public sealed partial class GameServer : IDisposable
                 GetStoreItemsRequest store => With(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Boards.Top(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Boards.Around(session, board, player),
+                StartEventsRequest start => EventCollector.Start(session, player, start),
+                EventPackageRequest package => EventCollector.Take(session, player, package),
+                ForgetEventsRequest forget => EventCollector.Forget(session, player, forget),
                 PurchaseItemRequest purchase => Once(session, player, purchase.CallId, call => Shop.Purchase(call, purchase)),
                 _ => With(session, player, call => AnswerFromRecord(request, call.Player)),
             };

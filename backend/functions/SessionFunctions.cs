@@ -141,6 +141,7 @@ public static class SessionFunctions
     {
         profile = GameServer.Profile(call.Player, own: true), data = call.Player.PublicData(), balances = call.Player.Balances(),
         items = call.Player.Items, statistics = call.Player.Statistics.Current(),
+        events = EventCollector.All(call.Session, call.Player.Id),
     };
 
     [ServerFunction("GDPR_DeleteAccount")]

@@ -24,6 +24,9 @@ public sealed class PostgresStorage : IStorage
         CREATE TABLE IF NOT EXISTS statistics (player TEXT, name TEXT, version INTEGER, value INTEGER NOT NULL, PRIMARY KEY (player, name, version));
         CREATE TABLE IF NOT EXISTS tallies (name TEXT, version INTEGER, value INTEGER NOT NULL, PRIMARY KEY (name, version));
         CREATE TABLE IF NOT EXISTS replies (player TEXT, call TEXT, reply TEXT NOT NULL, at BIGINT NOT NULL, PRIMARY KEY (player, call));
+        CREATE TABLE IF NOT EXISTS event_sources (player TEXT, source TEXT, key TEXT NOT NULL, PRIMARY KEY (player, source));
+        CREATE TABLE IF NOT EXISTS events (player TEXT, source TEXT, at BIGINT, type TEXT, session TEXT NOT NULL, body TEXT NOT NULL,
+            PRIMARY KEY (player, source, at, type));
         """;
 
     private const int Tries = 20;

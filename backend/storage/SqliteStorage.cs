@@ -26,6 +26,9 @@ public sealed class SqliteStorage : IStorage, ISession
             PRIMARY KEY (player, name, version)) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS tallies (name TEXT, version INTEGER, value INTEGER NOT NULL, PRIMARY KEY (name, version)) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS replies (player TEXT, call TEXT, reply TEXT NOT NULL, at INTEGER NOT NULL, PRIMARY KEY (player, call)) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS event_sources (player TEXT, source TEXT, key TEXT NOT NULL, PRIMARY KEY (player, source)) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS events (player TEXT, source TEXT, at INTEGER, type TEXT, session TEXT NOT NULL, body TEXT NOT NULL,
+            PRIMARY KEY (player, source, at, type)) WITHOUT ROWID;
         """;
 
     private readonly Lock _turn = new();

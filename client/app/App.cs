@@ -109,6 +109,7 @@ public sealed class App : Component
         framerateManager.Update();
         if (mProcessPlayfabQueue) PlayFabUtils.ProcessQueuedCloudScriptRequests();
         adverts.OnUpdate();
+        TallyhornManager.Update();
         playfabAccountManager.Update();
     }
 
@@ -125,6 +126,7 @@ public sealed class App : Component
         mApplicationOutOfFocus = Services.Current.Clock.UtcNow;
         mHasBeenOutOfFocus = true;
         mProcessPlayfabQueue = false;
+        TallyhornManager.OnPause(true);
         if (!Game.IsActive()) return;
         notifications.ScheduleNotifications();
         Game.instance.tutorialManager?.UploadTooltipData();
@@ -134,6 +136,7 @@ public sealed class App : Component
     {
         var now = Services.Current.Clock.UtcNow;
         notifications.ClearAllNotifications();
+        TallyhornManager.OnPause(false);
         if (mHasBeenOutOfFocus)
         {
             mHasBeenOutOfFocus = false;
@@ -167,6 +170,7 @@ public sealed class App : Component
         LeaveRace();
         PlayFabUtils.FlushQueuedRequests();
         analyticsManager.OnExit();
+        TallyhornManager.OnPause(true);
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);

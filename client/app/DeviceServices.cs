@@ -26,30 +26,6 @@ public sealed class AnalyticsManager
     public void OnExit() { }
 }
 
-/// <summary>Nothing of what the player does is measured.</summary>
-[NotYet("Usage statistics")]
-public static class TallyhornManager
-{
-    public enum VCPurchaseEvent
-    {
-        TeamChangeName, RaceEntryFee, CardUpgrade, HQUpgrade, EngineColor, EngineUpgrade, DriverContract, DriverRenewal,
-        DriverSkipCooldown, DriverRespec, DriverXP, DilemmaOutcome, DevCurrency, CarCosmetic,
-    }
-
-    public enum VCEarningEvent
-    {
-        EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards, SeasonPassRewards, FacebookLinkRewards,
-    }
-
-    public static void OnPlayfabStart() { }
-    public static void OnPlayerLogout() { }
-    public static void OnMatchStart() { }
-    public static void OnMatchEnd() { }
-    public static void SaveCurrencyDataSnapshot() { }
-    public static void OnVirtualCurrencyPurchaseEvent(Enum kind, object currency, int amount = 0, bool useSnapshot = false) { }
-    public static void OnVirtualCurrencyEarningEvent(Enum kind, object currency, int amount) { }
-}
-
 [NotYet("Profile pictures of friends")]
 public sealed class FacebookHelper
 {

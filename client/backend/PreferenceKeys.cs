@@ -17,6 +17,9 @@ public static class PreferenceKeys
     /// <summary>Which posts the player has read, by what they are about.</summary>
     public const string SeenPosts = "SeenPosts";
 
+    /// <summary>Whether the player lets us record how he plays (1 yes, 0 no), as whom, and who is still to be forgotten.</summary>
+    public const string UsageEvents = "UsageEvents", UsageSource = "UsageSource", UsageForget = "UsageForget";
+
     /// <summary>A race that ended while the backend could not be told.</summary>
     public const string UnsentRaceResult = "UnsentRaceResult";
 

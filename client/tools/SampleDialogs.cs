@@ -24,6 +24,7 @@ public static class SampleDialogs
                 mail.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
                 mail.emailInputField.Text = "ines@corvane.example";
                 break;
+            case UsageDialogBox usage: usage.Show(); break;
             case ConfirmContractPopup sure: sure.Show(Game.instance.player.team.driver1!, () => { }); break;
             case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistant.OpenAssistant(); break;
             case TweetDialogBox post: SampleTalk.Show(post); break;

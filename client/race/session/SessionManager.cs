@@ -227,6 +227,7 @@ public sealed partial class SessionManager
         mCircuit?.CalculateChevrons();
         Game.instance.player.team.ClearStoredRacingVehicles();
         raceDirector.StartSession();
+        TallyhornManager.OnMatchStart();
     }
 
     public void SetEndCondition(EndCondition inCondition) => mEndCondition = inCondition;

@@ -16,7 +16,7 @@ public class PreferencesScreen : UIScreen
     public Button languageLeftButton, languageRightButton, vibrationButtonLeft, vibrationButtonRight;
     public Node[] languageCounters, vibrationCounters;
     public Label languageLabel, vibrationLevelLabel, notificationButtonText, notificationSubTextOn, notificationSubTextOff, versionLabel, facebookLoginButtonLabel, playFabIDLabel;
-    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle, targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle;
+    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle, targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle, usageToggle;
     public Toggle devHqNotificationsToggle, sponsorNotificationsToggle, tournamentNotificationsToggle, FriendsOnNotificationsToggle;
     public Node devHqNotificationContainer, sponsorNotificationContainer, tournamentNotificationContainer, friendsOnNotificationContainer;
     public UIArrowSelection qualitySelection;
@@ -87,6 +87,7 @@ public class PreferencesScreen : UIScreen
             rows.Button(out termsOfServiceButton, Texts.TermsOfService, Texts.Read);
             rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read).As(out dropRatesRow);
             rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).As(out measurementsRow);
+            rows.Switch(out usageToggle, Texts.UsageSwitch);
             rows.Row(Texts.Version, row => row.Words(out versionLabel, "", Ink.Soft));
             rows.Row(Texts.PlayerNumber, row => row.Words(out playFabIDLabel, "", Ink.Soft));
         });
@@ -126,6 +127,7 @@ public class PreferencesScreen : UIScreen
         termsOfServiceButton.Clicked.Add(OnTermsOfServiceButton);
         dropRatesButton.Clicked.Add(OnDropRatesButton);
         enginePrivacyPolicy.Clicked.Add(OnEnginePrivacyPolicy);
+        usageToggle.Changed.Add(UsageConsent.Answer);
         creditsButton.Clicked.Add(OnCreditsButton);
         benchmarkButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen));
         facebookLoginButton.Clicked.Add(OnFaceBookLoginButton);
@@ -155,6 +157,7 @@ public class PreferencesScreen : UIScreen
         qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
         versionLabel.Text = Backend.Version;
         playFabIDLabel.Text = UIGame.Current.PlayerId;
+        usageToggle.SetQuietly(UsageConsent.IsGiven);
         LoadTargetedAdsState();
         LoadNotificationStates();
         RefreshNotificationState();

@@ -88,7 +88,11 @@ public partial class HomeScreen : UIScreen
         Live.player.team.RefreshTraits();
         HeadquartersUpgrade.CheckRefreshTimers(null);
         if (Live.tutorialManager.TryResumeTutorial()) return false;
-        if (!Live.popupNotificationQueue.HasUnshownNotifications && App.IsActive()) App.instance.notifications.AskForPermission();
+        if (!Live.popupNotificationQueue.HasUnshownNotifications && App.IsActive())
+        {
+            if (UsageConsent.IsDue) UIManager.instance.dialogBoxManager.GetDialog<UsageDialogBox>()?.Show();
+            else App.instance.notifications.AskForPermission();
+        }
         Live.popupNotificationQueue.ShowNextNotification();
         SeasonPassWidget.Setup();
         return true;

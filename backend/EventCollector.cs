@@ -1,0 +1,97 @@
+using System.Security.Cryptography;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Career;
+
+namespace Backend;
+
+/// <summary>One thing that a player did, as it is kept.</summary>
+public sealed record KeptEvent(DateTime At, string Type, string Session, string Body);
+
+/// <summary>
+/// Keeps what happened in the games of those who said yes. A package that is sent again, because its answer got lost, adds
+/// nothing.
+/// </summary>
+public static class EventCollector
+{
+    private const int LargestBody = 200_000, EventsPerPackage = 20, LongestType = 50, SourcesPerPlayer = 10, EventsPerSource = 50_000;
+
+    public static EventsKeyReply Start(ISession session, string player, StartEventsRequest request)
+    {
+        if (!Guid.TryParse(request.Source, out _)) throw Refused("No name of an installation.");
+        if (KeyOf(session, player, request.Source) is { } known) return new() { Key = known };
+        if (session.Query("SELECT count(*) FROM event_sources WHERE player = $1", row => row.GetInt64(0), player)[0] >= SourcesPerPlayer)
+            throw Refused("Too many installations.");
+        var key = new Guid(RandomNumberGenerator.GetBytes(16)).ToString();
+        session.Execute("INSERT INTO event_sources VALUES ($1, $2, $3)", player, request.Source, key);
+        return new() { Key = key };
+    }
+
+    public static DoneReply Forget(ISession session, string player, ForgetEventsRequest request)
+    {
+        session.Execute("DELETE FROM events WHERE player = $1 AND source = $2", player, request.Source);
+        session.Execute("DELETE FROM event_sources WHERE player = $1 AND source = $2", player, request.Source);
+        return new();
+    }
+
+    public static DoneReply Take(ISession session, string player, EventPackageRequest package)
+    {
+        if (package.Body.Length > LargestBody) throw Refused("The package is too large.");
+        if (KeyOf(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw Refused("The package is nobody's.");
+        foreach (var entry in Read(package))
+            session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, package.Source,
+                Calendar.Milliseconds(entry.At), entry.Type, entry.Session, entry.Body);
+
+        // Nobody fills the disk with them.
+        session.Execute("DELETE FROM events WHERE player = $1 AND source = $2 AND at < "
+            + "(SELECT at FROM events WHERE player = $1 AND source = $2 ORDER BY at DESC LIMIT 1 OFFSET $3)", player, package.Source, EventsPerSource);
+        return new();
+    }
+
+    public static List<KeptEvent> All(ISession session, string player) =>
+        session.Query("SELECT at, type, session, body FROM events WHERE player = $1 ORDER BY at", Read, player);
+
+    public static List<KeptEvent> All(ISession session) => session.Query("SELECT at, type, session, body FROM events ORDER BY at", Read);
+
+    private static KeptEvent Read(System.Data.Common.DbDataReader row) =>
+        new(Calendar.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
+
+    private static string? KeyOf(ISession session, string player, string source) =>
+        session.Query("SELECT key FROM event_sources WHERE player = $1 AND source = $2", row => row.GetString(0), player, source).FirstOrDefault();
+
+    private static bool IsSigned(EventPackageRequest package, string key) => CryptographicOperations.FixedTimeEquals(
+        Encoding.UTF8.GetBytes(Checksum(package.Body, key)), Encoding.UTF8.GetBytes(package.Checksum));
+
+    public static string Checksum(string body, string key) => Convert.ToBase64String(HMACSHA1.HashData(Encoding.UTF8.GetBytes(key), Encoding.UTF8.GetBytes(body)));
+
+    /// <summary>All of them, or none of a package that has another shape.</summary>
+    private static List<KeptEvent> Read(EventPackageRequest package)
+    {
+        try
+        {
+            var whole = JsonNode.Parse(package.Body)!.AsObject();
+            var sender = whole["global_parameters"]!.AsObject();
+            if ((string?)sender["user_id"] != package.Source) throw Refused("The package is somebody else's.");
+            var session = (string?)sender["session_id"] ?? "";
+            var events = new List<KeptEvent>();
+            foreach (var (type, list) in whole["events"]!.AsObject())
+                foreach (var entry in list!.AsArray())
+                {
+                    var body = entry!.AsObject();
+                    var at = new DateTime((long)body["timestamp"]! * TimeSpan.TicksPerMillisecond, DateTimeKind.Utc);
+                    body.Remove("timestamp");
+                    body.Remove("event_age");
+                    events.Add(new(at, type, session, body.ToJsonString()));
+                }
+            if (events.Count > EventsPerPackage || session.Length > 36 || events.Exists(entry => entry.Type.Length is 0 or > LongestType)) throw Refused("The package has another shape.");
+            return events;
+        }
+        catch (Exception error) when (error is JsonException or InvalidOperationException or FormatException or NullReferenceException or ArgumentException or OverflowException)
+        {
+            throw Refused("The package has another shape.");
+        }
+    }
+
+    private static BackendFailure Refused(string why) => new(BackendErrorCode.InvalidRequest, why);
+}

@@ -1,0 +1,33 @@
+using System.Collections;
+using System.Globalization;
+using System.Text;
+
+/// <summary>JSON without a space, in plain letters: both ends compute a checksum over it.</summary>
+public static class EventJson
+{
+    public static string Write(IEnumerable<KeyValuePair<string, object>> members) => $"{{{Members(members)}}}";
+    public static string Members(IEnumerable<KeyValuePair<string, object>> members) => string.Join(',', members.Select(member => $"{Quote(member.Key)}:{Value(member.Value)}"));
+
+    private static string Value(object value) => value switch
+    {
+        string text => Quote(text),
+        bool on => on ? "true" : "false",
+        double number => number.ToString("R", CultureInfo.InvariantCulture),
+        IEnumerable list => $"[{string.Join(',', list.Cast<object>().Select(Value))}]",
+        IFormattable number => number.ToString(null, CultureInfo.InvariantCulture),
+        _ => Quote($"{value}"),
+    };
+
+    public static string Quote(string text)
+    {
+        var quoted = new StringBuilder("\"", text.Length + 2);
+        foreach (var letter in text)
+            quoted.Append(letter switch
+            {
+                '"' => "\\\"", '\\' => "\\\\", '\b' => "\\b", '\f' => "\\f", '\n' => "\\n", '\r' => "\\r", '\t' => "\\t",
+                >= ' ' and <= '~' => letter.ToString(),
+                _ => $"\\u{(int)letter:x4}",
+            });
+        return quoted.Append('"').ToString();
+    }
+}

@@ -1,0 +1,135 @@
+using System.Runtime.InteropServices;
+using Career;
+using Harbrook.TallyhornEvents;
+
+/// <summary>Turns what happens in the game into usage events. Without the player's yes there is no library, and nothing is built.</summary>
+public static class TallyhornManager
+{
+    public enum VCPurchaseEvent
+    {
+        TeamChangeName, RaceEntryFee, CardUpgrade, HQUpgrade, EngineColor, EngineUpgrade, DriverContract, DriverRenewal,
+        DriverSkipCooldown, DriverRespec, DriverXP, DilemmaOutcome, DevCurrency, CarCosmetic,
+    }
+
+    public enum VCEarningEvent
+    {
+        EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards, SeasonPassRewards, FacebookLinkRewards,
+    }
+
+    internal sealed class State(Tallyhorn library)
+    {
+        public readonly Tallyhorn Library = library;
+        public readonly TallyhornBusinessLayer Business = new(library, new TallyhornBusinessLayerDelegate());
+        public int[]? Balances;
+    }
+
+    private static State? Current => Services.Current.UsageEvents;
+    private static FinanceManager Wallet => Game.instance.financeManager;
+
+    // ---- Life ----
+
+    /// <summary>The player has logged in, so there is somebody to send to.</summary>
+    public static void OnPlayfabStart()
+    {
+        UsageConsent.SendForgetting();
+        if (UsageConsent.Source is not { } source) return;
+        if (Current == null)
+        {
+            Services.Current.UsageEvents = new(new Tallyhorn(World.Current.Options.DataFolder, source, new CollectorHandler()));
+            Current!.Business.Setup();
+        }
+        PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
+        {
+            if (UsageConsent.Source == source && Current is { } state) state.Library.Environment = new(source, reply.Key);
+            else UsageConsent.Forget(source);
+        }, _ => { });
+    }
+
+    public static void Update() => Current?.Library.Update(Clock.RealTime);
+    public static void OnPause(bool paused) => Current?.Business.OnPause(paused);
+
+    /// <summary>The player has taken his yes back.</summary>
+    public static void End()
+    {
+        Current?.Library.Dispose();
+        Services.Current.UsageEvents = null;
+    }
+
+    public static void OnPlayerLogout() => QueueTallyhornEvent(() => new Session());
+    public static void OnMatchStart() => Current?.Business.OnMatchStart();
+    public static void OnMatchEnd() => Current?.Business.OnMatchEnd();
+
+    internal static void QueueTallyhornEvent(Func<TallyhornEvent> build)
+    {
+        if (Current is { } state) build().Queue(state.Library);
+    }
+
+    // ---- Money ----
+
+    /// <summary>Before the backend's answer changes the balances.</summary>
+    public static void SaveCurrencyDataSnapshot()
+    {
+        if (Current is { } state) state.Balances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Wallet.Get((CurrencyType)type))];
+    }
+
+    public static int GetCurrencyDiffFromSnapshot(CurrencyType currency, int amount) =>
+        Current?.Balances is { } before && (uint)currency < (uint)before.Length ? amount - before[(int)currency] : 0;
+
+    public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool useSnapshot = false) =>
+        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", currency, useSnapshot ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
+
+    public static void OnVirtualCurrencyEarningEvent(VCEarningEvent kind, CurrencyType currency, int amount) =>
+        QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), $"{kind}", currency, amount));
+
+    private static VirtualCurrencyEvent Fill(VirtualCurrencyEvent entry, string product, CurrencyType currency, int amount)
+    {
+        (entry.ProductId, entry.ProductFamily, entry.CurrencyName, entry.CurrencyAmount) = (product, product, $"{currency}", amount);
+        (entry.ScBalance, entry.HcBalance) = (Wallet.money, Wallet.tokens);
+        return entry;
+    }
+}
+
+/// <summary>Builds the events that are due by the clock.</summary>
+public sealed class TallyhornBusinessLayerDelegate : IBusinessLayerDelegate
+{
+    private static string Platform => OperatingSystem.IsWindows() ? "windows" : OperatingSystem.IsMacOS() ? "osx" : "linux";
+
+    public void ReportInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new Init
+    {
+        LoginType = "Guest", Platform = Platform, GameVersion = VersionUtility.GetVersion(),
+        AbTestName = App.instance.playfabAccountManager.GetExperimentVariants(), Variant = App.instance.playfabAccountManager.GetExperimentVariables(),
+    });
+
+    public void ReportClientInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new ClientInit
+    {
+        AdvertisingTrackingEnabled = false, BundleId = "undercut", ClientGameVersion = VersionUtility.GetVersion(), ClientModuleVersion = "1.0.0-desktop",
+        DeviceArchitecture = $"{RuntimeInformation.ProcessArchitecture}", DeviceDisplayHeight = World.Current.Height, DeviceDisplayWidth = World.Current.Width,
+        DeviceId = UsageConsent.Source ?? "", DeviceLanguage = $"{Localisation.currentLanguage}", DeviceNrCores = Environment.ProcessorCount,
+        DeviceRam = GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20, OsVersion = RuntimeInformation.OSDescription, Timezone = Timezone(),
+    });
+
+    private static string Timezone()
+    {
+        var offset = TimeZoneInfo.Local.GetUtcOffset(Services.Current.Clock.UtcNow);
+        return $"GMT{(offset < TimeSpan.Zero ? '-' : '+')}{offset:hh\\:mm}";
+    }
+
+    public void ReportSessionEvent(long seconds) => TallyhornManager.QueueTallyhornEvent(() => new Session { SessionLength = seconds });
+
+    public void ReportMatchEvent(Guid match, long seconds) => TallyhornManager.QueueTallyhornEvent(() =>
+    {
+        var place = Game.instance.player.playerChampionshipData;
+        return new Match
+        {
+            MatchId = $"{match}", Duration = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = place.currentSeriesID,
+            ChampionshipId = place.currentChampionshipID,
+            RacePositionsResults = [.. Game.instance.sessionManager.eventResultsManager.driverResults
+                .Where(result => result.driver.IsPlayersDriver()).Select(result => (object)result.racePosition)],
+        };
+    });
+}
+
+public sealed partial class Services
+{
+    internal TallyhornManager.State? UsageEvents { get; set; }
+}

@@ -1,0 +1,32 @@
+/// <summary>Asks once whether the game may record how it is played. Both answers weigh the same.</summary>
+public class UsageDialogBox : UIDialogBox
+{
+    public Label keeper;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Title(Texts.UsageQuestion);
+        dialog.Body(Texts.UsageInfo);
+        dialog.Body(out keeper);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.No).Button()];
+            continueButton = buttons.Second(Texts.Yes).Button();
+        });
+    });
+
+    public void Show()
+    {
+        keeper.Say(UsageConsent.Keeper);
+        Open();
+    }
+
+    public override void OnContinueButton() => Answer(true);
+    public override void OnBackButton() => Answer(false);
+
+    private void Answer(bool yes)
+    {
+        UsageConsent.Answer(yes);
+        Hide();
+    }
+}

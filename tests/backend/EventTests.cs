@@ -1,0 +1,40 @@
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>The collector of usage events.</summary>
+public sealed class EventTests : IDisposable
+{
+    private readonly TestCareer _career = new();
+    private readonly string _source = $"{Guid.NewGuid()}";
+
+    public void Dispose() => _career.Dispose();
+
+    private string Body(string user) => "{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"" + user + "\",\"session_id\":\"s\"},\"events\":"
+        + "{\"session\":[{\"timestamp\":63900000000000,\"event_age\":1,\"session_length\":42},{\"timestamp\":63900000000001,\"event_age\":0}]}}";
+
+    private List<KeptEvent> Kept => _career.Server.Storage.Transaction(EventCollector.All);
+
+    [Fact]
+    public void Each_event_is_kept_once_until_its_sender_wants_to_be_forgotten()
+    {
+        var key = _career.Ask(new StartEventsRequest(_source)).Key;
+        Assert.Equal(key, _career.Ask(new StartEventsRequest(_source)).Key);
+        for (var i = 0; i < 2; i++) _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source)));
+        Assert.Equal(["{\"session_length\":42}", "{}"], Kept.Select(entry => entry.Body));
+
+        _career.Ask(new ForgetEventsRequest(_source));
+        Assert.Empty(Kept);
+        Assert.Throws<AskFailed>(() => _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(Body(_source), key), Body(_source))));
+    }
+
+    [Fact]
+    public void A_package_with_a_wrong_checksum_sender_or_shape_is_refused_whole()
+    {
+        var key = _career.Ask(new StartEventsRequest(_source)).Key;
+        foreach (var (body, with) in new[] { (Body(_source), "another"), (Body("somebody"), key), ("[]", key), ("{\"events\":7}", key), (Body(_source).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })
+            Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<AskFailed>(() => _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(body, with), body))).Error.Code);
+        Assert.Empty(Kept);
+    }
+}

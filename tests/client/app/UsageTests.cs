@@ -1,0 +1,100 @@
+using Backend;
+using Career;
+using Engine;
+using Harbrook.TallyhornEvents;
+
+namespace Tests;
+
+/// <summary>What is recorded of the player, in the whole game with its backend.</summary>
+public sealed class UsageTests : IDisposable
+{
+    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-usage-").FullName;
+
+    public void Dispose() => Directory.Delete(_profile, recursive: true);
+
+    private static T Ask<T>(Func<ISession, T> question) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(question);
+    private static List<KeptEvent> Kept => Ask(EventCollector.All);
+    private bool KeepsFile => File.Exists(Path.Combine(_profile, "Tallyhorn.data"));
+
+    private static void Play(StartedGame game)
+    {
+        var wallet = Game.instance.financeManager;
+        TallyhornManager.SaveCurrencyDataSnapshot();
+        wallet.SetMoney(wallet.money - 100);
+        TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.CardUpgrade, CurrencyType.Money, wallet.money, true);
+        game.World.Frames(600);
+    }
+
+    [Fact]
+    public void Only_a_yes_records_anything_and_a_no_leaves_nothing()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        Play(game);
+        game.Away(1);
+        Assert.Empty(Kept);
+        Assert.False(KeepsFile);
+        Assert.False(Preferences.Has(PreferenceKeys.UsageSource));
+
+        UsageConsent.Answer(true);
+        Play(game);
+        World.Current.Pause(true);
+        Assert.True(KeepsFile);
+        World.Current.Pause(false);
+        Play(game);
+        Assert.False(KeepsFile);
+        Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
+            Kept.GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+        Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", Kept.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
+
+        UsageConsent.Answer(false);
+        Play(game);
+        Assert.Empty(Kept);
+        Assert.Equal(0, Ask(session => session.Query("SELECT count(*) FROM event_sources", row => row.GetInt32(0))[0]));
+        Assert.False(Preferences.Has(PreferenceKeys.UsageSource) || Preferences.Has(PreferenceKeys.UsageForget) || KeepsFile);
+    }
+
+    /// <summary>A collector that answers as the test wants, and takes down what came.</summary>
+    private sealed class Collector : HttpMessageHandler
+    {
+        public System.Net.HttpStatusCode Answer;
+        public readonly List<string> Bodies = [];
+
+        protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
+        {
+            using var body = new StreamReader(request.Content!.ReadAsStream(cancellationToken));
+            Bodies.Add(body.ReadToEnd());
+            return Task.FromResult(new HttpResponseMessage(Answer));
+        }
+    }
+
+    [Theory]
+    [InlineData(503, 25, 0)]
+    [InlineData(429, 25, 0)]
+    [InlineData(400, 5, 1)]
+    public void What_the_collector_cannot_take_now_is_sent_again_and_what_it_refuses_is_not(int status, int waiting, int dropped)
+    {
+        Services.Current = new Services(new(), 1);
+        var collector = new Collector { Answer = (System.Net.HttpStatusCode)status };
+        using var library = new Tallyhorn(null, "u", collector) { SessionId = "s", Environment = new("key", "secret") };
+        library.Start();
+        for (var i = 0; i < 25; i++) new Session { SessionLength = i }.Queue(library);
+        library.Update(0);
+        library.Update(1);
+        Assert.Equal((waiting, dropped), (library.Waiting, library.Dropped));
+
+        // Not at once, and in the same order.
+        library.Update(2);
+        Assert.Single(collector.Bodies);
+        library.Update(60);
+        Assert.Contains($"\"session_length\":{(waiting == 25 ? 0 : 20)}}}", collector.Bodies[1]);
+    }
+
+    [Fact]
+    public void A_package_is_one_line_with_the_events_of_a_kind_together()
+    {
+        Tallyhorn.Event Of(string type, string json, long ms) => new("{\"user_id\":\"U\"}", type, json, ms * 10_000);
+        Assert.Equal("{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"U\"},\"events\":{\"init\":[{\"timestamp\":4,\"event_age\":5}],"
+            + "\"session\":[{\"timestamp\":3,\"event_age\":6,\"session_length\":42},{\"timestamp\":5,\"event_age\":4}]}}",
+            Tallyhorn.CreateBody([Of("session", "{\"session_length\":42}", 3), Of("init", "{}", 4), Of("session", "{}", 5)], 90_000));
+    }
+}
