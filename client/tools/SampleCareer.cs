@@ -18,6 +18,9 @@ public static class SampleCareer
         player.Earn(CurrencyType.Money, Money - player.Money);
         player.Earn(CurrencyType.Tokens, Tokens - player.Tokens);
         call.GiveOpenCards();
+
+        // Today's present is fetched, so that it stands before no other page.
+        (player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").LastDay, player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
         if (SampleFactory.IsBusy) SampleFactory.Arrange(call);
 
         // A team that belongs there, and somebody better left to talk to.
