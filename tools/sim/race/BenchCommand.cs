@@ -6,13 +6,17 @@ namespace SimTool;
 public sealed class BenchCommand : ISimCommand
 {
     private const int kRaces = 50;
-    private const int kWarmUps = 3;
+    private const int kColdRaces = 10;
+
+    /// <summary>So many races a fresh process needs until all that runs often has been compiled to its best.</summary>
+    private const int kWarmUps = 60;
 
     public string Name => "bench";
     public string Summary => "Measures how many races a second the machine computes, on one core and on all.";
     public string Usage => """
-        --json     racesPerSecond, racesPerSecondAllCores, nsPerCarStep, bytesPerStep, setupMs and more
-        Always the same races: circuit 4, layout 0, dry, ten laps, seeds 1 to 50 after three to warm up.
+        --json     firstRaceSeconds, racesPerSecondCold, racesPerSecond, racesPerSecondAllCores, nsPerCarStep and more
+        Always the same races: circuit 4, layout 0, dry, ten laps, seeds 1 to 50. Cold are the first ten of the process,
+        warm those after the first sixty.
         """;
 
     public int Run(Arguments arguments)
@@ -20,9 +24,14 @@ public sealed class BenchCommand : ISimCommand
         var printsJson = arguments.Flag("json");
         arguments.RequireAllRead();
 
-        for (var i = 0; i < kWarmUps; i++) Measure(1000 + i);
-
         var clock = Stopwatch.StartNew();
+        Measure(1000);
+        var firstSeconds = clock.Elapsed.TotalSeconds;
+        for (var i = 1; i < kColdRaces; i++) Measure(1000 + i);
+        var coldSeconds = clock.Elapsed.TotalSeconds;
+        for (var i = kColdRaces; i < kWarmUps; i++) Measure(1000 + i);
+
+        clock.Restart();
         var single = new Measurement();
         for (var seed = 1; seed <= kRaces; seed++) single += Measure(seed);
         var singleSeconds = clock.Elapsed.TotalSeconds;
@@ -35,6 +44,8 @@ public sealed class BenchCommand : ISimCommand
 
         var result = new
         {
+            firstRaceSeconds = Math.Round(firstSeconds, 2),
+            racesPerSecondCold = Math.Round(kColdRaces / coldSeconds, 2),
             racesPerSecond = Math.Round(kRaces / singleSeconds, 2),
             racesPerSecondAllCores = Math.Round(kRaces * cores / 2 / allSeconds, 2),
             cores,
@@ -49,7 +60,8 @@ public sealed class BenchCommand : ISimCommand
             return 0;
         }
         Console.WriteLine($"""
-            one core    {result.racesPerSecond,8:0.00} races/s   {result.stepsPerSecond,10:0} steps/s
+            cold        {result.racesPerSecondCold,8:0.00} races/s   {result.firstRaceSeconds,10:0.00} s for the first
+            warm        {result.racesPerSecond,8:0.00} races/s   {result.stepsPerSecond,10:0} steps/s
             {cores} cores     {result.racesPerSecondAllCores,8:0.00} races/s   {result.racesPerSecondAllCores / result.racesPerSecond,10:0.0} times as many
             per car and step  {result.nsPerCarStep:0} ns
             per step          {result.bytesPerStep} bytes allocated
