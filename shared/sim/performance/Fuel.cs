@@ -107,9 +107,8 @@ public partial class Fuel : PerformanceImpact
     private float GetDistanceToFinish()
     {
         var timer = mVehicle.timer;
-        var laps = timer.hasSeenChequeredFlag
-            ? 0
-            : mSession.lapCount - timer.lap - mVehicle.GetLapsBehindLeader() + 0.05f;
+        if (timer.hasSeenChequeredFlag) return 0;
+        var laps = mSession.lapCount - timer.lap - mVehicle.GetLapsBehindLeader() + 0.05f;
         return mCircuitLapDistance * (laps - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track));
     }
 
