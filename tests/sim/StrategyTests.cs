@@ -117,4 +117,20 @@ public class StrategyTests
         var strategy = race.Car(0).strategy;
         Assert.Equal(strategy.GetTyreCompound(fitted), strategy.GetNewTyre(ordered).GetCompound());
     }
+
+    [Fact]
+    public void Computer_teams_read_a_shower_differently_and_whoever_was_wrong_comes_in()
+    {
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 10, WeatherCurve = 0 });
+        var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
+        Assert.True(plans.Distinct().Count() >= 3);
+
+        var plan = race.Car(0).strategy.pitPlan;
+        plan.stints.Clear();
+        plan.stints.Add(new() { tyre = race.Car(0).strategy.GetNewTyre(SessionStrategy.TyreOption.Third), lapToPitOn = AIPitPlan.kNever });
+        var lap = 1;
+        while (!plan.IsReadyToPit()) lap++;
+        Assert.Equal(6, lap);
+        Assert.Equal(TyreSet.Tread.LightTread, plan.GetNextTyreSet()?.GetTread());
+    }
 }

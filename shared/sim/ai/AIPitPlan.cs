@@ -35,6 +35,7 @@ public class AIPitPlan
     internal int mCurrentLap;
     internal float mTrackLength;
     internal bool mCanReactToSafetyCar;
+    private bool _hasGuessedWeather;
 
     public List<Stint> stints => mStints;
     public int currentStintID => mCurrentStintID;
@@ -52,8 +53,12 @@ public class AIPitPlan
 
         if (rules.IsRuleActive(RaceRules.RuleType.Pitting))
         {
-            CalculateLapTyreData();
+            var habits = TeamHabits.Of(car);
+            CalculateLapTyreData(habits);
             CalculateStints();
+            // Planned as the team sees it; what is asked during the race is the truth.
+            CalculateLapTyreData();
+            _hasGuessedWeather = habits != TeamHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
         }
         else
         {
@@ -79,6 +84,7 @@ public class AIPitPlan
         var flag = mVehicle.race.sessionManager.flag;
         if (flag == SessionManager.Flag.Chequered || mCurrentLap == lapCount) return false;
         if (StintAt(mCurrentStintID) is not { } stint) return false;
+        if (_hasGuessedWeather) CorrectForWeather(stint);
         if (mCurrentLap >= stint.lapToPitOn) return true;
 
         // The field is slow anyway: a stop that is due next lap costs less now.
@@ -89,7 +95,34 @@ public class AIPitPlan
         return true;
     }
 
-    public void CalculateLapTyreData()
+    /// <summary>
+    /// Whoever has driven a lap on the wrong tread knows it and comes in. Nobody comes in for a change that isn't near, and
+    /// in the pits everybody sees what the road needs.
+    /// </summary>
+    private void CorrectForWeather(Stint stint)
+    {
+        var tread = stint.tyre.GetTread();
+        if (mCurrentLap < stint.lapToPitOn)
+        {
+            if (!IsOutOfRange(tread, mLapTyreData[mCurrentLap - 1].waterLevel)
+                || GetBestTreadForNowIncludingPitstop(mCurrentLap, mLapsToLookAhead, stint.tyre) == tread)
+                return;
+            stint.lapToPitOn = mCurrentLap;
+        }
+        else
+        {
+            var best = GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead);
+            if (StintAt(mCurrentStintID + 1) is not { } next || next.tyre.GetTread() == best) return;
+            if (best == tread && GetLapsUntilTyreCliff(0, stint.tyre) > 1)
+                stint.lapToPitOn = AddLaps(mCurrentLap, StintLength(mCurrentLap, stint.tyre));
+        }
+        mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
+        AddStintsFrom(stint.lapToPitOn);
+    }
+
+    public void CalculateLapTyreData() => CalculateLapTyreData(TeamHabits.None);
+
+    private void CalculateLapTyreData(TeamHabits habits)
     {
         mLapTyreData.Clear();
         var weather = mVehicle.race.sessionManager.currentSessionWeather;
@@ -100,8 +133,8 @@ public class AIPitPlan
 
         for (var lap = 0; lap < laps; lap++)
         {
-            var time = laps > 1 ? lap / (float)(laps - 1) : 0f;
-            var water = weather.GetNormalizedTrackWaterAtNormalizedTime(time);
+            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.Haste) / (laps - 1)) : 0f;
+            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.Caution);
             var data = new LapTyreData
             {
                 slickTimeCost = slickCost * (1f - TyrePerformance.GetPerformanceForSurfaceWater(Tread.Slick, water)),
@@ -204,17 +237,21 @@ public class AIPitPlan
         var tyre = NewTyre(GetTyresForRaceStart());
         var lap = StintLength(0, tyre);
         mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
+        AddStintsFrom(lap);
+        SplitWetRaceEvenly(laps);
+        AvoidSecondToLastLap(laps);
+    }
 
+    private void AddStintsFrom(int lap)
+    {
+        var laps = lapCount;
         var firstCliff = CliffLapsOfNew(TyreOption.First);
         while (laps >= lap)
         {
-            tyre = NewTyre(PickNextOption(laps, lap, firstCliff));
+            var tyre = NewTyre(PickNextOption(laps, lap, firstCliff));
             lap = AddLaps(lap, StintLength(lap, tyre));
             mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         }
-
-        SplitWetRaceEvenly(laps);
-        AvoidSecondToLastLap(laps);
     }
 
     private TyreOption PickNextOption(int laps, int lap, int firstCliff)

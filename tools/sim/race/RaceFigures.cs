@@ -20,6 +20,9 @@ public sealed class RaceFigures
         PairsWithinASecond = Enumerable.Range(2, Math.Max(finishers.Length - 1, 0)).Count(place => Gap(place) - Gap(place - 1) < 1);
         WinningPlan = Plan(winner);
         Plans = [.. finishers.Select(Plan)];
+        var stops = standings.SelectMany(car => car.timer.pitstopData).Select(stop => stop.lapNumber).ToArray();
+        StopsAtOnce = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
+        CarsOnOnePlan = Plans.CountBy(plan => plan).Select(plan => plan.Value).DefaultIfEmpty().Max();
         IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
         CompareStops(standings);
     }
@@ -28,6 +31,12 @@ public sealed class RaceFigures
     public float GapToLast { get; }
     public int PairsWithinASecond { get; }
     public bool IsFirstLapFastest { get; }
+
+    /// <summary>The most stops in one lap.</summary>
+    public int StopsAtOnce { get; }
+
+    /// <summary>The cars that drove the commonest plan.</summary>
+    public int CarsOnOnePlan { get; }
 
     /// <summary>The winner's tyres in their order, such as "Soft, Medium".</summary>
     public string WinningPlan { get; }

@@ -148,6 +148,8 @@ public sealed class SeasonCommand : ISimCommand
             $"{plan.Key} {100.0 * plan.Value / good.Length:0} % of the wins, {100.0 * driven[plan.Key].Count() / cars:0} % of the cars")));
         Line("ahead after stopping a lap before, %", 100.0 * before.Won / before.All, "more than", $"of {before.All}");
         Line("ahead after stopping a lap after, %", 100.0 * after.Won / after.All, "this", $"of {after.All}");
+        Line("cars on the commonest plan of a race", Mean(good, result => result.Figures!.CarsOnOnePlan), "below 12");
+        Line("stops in the busiest lap", Mean(good, result => result.Figures!.StopsAtOnce), "below 14");
         if (good.Where(result => result.Setup.WeatherCurve < 0).Select(result => result.Setup).Distinct().Take(kStopTrials).ToArray()
             is { Length: > 0 } dry)
         {
