@@ -27,8 +27,11 @@ public class UIHomeScreenStore : UIElement
             }, -3).Grow();
         }, 12).Pad(16, 0, 12, 0).Fill(), ButtonKind.Normal).Fill();
         ui.Badge(out badge).Right(-6, -6, 20, 20);
-        ui.Bar(out races).Along(3, 56);
-        ui.Text(out racesCompleted, "", Cut.Small, Ink.Soft).Along(18, 63);
+        // Home may be bright behind it.
+        ui.Put<Graphic>("Shade", out var shade).Along(32, 52);
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink2.Alpha(.86f), 5);
+        ui.Bar(out races).Along(3, 52);
+        ui.Row(line => line.Text(out racesCompleted, "", Cut.Small, Ink.Soft), 0).Pad(10, 0, 10, 0).Along(27, 56);
         button.Clicked.Wire(() =>
         {
             if (mSegment == StoreScreen.StoreSegment.Count) UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
