@@ -121,10 +121,19 @@ public static class Localisation
 
     public static void LoadData()
     {
+        GroupThousands();
         State.GenderTable.LoadGenderTableDatabase();
         var column = GetCurrentLanguageColumnName();
         State.Entries = (PublishedTexts(column) ?? BuiltInTexts(column)).entries;
         ProfaneUtility.Load();
+    }
+
+    /// <summary>Numbers in the interface follow the reader; everything else about them stays the same on all machines.</summary>
+    private static void GroupThousands()
+    {
+        var culture = (CultureInfo)CultureInfo.InvariantCulture.Clone();
+        culture.NumberFormat.NumberGroupSeparator = $"{NumberGroupSeparator}";
+        CultureInfo.CurrentCulture = culture;
     }
 
     /// <summary>Stores the choice here and with the player's account; texts change at once when asked to.</summary>

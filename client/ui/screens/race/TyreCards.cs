@@ -110,14 +110,18 @@ public class UITyreEntryFrontend : UIElement
     {
         estimatedLapsText.Text = LapRange(mVehicleIndex, mCompound);
         planText.SetActive(UITyreScreenTyreWidget.MayStop);
-        SayPlan(planText, Laps(mVehicleIndex, mCompound), Game.instance.sessionManager.lapCount);
+        SayPlan(planText, Laps(mVehicleIndex, mCompound), LongestStint(mVehicleIndex, mCompound), Game.instance.sessionManager.lapCount);
     }
 
-    /// <summary>What starting on tyres that last so long means for the race.</summary>
-    public static void SayPlan(Label label, int lasts, int race)
+    /// <summary>What the tyres that can follow last at best.</summary>
+    private static int LongestStint(int car, Compound first) => TyreSet.GetTread(first) != Tread.Slick ? Laps(car, first)
+        : new[] { Option.First, Option.Second, Option.Third }.Max(option => Laps(car, TyreSet.GetTyreCompound(option)));
+
+    /// <summary>What starting on tyres that last so long means for the race, when the longest-lasting ones follow.</summary>
+    public static void SayPlan(Label label, int lasts, int longest, int race)
     {
         lasts = Math.Max(1, lasts);
-        var stops = (race - 1) / lasts;
+        var stops = (int)MathF.Ceiling(Math.Max(0, race - lasts) / (float)Math.Max(1, longest));
         if (stops == 0) label.Say(Texts.PlanToFlag);
         else if (stops == 1) label.Say(Texts.PlanOneStop, lasts);
         else
