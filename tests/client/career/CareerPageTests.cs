@@ -22,6 +22,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("ladder")]
     [InlineData("calendar")]
     [InlineData("sponsors")]
+    [InlineData("assistant")]
     public void A_player_gets_through(string film)
     {
         var folder = Directory.CreateTempSubdirectory("film");

@@ -62,6 +62,24 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_project_that_ended_with_the_game_closed_is_told_at_home()
+    {
+        Go(UIScreenType.HomeScreen);
+        Come(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects[0].id, EndTime = call.NowMs + 600_000 });
+        var told = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
+        Assert.False(told.IsActive());
+
+        // Nothing runs meanwhile; the backend finishes the work at the next login.
+        Services.Current.Clock.Move(TimeSpan.FromMinutes(11));
+        Come(call => Backend.Housekeeping.FinishWork(call));
+        Assert.True(Until(() => told.IsActive()));
+        told.OnContinueButton();
+        Come(_ => { });
+        Seconds(2);
+        Assert.False(told.IsActive());
+    }
+
+    [Fact]
     public void A_mode_that_is_chosen_for_the_second_car_is_the_one_it_races_with()
     {
         Come(call =>
