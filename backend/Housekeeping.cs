@@ -12,6 +12,7 @@ public static class Housekeeping
         SessionFunctions.NoteVersion(call);
         FinishWork(call);
         call.RefreshTags();
+        SeasonPass.Current(call);
         Rescue(call);
         call.GiveOpenCards();
     }

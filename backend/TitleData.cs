@@ -187,12 +187,20 @@ public sealed class TitleData
 
     public SeasonPassData SeasonPass(int day)
     {
-        var pass = Authored<SeasonPassData>("SeasonPassData");
         var number = day / PassDays;
-        pass.data.id = number;
+        var pass = new SeasonPassData { state = SeasonPassData.State.Running, data = PassOf(number) };
         pass.data.startDateUTCMS = pass.data.announcementDateUTCMS = Calendar.Milliseconds(Calendar.DayStart(number * PassDays));
         pass.data.endDateUTCMS = Calendar.Milliseconds(Calendar.DayStart((number + 1) * PassDays));
-        pass.daysUntilEnd = PassDays - 1 - day % PassDays;
+        pass.daysUntilEnd = PassDays - day % PassDays;
+        return pass;
+    }
+
+    /// <summary>The passes that were written take turns; their numbers go on counting.</summary>
+    public SeasonPassDataEntry PassOf(int number)
+    {
+        var passes = Authored<SeasonPassDataEntry[]>("SeasonPassData");
+        var pass = passes[number % passes.Length];
+        pass.id = number;
         return pass;
     }
 }

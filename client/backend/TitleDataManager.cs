@@ -113,6 +113,7 @@ public sealed partial class TitleDataManager : RemoteCache
         if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE) ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
         Take(BOT_PLAYFAB_IDS, ref mTierBotData);
         ParseGoverningBody();
+        if (Game.IsActive()) Game.instance.seasonPassManager?.TryParseSeasonPassData();
         numberOfOnlinePlayers = GetDataOrDefault(ONLINE_PLAYER_COUNT, RandomUtility.GetRandomInc(1024, 2047));
         isReady = true;
     }

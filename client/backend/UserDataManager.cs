@@ -112,6 +112,7 @@ public sealed partial class UserDataManager : RemoteCache
         game.playerRank.ProcessPlayerTitleData();
         game.gmaManager?.ProcessPlayerTitleData();
         game.retentionRewards?.ProcessPlayerTitleData();
+        game.seasonPassManager?.ProcessPlayerTitleData();
         mIsReady = true;
     }
 

@@ -24,17 +24,6 @@ public sealed class TournamentManager
     public int GetLowestPointsPosition() => 20;
 }
 
-[NotYet("The season pass")]
-public sealed class SeasonPassManager
-{
-    public SeasonPassData? mSeasonPassData => null;
-    public PlayerSeasonPassData? playerData => null;
-    public bool HasUnclaimedReward => false;
-
-    public void OnTitleDataLoaded() { }
-    public TimeSpan GetSeasonPassStartTimeSpan() => default;
-}
-
 [NotYet("News")]
 public sealed class NewsManager
 {

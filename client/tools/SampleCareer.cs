@@ -21,6 +21,8 @@ public static class SampleCareer
 
         // Today's present is fetched, so that it stands before no other page.
         (player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").LastDay, player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
+        var pass = SeasonPass.Current(call);
+        (pass.totalValue, pass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
         if (SampleFactory.IsBusy) SampleFactory.Arrange(call);
 
         // A team that belongs there, and somebody better left to talk to.

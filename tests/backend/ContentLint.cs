@@ -74,7 +74,7 @@ public sealed partial class ContentLint(string root)
             .. Check("background", grounds, $"{Cards}SeriesAndChampionshipData Series[].LogoBackgrounds[]", "store/* [].Details.B.Bg[]"),
             .. Check("banner", banners, $"{Cards}SeriesAndChampionshipData Series[].Banners[]", "store/* [].Details.B.Ba[]"),
             .. Check("motto", mottos, $"{Cards}SeriesAndChampionshipData Series[].Mottos[]", "store/* [].Details.B.Mo[]"),
-            .. Check("prize", Prizes(logos, mottos, banners), $"{Title}SeasonPassData data.*[][].reward.rewardType+rewardItemID",
+            .. Check("prize", Prizes(logos, mottos, banners), $"{Title}SeasonPassData [].*[][].reward.rewardType+rewardItemID",
                 $"{Title}DailyLoginRewards data.*[].reward.rewardType+rewardItemID"),
             .. Check("engine node", nodes, $"{Title}CustomEngineTechTree [].Cols[][].ID"),
             .. Check("tournament offer", offers, $"{Title}TournamentShortStore [].cosmeticIDs[]", $"{Title}TournamentLongStore [].cosmeticIDs[]"),

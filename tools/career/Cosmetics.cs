@@ -5,7 +5,7 @@ namespace CareerTool;
 /// <summary>Logos, backgrounds, banners and mottos, and which of them a career earns.</summary>
 public static class Cosmetics
 {
-    private static readonly int[] Logos = [.. Enumerable.Range(1, 48)], Backgrounds = [.. Enumerable.Range(0, 16)],
+    private static readonly int[] Logos = [.. Enumerable.Range(1, 57)], Backgrounds = [.. Enumerable.Range(0, 16)],
         Banners = [.. Enumerable.Range(1, 60), 195];
 
     private static readonly (int Id, string Text)[] Mottos =
@@ -34,6 +34,15 @@ public static class Cosmetics
         (20, "Nobody waves us by|Personne ne nous double|Nessuno ci passa|Uns winkt keiner durch|Nadie nos adelanta|Ninguém nos passa|Нас не пропускают"),
         (21, "Mend it and go|Répare et repars|Ripara e riparti|Flicken und weiter|Repara y sigue|Conserte e siga|Почини и вперёд"),
         (22, "Leave room for luck|Laisse place à la chance|Lascia spazio alla fortuna|Platz fürs Glück lassen|Deja sitio a la suerte|Deixe espaço à sorte|Оставь место удаче"),
+        (23, "Salt on the visor|Du sel sur la visière|Sale sulla visiera|Salz auf dem Visier|Sal en la visera|Sal na viseira|Соль на визоре"),
+        (24, "Shade is for spectators|L’ombre est aux spectateurs|L’ombra è del pubblico|Schatten ist für Zuschauer|La sombra es del público|Sombra é para o público|Тень — для зрителей"),
+        (25, "We like it hot|Nous aimons la chaleur|Ci piace il caldo|Wir mögen es heiß|Nos gusta el calor|Gostamos do calor|Мы любим жару"),
+        (26, "Last out, first home|Derniers partis, premiers rentrés|Ultimi a partire, primi a tornare|Zuletzt raus, zuerst da|Últimos en salir, primeros en volver|Últimos a sair, primeiros a voltar|Выехали последними, вернулись первыми"),
+        (27, "Wet leaves, dry wit|Feuilles mouillées, humour sec|Foglie bagnate, humor asciutto|Nasses Laub, trockener Witz|Hojas mojadas, humor seco|Folhas molhadas, humor seco|Мокрые листья, сухой юмор"),
+        (28, "Fog is just a curtain|Le brouillard n’est qu’un rideau|La nebbia è solo un sipario|Nebel ist nur ein Vorhang|La niebla es solo un telón|Neblina é só uma cortina|Туман — лишь занавес"),
+        (29, "Cold start, warm finish|Départ froid, arrivée chaude|Partenza fredda, arrivo caldo|Kalter Start, warmes Ziel|Salida fría, meta cálida|Largada fria, chegada quente|Холодный старт, тёплый финиш"),
+        (30, "Quiet as snow|Discrets comme la neige|Silenziosi come la neve|Leise wie Schnee|Callados como la nieve|Quietos como a neve|Тихие, как снег"),
+        (31, "Ice has no opinion|La glace n’a pas d’avis|Il ghiaccio non ha opinioni|Eis hat keine Meinung|El hielo no opina|O gelo não opina|У льда нет мнения"),
     ];
 
     public static readonly CosmeticType[] Kinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
@@ -51,10 +60,19 @@ public static class Cosmetics
     };
 
     /// <summary>Those that can still be earned, the first part by a career, the rest by season passes and shops.</summary>
-    public static int[] Earned(CosmeticType kind) => [.. Ids(kind).Except(Reserved[kind])];
+    public static int[] Earned(CosmeticType kind) => [.. Ids(kind).Except(Reserved[kind]).Where(id => !IsOnlyInPasses(kind, id))];
+
+    private static bool IsOnlyInPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
+
+    /// <summary>In the order in which passes give them: three badges and mottos, or five banners, for each of four.</summary>
+    public static int[] OfPasses(CosmeticType kind) => kind switch
+    {
+        CosmeticType.banner => [.. Earned(kind)[^20..].Reverse()],
+        _ => [.. Earned(kind)[^3..].Reverse(), .. Ids(kind).Where(id => IsOnlyInPasses(kind, id))],
+    };
 
     public static string[] OfSeries(int series, CosmeticType kind) =>
-        [.. Ids(kind).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
+        [.. Ids(kind).Where(id => !IsOnlyInPasses(kind, id)).Where((_, i) => i % 7 == series || i % 5 == series % 5).Select(id => $"{id}")];
 
     public static StatAchievementsRewardsAsset Career()
     {

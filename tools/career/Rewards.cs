@@ -82,20 +82,32 @@ public static class Rewards
         return boards;
     }
 
-    /// <summary>A pass of 30 levels. Its dates are set when it runs.</summary>
-    public static SeasonPassDataEntry SeasonPass(TextSheet texts)
+    private static readonly (string Name, string About)[] Passes =
+    [
+        ("Harbour Nights|Nuits du port|Notti al porto|Hafennächte|Noches del puerto|Noites do porto|Ночи в гавани", "Race, climb, collect.|Courez, montez, gagnez.|Corri, sali, raccogli.|Fahren, aufsteigen, abholen.|Corre, sube, recoge.|Corra, suba, colete.|Гоняй, поднимайся, забирай."),
+        ("High Summer|Plein été|Piena estate|Hochsommer|Pleno verano|Alto verão|Разгар лета", "Long days, long runs.|Longs jours, longs relais.|Giorni lunghi, stint lunghi.|Lange Tage, lange Stints.|Días largos, tandas largas.|Dias longos, stints longos.|Длинные дни, длинные отрезки."),
+        ("First Leaves|Premières feuilles|Prime foglie|Erstes Laub|Primeras hojas|Primeiras folhas|Первые листья", "The road gets colder, you get faster.|La route refroidit, vous accélérez.|La strada si raffredda, tu acceleri.|Die Straße wird kälter, du wirst schneller.|La pista se enfría, tú aceleras.|A pista esfria, você acelera.|Трасса холоднее, вы быстрее."),
+        ("Clear Ice|Glace claire|Ghiaccio chiaro|Klares Eis|Hielo claro|Gelo claro|Чистый лёд", "Steady hands win in winter.|L’hiver sourit aux mains sûres.|D’inverno vincono le mani ferme.|Im Winter siegt die ruhige Hand.|En invierno ganan las manos firmes.|No inverno vencem mãos firmes.|Зимой побеждает твёрдая рука."),
+    ];
+
+    /// <summary>Four passes of 30 levels that take turns, each with looks of its own. Their dates are set when they run.</summary>
+    public static SeasonPassDataEntry[] SeasonPasses(TextSheet texts)
+    {
+        var next = new Dictionary<CosmeticType, int>();
+        return [.. Passes.Select((_, number) => SeasonPass(texts, number, next))];
+    }
+
+    private static SeasonPassDataEntry SeasonPass(TextSheet texts, int number, Dictionary<CosmeticType, int> next)
     {
         const int levels = 30;
         int[] steps = [0, .. Enumerable.Range(0, levels - 1).Select(i => 3 + i / 3)];
         var pass = new SeasonPassDataEntry
         {
-            id = 0, name = "Pass", levels = levels, levelupValues = steps,
-            nameID = texts.Add("Season pass|Passe de saison|Pass stagionale|Saisonpass|Pase de temporada|Passe de temporada|Сезонный пропуск"),
-            descriptionID = texts.Add("Race, climb, collect.|Courez, montez, gagnez.|Corri, sali, raccogli.|Fahren, aufsteigen, abholen.|Corre, sube, recoge.|Corra, suba, colete.|Гоняй, поднимайся, забирай."),
+            id = number, name = $"Pass {number + 1}", levels = levels, levelupValues = steps,
+            nameID = texts.Add(Passes[number].Name), descriptionID = texts.Add(Passes[number].About),
             levelupTotalValues = [.. steps.Select((_, level) => steps.Take(level + 1).Sum())],
         };
-        var next = new Dictionary<CosmeticType, int>();
-        int[] liveries = [24, 49, 89];
+        int[] liveries = [.. Vehicles.OfPasses.Skip(3 * number).Take(3).Select(livery => livery.Id)];
         for (var i = 0; i < levels; i++)
         {
             pass.freeRewards.Add((i % 5) switch
@@ -126,10 +138,9 @@ public static class Rewards
 
         SeasonPassReward Cosmetic(CosmeticType kind)
         {
-            var ids = Cosmetics.Earned(kind);
+            var ids = Cosmetics.OfPasses(kind);
             var type = kind == CosmeticType.logo ? RewardType.Logo : kind == CosmeticType.motto ? RewardType.Motto : RewardType.Banner;
-            // Careers take from the front of the list, passes from its end.
-            var id = ids[^(1 + next.GetValueOrDefault(kind))];
+            var id = ids[next.GetValueOrDefault(kind)];
             next[kind] = next.GetValueOrDefault(kind) + 1;
             return new() { reward = new() { rewardType = type, rewardValue = 1, rewardItemID = $"{id}" } };
         }

@@ -44,7 +44,7 @@ public static class TitleData
             {
                 GMAPublicTickInterval = 7 * 86400, GMAPublicVoteOpenOffset = 86400, GMAPublicVoteCloseOffset = 3600, GMAT7VoteCloseOffset = 3600,
             },
-            ["SeasonPassData"] = new SeasonPassData { state = SeasonPassData.State.Running, data = Rewards.SeasonPass(texts) },
+            ["SeasonPassData"] = Rewards.SeasonPasses(texts),
             ["EventData"] = new EventData(),
             ["TutorialData"] = new { Version = 1, Data = Array.Empty<object>() },
             ["TutorialSimTeams"] = TutorialTeams(),

@@ -61,6 +61,15 @@ public static class Vehicles
         (188, 0, "Orchard", "Spear", "#4E8F3A #F4F1EA #D9303A"), (192, 5, "Quarry", "Shard", "#8C8F9C #2A2C36 #FF9A3D"),
     ];
 
+    /// <summary>Won in season passes only, three in each, for the car that everybody has.</summary>
+    public static readonly (int Id, int Car, string Name, string Design, string Colours)[] OfPasses =
+    [
+        (193, 0, "Quayside", "Tide", "#12324A #3FC1C9 #FFB347"), (194, 0, "Signal Lamp", "Bolt", "#1A1C24 #FF4F5E #FFE08A"), (195, 0, "Harbour Nights", "Halo", "#1B1F4B #FF7FB0 #58E0D0"),
+        (196, 0, "Sunroof", "Sweep", "#FFC23D #F6EFE3 #E2553D"), (197, 0, "Dry Grass", "Split", "#C9B458 #4A3B1F #F4F1EA"), (198, 0, "High Summer", "Spear", "#FF6B35 #FFF1D0 #1F6FEB"),
+        (199, 0, "Windfall", "Flurry", "#A63D2F #F2C14E #2B2A2A"), (200, 0, "Chestnut", "Heritage", "#5A2E1C #E8D3B0 #D9863A"), (201, 0, "First Leaves", "Lattice", "#D9772B #7A1F2B #F6E3B4"),
+        (202, 0, "Breath", "Split", "#DDE7F0 #7FA6C9 #1E2A3A"), (203, 0, "Black Ice", "Shard", "#10151D #5FB8E8 #E9F4FA"), (204, 0, "Clear Ice", "Halo", "#BFE9F5 #FFFFFF #3A6EA5"),
+    ];
+
     /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
     private static readonly int[] SpecialPrices = [20, 25, 30, 35, 40];
 
@@ -95,14 +104,15 @@ public static class Vehicles
                     GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(Looks[looks[i]].Name),
                 });
         }
-        foreach (var (id, vehicle, name, design, _) in Exclusive.Concat(ForBeginners))
+        foreach (var (id, vehicle, name, design, _) in Exclusive.Concat(ForBeginners).Concat(OfPasses))
         {
             var car = Cars.First(car => car.Id == vehicle);
+            var isSold = ForBeginners.Any(livery => livery.Id == id);
             asset.liveryData.Add(new()
             {
                 Name = $"{car.Name} {name}", ID = id, VehicleID = vehicle, LiveryID = $"{car.Class}_{design}", VariationID = $"{id}",
                 GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(name),
-                CostMoney = id < ForBeginners[0].Id ? 0 : 3 * Economy.Middle(1), InStore = id >= ForBeginners[0].Id,
+                CostMoney = isSold ? 3 * Economy.Middle(1) : 0, InStore = isSold,
             });
         }
         asset.championshipFilters =
@@ -150,7 +160,7 @@ public static class Vehicles
                 name = $"{cars.Key}_{look.Design}", filePath = $"Livery_{look.Design}", maskFilePath = $"LiveryMask_{look.Design}",
                 wheelTrimFilePath = "", thumbnailIsMask = true,
                 variations = cars.Select(car => Variation(car, look.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))
-                    .Concat(Exclusive.Concat(ForBeginners).Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
+                    .Concat(Exclusive.Concat(ForBeginners).Concat(OfPasses).Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
                         .Select(own => Paint($"{own.Id}", own.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))).ToArray(),
                 simTextureFile = $"Livery_{look.Design}", simAssetBundle = file.Second,
             })).ToArray(),

@@ -1,12 +1,6 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>One level of a pass: what everybody gets there, and what members get on top.</summary>
-public sealed record SeasonPassStep(RewardFace Free, RewardLook FreeLook, RewardFace Premium, RewardLook PremiumLook);
-
-/// <summary>A pass as it stands: its name, the time that is left, the player's level and the way to the next one.</summary>
-public sealed record SeasonPassView(string Title, string Description, TimeSpan? Left, int Level, int Value, int Needed, bool IsMember, LiveryPropertiesEntry? Prize, IReadOnlyList<SeasonPassStep> Levels);
-
 /// <summary>
 /// Four weeks of races lead along a road of thirty levels to one car, which stands before the sun. Members collect on both
 /// sides of the road.
@@ -22,13 +16,11 @@ public class SeasonPassScreen : UIScreen
     public List<SeasonPassLevelEntry> rewards;
     private Template<SeasonPassLevelEntry> _template = null!;
 
-    public static Func<SeasonPassView?> Current { get; set; } = () => null;
-    public static Action<int, bool> Claim { get; set; } = (_, _) => { };
-    public static Action ShowMemberships { get; set; } = () => { };
+    private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
     protected override void Layout(Ui ui) => ui.Hub(page =>
     {
-        screenName = "Season pass";
+        screenName = Texts.SeasonPassTitle;
         evening = new(.34f, .95f, .72f);
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Put<SunStage>("Sun", out _).Fill();
@@ -54,10 +46,10 @@ public class SeasonPassScreen : UIScreen
         {
             side.Icon("crown", 28).At(0, 30, 28, 28).Icon(out var crown);
             crown.Color = Theme.Gold;
-            side.Name("Members").At(0, 62, 130, 22);
-            side.Button(out vipButton, "Join").At(0, 90, 96, 40).As(out vip);
+            side.Name(Texts.PassMembers).At(0, 62, 130, 22);
+            side.Button(out vipButton, Texts.Join).At(0, 90, 96, 40).As(out vip);
             side.Icon("helmet", 28, Ink.Bone).At(0, 206, 28, 28);
-            side.Name("Everybody").At(0, 238, 130, 22);
+            side.Name(Texts.PassEverybody).At(0, 238, 130, 22);
         }, "Sides").Foot(24, 16, 130, 304);
         page.Ui.ScrollRow(out levels, _ => { }, 8).AlongFoot(304, 16, 152, 0);
         _template = ui.Template<SeasonPassLevelEntry>();
@@ -67,47 +59,59 @@ public class SeasonPassScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        vipButton.Clicked.Add(() => ShowMemberships());
+        vipButton.Clicked.Add(VIPDialogBox.ShowOffers);
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Current() == null) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        if (!Pass.IsOpen) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         else Refresh();
     }
 
     public void Refresh()
     {
-        if (Current() is not { } pass) return;
-        timer.SetActive(pass.Left != null);
-        GameUtility.FormatTimeSpan(pass.Left ?? default, timerLabel);
-        title.Say(pass.Title);
-        description.Say(pass.Description);
-        level.Say(Texts.Level, pass.Level);
-        value.Text = $"{pass.Value} <color=#BFBAC6>/ {pass.Needed}</color>";
-        progress.Value = pass.Needed < 1 ? 0 : pass.Value / (float)pass.Needed;
-        vip.SetActive(!pass.IsMember);
-        car.Setup(pass.Prize);
-        StringVariableParser.intValue1 = pass.Levels.Count;
-        prize.Text = $"{Localisation.Localise(Texts.Level)}: {Localisation.Localise(pass.Prize?.NameCVNID ?? "")}";
+        if (!Pass.IsOpen || Pass.playerData == null) return;
+        var pass = Pass.mSeasonPassData!.data;
+        var ((reached, done, need), left) = (Pass.Progress, Pass.GetSeasonPassEndTimeSpan());
+        timer.SetActive(left > TimeSpan.Zero);
+        if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
+        title.Say(pass.nameID);
+        description.Say(pass.descriptionID);
+        level.Say(Texts.Level, reached);
+        value.Text = $"{done} <color=#BFBAC6>/ {need}</color>";
+        progress.Value = need < 1 ? 0 : Math.Clamp(done / (float)need, 0, 1);
+        vip.SetActive(!Game.instance.vipManager.HasVIPToken());
+        ShowPrize(pass);
 
-        while (rewards.Count < pass.Levels.Count) rewards.Add(_template.Make(levels.Content));
+        while (rewards.Count < pass.levels) rewards.Add(_template.Make(levels.Content));
         for (var i = 0; i < rewards.Count; i++)
         {
-            rewards[i].SetActive(i < pass.Levels.Count);
-            if (i < pass.Levels.Count) rewards[i].Setup(i + 1, pass.Level, progress.Value, pass.Levels[i]);
+            rewards[i].SetActive(i < pass.levels);
+            if (i < pass.levels) rewards[i].Setup(i, reached, progress.Value);
         }
-        Run(ScrollToLevel(pass));
+        Run(ScrollToLevel(reached));
+    }
+
+    /// <summary>The last livery on the road stands before the sun.</summary>
+    private void ShowPrize(SeasonPassDataEntry pass)
+    {
+        var at = pass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
+        var livery = at < 0 ? null : CarRenderManager.instance.GetLivery(pass.premiumRewards[at][0].reward.rewardValue);
+        car.Setup(livery);
+        prize.SetActive(livery != null);
+        if (livery == null) return;
+        StringVariableParser.intValue1 = at + 1;
+        prize.Text = $"{Localisation.Localise(Texts.Level)}: {Localisation.Localise(livery.NameCVNID)}";
     }
 
     /// <summary>What was collected last still shows at the left.</summary>
-    private IEnumerator<Wait> ScrollToLevel(SeasonPassView pass)
+    private IEnumerator<Wait> ScrollToLevel(int reached)
     {
         yield return Wait.Frame;
         yield return Wait.Frame;
         var room = levels.Content.Rect.Width - levels.Node.Rect.Width;
-        if (room > 0) levels.NormalizedX = Math.Clamp((pass.Level - 4) * (SeasonPassLevelEntry.Width + 8) / room, 0, 1);
+        if (room > 0) levels.NormalizedX = Math.Clamp((reached - 4) * (SeasonPassLevelEntry.Width + 8) / room, 0, 1);
     }
 }
 
@@ -127,11 +131,26 @@ public class SeasonPassLevelEntry : UIElement
         ui.Add(out freeReward).Along(124, 168);
     }
 
-    public void Setup(int level, int current, float progress, SeasonPassStep step)
+    /// <param name="level">Counted from 0; players read it from 1.</param>
+    public void Setup(int level, int reached, float progress)
     {
-        (_road.Level, _road.Filled) = (level, level <= current ? 1 : level == current + 1 ? progress : 0);
-        premiumReward.Setup(step.Premium, step.PremiumLook, step.PremiumLook == RewardLook.Ready ? () => SeasonPassScreen.Claim(level, true) : null);
-        freeReward.Setup(step.Free, step.FreeLook, step.FreeLook == RewardLook.Ready ? () => SeasonPassScreen.Claim(level, false) : null);
+        (_road.Level, _road.Filled) = (level + 1, level < reached ? 1 : level == reached ? progress : 0);
+        Show(premiumReward, level, SeasonPassClaimPath.Premium);
+        Show(freeReward, level, SeasonPassClaimPath.Free);
+    }
+
+    private static void Show(RewardCell cell, int level, SeasonPassClaimPath path)
+    {
+        var pass = Game.instance.seasonPassManager;
+        var reward = pass.RewardOf(level, path);
+        cell.SetActive(reward != null);
+        if (reward == null) return;
+        var look = pass.GetRewardState(level, path) switch
+        {
+            SeasonPassRewardState.ReadyToClaim => RewardLook.Ready, SeasonPassRewardState.Claimed => RewardLook.Claimed,
+            SeasonPassRewardState.Locked => RewardLook.Locked, _ => RewardLook.Ahead,
+        };
+        cell.Setup(RewardFaces.Of(reward), look, look == RewardLook.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward) : null);
     }
 }
 

@@ -102,29 +102,25 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         if (state == SeasonPassData.State.None) return;
         var live = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
         var claims = Pass.HasUnclaimedReward;
-        announcement.SetActive(state == SeasonPassData.State.Announcement);
+        announcement.SetActive(state == SeasonPassData.State.Announcement || claims);
         running.SetActive(live && !claims);
         claimReward.SetActive(live && claims);
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
         if (live) button.Clicked.Add(OnButton);
-        if (live && !claims && player != null) ShowProgress(pass!.data, player.totalValue);
+        nextLevelLabel.Say(Texts.SeasonPassTitle);
+        if (claims) timerLabel.Say(Texts.Collect);
+        else if (live && player != null) ShowProgress();
+        if (Pass.HasEnded) Pass.TryUpdateSeasonPassData(true, Setup);
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
     }
 
-    private void ShowProgress(SeasonPassDataEntry pass, int total)
+    private void ShowProgress()
     {
-        var (level, progress, need) = Progress(pass, total);
+        var (reached, progress, need) = Pass.Progress;
         valueLabel.Text = $"{progress}/{need}";
         valueSlider.Value = need < 1 ? 0 : Math.Clamp(progress / (float)need, 0, 1);
-        GameUtility.SetOptionalTextIntValue(nextLevelLabel, level);
-    }
-
-    /// <summary>The level that is being earned, what has been done for it, and what it takes.</summary>
-    public static (int Level, int Progress, int Need) Progress(SeasonPassDataEntry pass, int total)
-    {
-        var level = pass.levelupTotalValues.TakeWhile(value => value <= total).Count();
-        return (level, total - pass.levelupTotalValues.ElementAtOrDefault(Math.Max(level - 1, 0)), pass.levelupValues.ElementAtOrDefault(level));
+        nextLevelLabel.Say(Texts.Level, reached);
     }
 
     public static void OnButton() => UIManager.instance.ChangeScreen(UIScreenType.SeasonPassScreen);

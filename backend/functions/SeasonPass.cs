@@ -1,0 +1,76 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Thirty levels in four weeks, a race at a time.</summary>
+public static class SeasonPass
+{
+    /// <summary>Given in place of a look that the player has, or of anything that he has no room for.</summary>
+    private const int TokensForLook = 5, TokensForLivery = 15;
+
+    /// <summary>The player's way along the pass that runs now. What he reached on the last one and didn't claim is paid first.</summary>
+    public static PlayerSeasonPassData Current(ServerCall call)
+    {
+        var progress = call.Player.Get<PlayerSeasonPassData>("SeasonPassData");
+        var pass = call.Day / TitleData.PassDays;
+        if (progress.seasonPassID == pass) return progress;
+        // A clock that was set back pays nothing twice: the old way is gone once it has been paid.
+        if (progress.seasonPassID < pass) Settle(call, progress);
+        (progress.seasonPassID, progress.totalValue, progress.freeClaims, progress.premiumClaims) = (pass, 0, [], []);
+        return progress;
+    }
+
+    private static void Settle(ServerCall call, PlayerSeasonPassData progress)
+    {
+        if (progress.totalValue == 0) return;
+        var pass = call.Server.TitleData.PassOf(progress.seasonPassID);
+        var end = Calendar.DayStart((progress.seasonPassID + 1) * TitleData.PassDays);
+        var member = IsMember(call, end) || IsMember(call, call.Now);
+        for (var level = 0; SeasonPassRules.IsReached(pass, progress.totalValue, level); level++)
+        {
+            if (!progress.freeClaims.Exists(claim => claim.level == level)) Pay(call, pass.freeRewards[level]);
+            if (member && !progress.premiumClaims.Exists(claim => claim.level == level)) Pay(call, pass.premiumRewards[level]);
+        }
+    }
+
+    private static bool IsMember(ServerCall call, DateTime when) => call.Player.Valid(when).Exists(item => item.ItemId.StartsWith("viptoken"));
+
+    /// <summary>Never nothing: who can't take the reward gets tokens.</summary>
+    private static GlobalPlayerResult? Pay(ServerCall call, SeasonPassReward[] rewards)
+    {
+        var championshipClass = (int)(call.Content.Championship(call.Place.Championship)?.Class ?? 0);
+        if (SeasonPassRules.For(rewards, call.Place.Series, championshipClass)?.reward is not { } reward) return null;
+        if (call.Give(reward) is { } given && (given.rewardValue > 0 || given.rewardItemID.Length > 0)) return given;
+        return call.Give(new GlobalPlayerReward
+        {
+            rewardType = GlobalPlayerReward.RewardType.PaddockTokens,
+            rewardValue = reward.rewardType == GlobalPlayerReward.RewardType.Livery ? TokensForLivery : TokensForLook,
+        });
+    }
+
+    [ServerFunction("SeasonPass_Claim")]
+    public static SeasonPassClaimResult Claim(ServerCall call, RequestSeasonPassClaim request)
+    {
+        var reply = new SeasonPassClaimResult { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
+        var pass = call.Server.TitleData.SeasonPass(call.Day).data;
+        var progress = Current(call);
+        var premium = request.path != 0;
+        var claims = premium ? progress.premiumClaims : progress.freeClaims;
+        reply.response = Check();
+        if (reply.response != SeasonPassClaimResult.ClaimResponse.Success) return reply;
+
+        if (Pay(call, (premium ? pass.premiumRewards : pass.freeRewards)[request.level]) is { } given) reply.rewardsClaimed.Add(given);
+        claims.Add(new() { level = request.level, timeUTCMS = call.NowMs });
+        return reply;
+
+        SeasonPassClaimResult.ClaimResponse Check()
+        {
+            if (request.seasonPassID != pass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
+            if (request.path is not (0 or 1)) return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
+            if (claims.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
+            if (premium && !IsMember(call, call.Now)) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
+            return SeasonPassRules.IsReached(pass, progress.totalValue, request.level)
+                ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
+        }
+    }
+}

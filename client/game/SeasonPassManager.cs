@@ -1,0 +1,126 @@
+using Career;
+using ClaimResponse = Career.SeasonPassClaimResult.ClaimResponse;
+
+public enum SeasonPassClaimPath { Free, Premium }
+
+public enum SeasonPassRewardState { None, ReadyToClaim, Claimed, Locked }
+
+/// <summary>
+/// The pass that runs and the player's way along it. The backend counts the races and pays the levels; here both are mirrored,
+/// so that pages show them at once.
+/// </summary>
+public sealed class SeasonPassManager
+{
+    public const string SeasonPass_Claim = "SeasonPass_Claim_2024.1.0";
+
+    private DateTime mStartTime = DateTime.MinValue, mEndTime = DateTime.MinValue;
+
+    public SeasonPassData? mSeasonPassData { get; private set; }
+    public PlayerSeasonPassData? playerData { get; private set; }
+    public bool updatingSeasonPassData { get; private set; }
+
+    private static Game Run => Game.instance;
+
+    // ---- What the backend says ----
+
+    public void TryParseSeasonPassData()
+    {
+        mSeasonPassData = Run.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
+        ValidateData();
+        if (mSeasonPassData is not { } pass) return;
+        // Days are counted from the next daily turn, as it stands when they are told.
+        var turn = TitleDataManager.GetNextDailyTickTime();
+        (mStartTime, mEndTime) = (turn.AddDays(pass.daysUntilStart - 1), turn.AddDays(pass.daysUntilEnd - 1));
+    }
+
+    public void ProcessPlayerTitleData()
+    {
+        playerData = Run.userDataManager.GetDataOrDefault<PlayerSeasonPassData>(UserDataManager.SEASON_PASS_DATA, null!);
+        ValidateData();
+    }
+
+    /// <summary>Progress belongs to one pass.</summary>
+    public void ValidateData()
+    {
+        if (mSeasonPassData is { data: var pass } && playerData != null && playerData.seasonPassID != pass.id) playerData = new() { seasonPassID = pass.id };
+    }
+
+    public void OnTitleDataLoaded() => playerData ??= new() { seasonPassID = mSeasonPassData?.data.id ?? 0 };
+
+    /// <summary>Asks which pass runs now; the last one may have ended while the game was open.</summary>
+    public void TryUpdateSeasonPassData(bool force, Action? then = null)
+    {
+        if (!force || updatingSeasonPassData || !Game.IsActive()) return;
+        updatingSeasonPassData = true;
+        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.SEASON_PASS_DATA]), reply =>
+        {
+            updatingSeasonPassData = false;
+            Run.titleDataManager.LoadTitleData(reply.Data);
+            TryParseSeasonPassData();
+            then?.Invoke();
+        }, error =>
+        {
+            updatingSeasonPassData = false;
+            Debug.LogWarning($"{error}");
+        });
+    }
+
+    // ---- Its time ----
+
+    public bool HasEnded => mSeasonPassData is { state: SeasonPassData.State.Running } && Services.Current.Clock.UtcNow >= mEndTime;
+
+    public DateTime GetSeasonPassStartTime() => mSeasonPassData is { state: not SeasonPassData.State.Running } ? mStartTime : DateTime.MinValue;
+    public DateTime GetSeasonPassEndTime() => mSeasonPassData is { state: not SeasonPassData.State.Finished } ? mEndTime : DateTime.MinValue;
+    public TimeSpan GetSeasonPassStartTimeSpan() => Until(GetSeasonPassStartTime());
+    public TimeSpan GetSeasonPassEndTimeSpan() => Until(GetSeasonPassEndTime());
+
+    private static TimeSpan Until(DateTime time) => time == DateTime.MinValue ? TimeSpan.MinValue : time - Services.Current.Clock.UtcNow;
+
+    // ---- Its levels ----
+
+    public bool IsOpen => mSeasonPassData is { state: SeasonPassData.State.Running or SeasonPassData.State.Finished };
+
+    public (int Reached, int Progress, int Need) Progress => SeasonPassRules.Progress(mSeasonPassData!.data, playerData!.totalValue);
+
+    /// <summary>What this player gets for a level; none when nothing there is for him.</summary>
+    public GlobalPlayerReward? RewardOf(int level, SeasonPassClaimPath path)
+    {
+        var place = Run.player.playerChampionshipData;
+        var rewards = path == SeasonPassClaimPath.Free ? mSeasonPassData!.data.freeRewards : mSeasonPassData!.data.premiumRewards;
+        return SeasonPassRules.For(rewards[level], place.currentSeriesID, (int)(place.currentChampionship?.Class ?? 0))?.reward;
+    }
+
+    private List<PlayerSeasonPassClaim> Claims(SeasonPassClaimPath path) => path == SeasonPassClaimPath.Free ? playerData!.freeClaims : playerData!.premiumClaims;
+
+    public SeasonPassRewardState GetRewardState(int level, SeasonPassClaimPath path)
+    {
+        if (Claims(path).Exists(claim => claim.level == level)) return SeasonPassRewardState.Claimed;
+        if (path == SeasonPassClaimPath.Premium && !Run.vipManager.HasVIPToken()) return SeasonPassRewardState.Locked;
+        return SeasonPassRules.IsReached(mSeasonPassData!.data, playerData!.totalValue, level) ? SeasonPassRewardState.ReadyToClaim : SeasonPassRewardState.None;
+    }
+
+    public bool HasUnclaimedReward => IsOpen && playerData != null && Enumerable.Range(0, mSeasonPassData!.data.levels).Any(level =>
+        GetRewardState(level, SeasonPassClaimPath.Free) == SeasonPassRewardState.ReadyToClaim || GetRewardState(level, SeasonPassClaimPath.Premium) == SeasonPassRewardState.ReadyToClaim);
+
+    /// <param name="done">Told once what came of it, with what was paid.</param>
+    public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> done)
+    {
+        var request = new RequestSeasonPassClaim { seasonPassID = mSeasonPassData!.data.id, level = level, path = (int)path };
+        SeasonPassClaimResult Failed() => new() { response = ClaimResponse.Failed_InternalError, seasonPassID = request.seasonPassID, level = level, path = (int)path };
+        PlayFabUtils.ExecuteCloudScript(SeasonPass_Claim, request, reply =>
+        {
+            var result = PlayFabUtils.TryDeserializeCloudScriptResult<SeasonPassClaimResult>(reply, out var read) && read != null ? read : Failed();
+            if (result.response != ClaimResponse.Success)
+            {
+                done(result, new());
+                return;
+            }
+            Claims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
+            done(result, Payout.Take(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
+        }, error =>
+        {
+            done(Failed(), new());
+            PlayFabUtils.OnErrorCallback(error);
+        });
+    }
+}

@@ -1,0 +1,83 @@
+using Career;
+using ClaimResponse = Career.SeasonPassClaimResult.ClaimResponse;
+
+/// <summary>A level's reward, large, before it is collected.</summary>
+public class SeasonPassClaimDialogBox : UIDialogBox
+{
+    public RewardCell reward;
+    public Label title, errorLabel;
+
+    private int mLevel;
+    private SeasonPassClaimPath mPath;
+    private bool mIsClaiming;
+
+    private static SeasonPassManager Pass => Game.instance.seasonPassManager;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(376, 468, dialog =>
+    {
+        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        dialog.Panel.Put<FieldLook>("Sky", out var sky).Along(280).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.Sinks) = (Field.Reward, true, 140);
+        dialog.Panel.Add(out reward).Along(208, 32, 84, 84).Loose();
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Space(228);
+        dialog.Title(out title, centred: true);
+        dialog.Content.Words(out errorLabel, "", Ink.Bad).Tall(44);
+        errorLabel.Wrap = true;
+        errorLabel.Horizontal = Align.Centre;
+        dialog.Action(out continueButton, Texts.Collect);
+    });
+
+    public void Show(int level, SeasonPassClaimPath path, GlobalPlayerReward granted)
+    {
+        (mLevel, mPath, mIsClaiming) = (level, path, false);
+        title.Say(Texts.Level, level + 1);
+        errorLabel.Text = "";
+        reward.Setup(RewardFaces.Of(granted), RewardLook.Ahead);
+        continueButtonInteractable = true;
+        Open();
+        AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Purchase_Complete);
+    }
+
+    public override void OnContinueButton()
+    {
+        if (mIsClaiming) return;
+        mIsClaiming = true;
+        continueButtonInteractable = false;
+        TalkingToPlayfabDialogBox.ShowModal();
+        Pass.ClaimRewards(mLevel, mPath, OnClaimed);
+    }
+
+    private void OnClaimed(SeasonPassClaimResult result, Payout payout)
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        if (result.response == ClaimResponse.Success)
+        {
+            payout.Fly(reward.Node, Finish);
+            return;
+        }
+        mIsClaiming = false;
+        continueButtonInteractable = result.response == ClaimResponse.Failed_InternalError;
+        errorLabel.Say(result.response switch
+        {
+            ClaimResponse.Failed_SeasonPassInvalid or ClaimResponse.Failed_SeasonPassFinished => Texts.PassHasEnded,
+            ClaimResponse.Failed_RewardAlreadyClaimed => Texts.PassAlreadyCollected,
+            ClaimResponse.Failed_VIPSubscriptionRequired => Texts.PassForMembers,
+            _ => Texts.PassNotCollected,
+        });
+        Pass.TryUpdateSeasonPassData(true);
+    }
+
+    /// <summary>Closed only when the reward has arrived.</summary>
+    public override void OnBackButton()
+    {
+        if (!mIsClaiming) Finish();
+    }
+
+    private void Finish()
+    {
+        Hide();
+        if (UIManager.instance.GetScreen<SeasonPassScreen>() is { } page && UIManager.instance.currentScreen == page) page.Refresh();
+    }
+}

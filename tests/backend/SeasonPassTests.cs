@@ -1,0 +1,66 @@
+using Backend;
+using Career;
+using VLTShared;
+using ClaimResponse = Career.SeasonPassClaimResult.ClaimResponse;
+
+namespace Tests;
+
+public class SeasonPassTests
+{
+    private const int AllRaces = 1000, Levels = 30;
+
+    private static SeasonPassClaimResult Claim(TestCareer career, int level, int path) => career.Call<SeasonPassClaimResult>("SeasonPass_Claim", new RequestSeasonPassClaim
+    {
+        seasonPassID = Json.Read<SeasonPassData>(career.Ask(new GetTitleDataRequest(["SeasonPassData"])).Data["SeasonPassData"]).data.id, level = level, path = path,
+    });
+
+    [Fact]
+    public void Every_level_of_every_pass_pays_once_and_each_pass_has_looks_of_its_own()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => call.Player.Grant("viptoken_infinite", "V", call.Now));
+        List<int> looks = [];
+        for (var pass = 0; pass < 5; pass++)
+        {
+            career.Arrange(call => SeasonPass.Current(call).totalValue = AllRaces);
+            looks.Add(0);
+            for (var level = 0; level < Levels; level++)
+                for (var path = 0; path < 2; path++)
+                {
+                    var paid = Assert.Single(Claim(career, level, path).rewardsClaimed);
+                    Assert.True(paid.rewardValue > 0, $"Pass {pass}, level {level}, path {path}");
+                    if (paid.rewardType >= GlobalPlayerReward.RewardType.Livery) looks[^1]++;
+                }
+            Assert.Equal(ClaimResponse.Failed_RewardAlreadyClaimed, Claim(career, 4, 0).response);
+            career.Clock.Move(TimeSpan.FromDays(TitleData.PassDays));
+        }
+        Assert.Equal([14, 14, 14, 14, 0], looks);
+    }
+
+    [Fact]
+    public void Levels_that_were_reached_are_paid_at_the_first_login_after_the_end()
+    {
+        using var career = new TestCareer();
+        career.Arrange(call => SeasonPass.Current(call).totalValue = 13);    // the first five levels
+        Claim(career, 0, 0);
+        var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
+        career.Clock.Move(TimeSpan.FromDays(2 * TitleData.PassDays));
+        for (var login = 0; login < 2; login++)
+        {
+            career.Restart();
+            Assert.Equal((tokens + 3, logos + 1), (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count));
+        }
+    }
+
+    [Fact]
+    public void A_new_name_costs_its_price_once_and_the_first_one_nothing()
+    {
+        using var career = new TestCareer();
+        var tokens = career.Tokens;
+        foreach (var (name, left) in new[] { ("Night Shift", tokens), ("Early Shift", tokens - 20), ("Early Shift", tokens - 20) })
+        {
+            career.Ask(new UpdateDisplayNameRequest(name));
+            Assert.Equal(left, career.Call<PlayerRewardResult>("Player_CompleteNameChangePurchase").PT);
+        }
+    }
+}
