@@ -37,7 +37,7 @@ public static class Cosmetics
         (23, "Salt on the visor|Du sel sur la visière|Sale sulla visiera|Salz auf dem Visier|Sal en la visera|Sal na viseira|Соль на визоре"),
         (24, "Shade is for spectators|L’ombre est aux spectateurs|L’ombra è del pubblico|Schatten ist für Zuschauer|La sombra es del público|Sombra é para o público|Тень — для зрителей"),
         (25, "We like it hot|Nous aimons la chaleur|Ci piace il caldo|Wir mögen es heiß|Nos gusta el calor|Gostamos do calor|Мы любим жару"),
-        (26, "Last out, first home|Derniers partis, premiers rentrés|Ultimi a partire, primi a tornare|Zuletzt raus, zuerst da|Últimos en salir, primeros en volver|Últimos a sair, primeiros a voltar|Выехали последними, вернулись первыми"),
+        (26, "Last out, first home|Derniers partis, premiers rentrés|Ultimi a partire, primi a tornare|Zuletzt raus, zuerst da|Últimos en salir, primeros en volver|Últimos a sair, primeiros a voltar|Последние ушли, первые дома"),
         (27, "Wet leaves, dry wit|Feuilles mouillées, humour sec|Foglie bagnate, humor asciutto|Nasses Laub, trockener Witz|Hojas mojadas, humor seco|Folhas molhadas, humor seco|Мокрые листья, сухой юмор"),
         (28, "Fog is just a curtain|Le brouillard n’est qu’un rideau|La nebbia è solo un sipario|Nebel ist nur ein Vorhang|La niebla es solo un telón|Neblina é só uma cortina|Туман — лишь занавес"),
         (29, "Cold start, warm finish|Départ froid, arrivée chaude|Partenza fredda, arrivo caldo|Kalter Start, warmes Ziel|Salida fría, meta cálida|Largada fria, chegada quente|Холодный старт, тёплый финиш"),
