@@ -1,0 +1,80 @@
+using SkiaSharp;
+
+/// <summary>
+/// Fills the window with a film. No films are shipped: a title card stands in for each of them for two seconds, and
+/// whoever waits for the end is told as he would be.
+/// </summary>
+public sealed class MoviePlayer : Component
+{
+    private const float Length = 2;
+    private static MoviePlayer? sInstance { get => Services.Current.MoviePlayer; set => Services.Current.MoviePlayer = value; }
+
+    private Action? mOnVideoFinished;
+    private Label _title = null!;
+    private float _time;
+    private bool _loops, _plays;
+
+    public static bool HasInstance => sInstance != null;
+
+    /// <summary>Comes into being when it is first asked for, and goes with the end of its film.</summary>
+    public static MoviePlayer instance
+    {
+        get
+        {
+            EnsureInstanceExists();
+            return sInstance!;
+        }
+    }
+
+    public static void EnsureInstanceExists()
+    {
+        if (HasInstance) return;
+        var root = UIScenes.NewCanvas("MoviePlayer", null, UIScenes.Tutorial + 1);
+        var player = sInstance = root.Add<MoviePlayer>();
+        var ui = new Ui(root);
+        ui.Put<Graphic>("Dark", out var dark).Fill();
+        dark.Painter = static (canvas, rect) => canvas.Fill(rect, SKColors.Black);
+        ui.Text(out player._title, "", Cut.Title, align: Align.Centre).Fill();
+        root.SetActive(true);
+    }
+
+    /// <param name="inOnVideoFinished">Called once, also for a film that goes on from its beginning.</param>
+    public void Play(string? inMovieName, Action? inOnVideoFinished = null, bool inLoop = false)
+    {
+        if (string.IsNullOrEmpty(inMovieName)) return;
+        (mOnVideoFinished, _loops, _time, _plays) = (inOnVideoFinished, inLoop, 0, true);
+        _title.Text = inMovieName;
+    }
+
+    public void Pause() => _plays = false;
+    public void UnPause() => _plays = true;
+    public bool IsPlaying() => _plays;
+
+    public void Stop()
+    {
+        Pause();
+        DestroyInstance();
+    }
+
+    protected override void OnFrame()
+    {
+        if (!_plays || (_time += Clock.RealDelta) < Length) return;
+        _time = 0;
+        var finished = mOnVideoFinished;
+        mOnVideoFinished = null;
+        if (!_loops) DestroyInstance();
+        finished?.Invoke();
+    }
+
+    public static void DestroyInstance()
+    {
+        if (sInstance is not { } playing) return;
+        (playing.mOnVideoFinished, playing._plays, sInstance) = (null, false, null);
+        playing.Node.Destroy();
+    }
+}
+
+public sealed partial class Services
+{
+    public MoviePlayer? MoviePlayer { get; set; }
+}
