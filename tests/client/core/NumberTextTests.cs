@@ -30,6 +30,7 @@ public class NumberTextTests : TestRun
     {
         Localisation.SetCurrentLanguage(language, load: true);
         Assert.Equal(expected, Text(text => GameUtility.Append(text, 16_014_000)));
+        Assert.Equal(expected, $"{16_014_000:N0}");
     }
 
     [Theory]

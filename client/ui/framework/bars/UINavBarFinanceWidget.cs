@@ -286,7 +286,7 @@ public static class Amounts
     public static void Write(Label label, long value)
     {
         Span<char> text = stackalloc char[32];
-        if (value.TryFormat(text, out var length, "N0", System.Globalization.CultureInfo.InvariantCulture)) label.SetText(text[..length]);
+        if (value.TryFormat(text, out var length, "N0", System.Globalization.CultureInfo.CurrentCulture)) label.SetText(text[..length]);
     }
 }
 

@@ -66,7 +66,7 @@ public sealed class UICurrencyPopWidget : UIElement
     {
         var value = mCurrencyType == CurrencyType.Money ? (long)amount * UIConstants.MONEY_MULTIPLIER : amount;
         var icon = appendCurrencyIcon ? UIConstants.CURRENCY_ICON_ARRAY[Math.Min((int)mCurrencyType, 7)] : "";
-        currencyAmount.Text = $"{icon}{(icon.Length > 0 ? " " : "")}{(showSign && value > 0 ? "+" : "")}{value.ToString("N0", System.Globalization.CultureInfo.InvariantCulture)}";
+        currencyAmount.Text = $"{icon}{(icon.Length > 0 ? " " : "")}{(showSign && value > 0 ? "+" : "")}{value.ToString("N0", System.Globalization.CultureInfo.CurrentCulture)}";
     }
 
     public void PopParticles(Action? onComplete) => Pop(null, onComplete);
