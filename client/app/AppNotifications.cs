@@ -17,7 +17,7 @@ public sealed class AppNotifications
     public const int SECONDS_6_HOURS = 21600, SECONDS_24_HOURS = 86400, SECONDS_48_HOURS = 172800, SECONDS_72_HOURS = 259200, SECONDS_96_HOURS = 345600;
 
     public const int SPONSOR_OFFSET = 0, HQ_UPGRADING = 1, HQ_PROJECT = 2, TIME_OFFSET_24 = 3, TIME_OFFSET_48 = 4, TIME_OFFSET_72 = 5, TIME_OFFSET_96 = 6,
-        SEASON_END_OFFSET = 7, VIP_NEXT_DAY = 8, VIP_3_DAY = 9, VIP_12_DAY = 10, VIP_FINISHED = 11, BRAKES_BUILT = 15, GEARBOX_BUILT = 16,
+        SEASON_END_OFFSET = 7, VIP_NEXT_DAY = 8, VIP_3_DAY = 9, VIP_12_DAY = 10, VIP_FINISHED = 11, MONEY_TO_COLLET_3_HOURS = 12, BRAKES_BUILT = 15, GEARBOX_BUILT = 16,
         SUSPENSION_BUILT = 17, STORED_NOTIFICATION = 18, TOURNAMENT_STARTED = 19, RACE_START_SOON = 20, DONT_FORGET_RACE = 21,
         CUSTOM_ENGINE_UPGRADE_BUILT = 23, PODIUM_LAST_RACE = 24, WON_LAST_RACE = 25, CLOSE_PROMOTED = 26;
 
@@ -164,6 +164,7 @@ public sealed class AppNotifications
         pending |= ScheduleVIP();
         pending |= ScheduleHeadquartersNotifications();
         pending |= SchedulePartsNotifications();
+        ScheduleFreeReward();
         if (EngineLeft() is { } engine)
         {
             ScheduleNotification(Now + engine, Texts.NotifyEngineBuilt, CUSTOM_ENGINE_UPGRADE_BUILT);
@@ -266,6 +267,16 @@ public sealed class AppNotifications
         };
         ScheduleNotification(Now + left, text, id);
         return true;
+    }
+
+    /// <summary>One that waits already is told at a full hour of the player's clock.</summary>
+    private void ScheduleFreeReward()
+    {
+        var free = Run.retentionRewards.freeRewards;
+        if (free.GetFreeRewardState() == FreeRewardState.Unavailable) return;
+        var (left, local) = (free.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
+        if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(local.Ticks % TimeSpan.TicksPerHour);
+        ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
 
     private static TimeSpan? EngineLeft() => Run.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;

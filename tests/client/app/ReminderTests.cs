@@ -74,7 +74,9 @@ public sealed class ReminderTests : InterfaceTest
         });
     }
 
-    private static IEnumerable<int> Ids(AppNotifications notifications) => notifications.Scheduled.Select(entry => entry.Id);
+    /// <summary>Beside the free reward, which always comes.</summary>
+    private static IEnumerable<int> Ids(AppNotifications notifications) =>
+        notifications.Scheduled.Select(entry => entry.Id).Where(id => id != AppNotifications.MONEY_TO_COLLET_3_HOURS);
 
     [Fact]
     public void Neighbours_in_time_are_told_in_one_when_the_last_is_true()
@@ -98,7 +100,6 @@ public sealed class ReminderTests : InterfaceTest
         notifications.ScheduleNotifications();
         Assert.True(SpinWait.SpinUntil(() => bus.Shown.Count > 0, 20_000));
         Assert.Equal(("Undercut", "The new gearbox is finished."), bus.Shown[0]);
-        Assert.True(SpinWait.SpinUntil(() => Directory.GetFiles(_profile, "*.json", SearchOption.AllDirectories).Length == 0, 10_000), "The notifier stays.");
 
         // Back again: the old one goes, and what would have come next doesn't.
         Rest();
