@@ -52,16 +52,12 @@ public sealed class Boards(GameServer server)
             rows.Skip(Math.Clamp(at - count / 2, 0, Math.Max(0, rows.Length - count))).Take(count));
     }
 
-    private int Version(string board, int? asked)
-    {
-        var now = server.Clock.UtcNow;
-        return asked ?? PlayerStatistics.VersionOf(board, Calendar.WeekIndex(now), TournamentClock.At(now).ID);
-    }
+    private int Version(string board, int? asked) => asked ?? PlayerStatistics.VersionOf(board, server.Clock.UtcNow);
 
     private LeaderboardReply Reply(string board, int version, IEnumerable<LeaderboardEntry> rows) => new()
     {
         Leaderboard = [.. rows], Version = version, NextReset = board.StartsWith("PrizeMoney")
-            ? Calendar.WeekStart(version + 1) : null,
+            ? Calendar.BoardStart(version + 1) : null,
     };
 
     /// <summary>How many stand on a board; for the governing body's boards, how many votes were cast.</summary>
@@ -106,36 +102,41 @@ public sealed class Boards(GameServer server)
 
     private LeaderboardEntry[] Computer(string board, int version)
     {
-        var day = Calendar.DayIndex(server.Clock.UtcNow);
-        if (!_computer.TryGetValue((board, version, day), out var rows))
+        var now = server.Clock.UtcNow;
+        var moment = (int)((now - Calendar.DayStart(0)).TotalMinutes / 5);
+        if (!_computer.TryGetValue((board, version, moment), out var rows))
         {
             if (_computer.Count > 20) _computer.Clear();
-            _computer[(board, version, day)] = rows = [.. Make(board, version, day)];
+            _computer[(board, version, moment)] = rows = [.. Make(board, version, now, Calendar.DayIndex(now))];
         }
         return rows;
     }
 
-    private static IEnumerable<LeaderboardEntry> Make(string board, int version, int day) => board switch
+    private static IEnumerable<LeaderboardEntry> Make(string board, int version, DateTime now, int day) => board switch
     {
-        "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, day)),
+        "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, FamousTeams)
             .Select(i => Entry("famous", i, (int)(12000 * Math.Pow(1 - i / (double)FamousTeams, 2)) + day % 7 * (i % 5))),
         "Masters" => Enumerable.Range(0, TournamentTeams).Select(i => Entry("masters", i, Masters(i, version, day))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
-            out var tier) => League(tier, version, day),
+            out var tier) => League(tier, version, now),
         _ => [],
     };
 
-    private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, int day)
+    private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, DateTime now)
     {
-        var daysGone = Math.Clamp(day - 7 * week + 1, 0, 7);
+        var gone = Math.Clamp((now - Calendar.BoardStart(week)).TotalDays, 0, 7);
+        var today = Math.Min((int)gone, 6);
         for (var i = 0; i < LeagueTeams; i++)
         {
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
             var rhythm = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + rhythm.Next()).ToArray();
             var final = Purses[league] * Math.Pow(1 - i / (double)LeagueTeams, 2);
-            yield return Entry(league.ToString(), i, (int)(final * days.Take(daysGone).Sum() / days.Sum()));
+            // A day's prize money comes race by race, at hours of its own.
+            var races = rhythm.Between(3, 8);
+            var raced = gone >= 7 ? 1 : Math.Min(1, Math.Floor((gone - today) * races + rhythm.Next()) / races);
+            yield return Entry(league.ToString(), i, (int)(final * (days.Take(today).Sum() + days[today] * raced) / days.Sum()));
         }
     }
 

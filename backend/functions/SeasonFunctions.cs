@@ -10,19 +10,24 @@ public static class SeasonFunctions
 
     private static League League(ServerCall call) => call.Player.Get<League>("$league");
 
-    private static bool HasResult(ServerCall call, int week) =>
-        call.Player.Statistics.Get(Boards[(int)League(call).Tier], week) > 0
-            && call.Player.GetNumber("$seasonCollected", -1) < week;
-
-    private static int Percentage(int position, int count) =>
-        count < 1 ? 1 : Math.Clamp((int)MathF.Floor((position - (count < 100 ? 1 : 0)) / (float)count * 100), 1, 100);
+    /// <summary>The oldest week that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
+    private static int Ended(ServerCall call)
+    {
+        var (collected, running) = (call.Player.GetNumber("$seasonCollected", -1), Calendar.BoardWeek(call.Now));
+        return call.Player.Statistics.Versions(Boards[(int)League(call).Tier]).Where(week => week > collected && week < running).DefaultIfEmpty(-1).First();
+    }
 
     [ServerFunction("Season_GetResults")]
     public static EndSeasonResults Results(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (tier, week) = (League(call).Tier, call.Week - 1);
+        var (tier, week) = (League(call).Tier, Ended(call));
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
-        if (!HasResult(call, week)) return results;
+        if (week < 0) return results;
+        if (call.Now < Calendar.BoardCounted(week))
+        {
+            results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
+            return results;
+        }
         // On the wire the leader has position 1.
         results.PlayerLeaguePosition = 1 + call.Server.Boards.Position(call.Session, Boards[(int)tier], week, call.Player.Id,
             out results.LeaguePlayerCount);
@@ -35,12 +40,12 @@ public static class SeasonFunctions
     [ServerFunction("Season_CollectRewards")]
     public static EndSeasonCosmeticRewards Collect(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
     {
-        var (league, week) = (League(call), call.Week - 1);
-        if (!HasResult(call, week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
+        var (league, week) = (League(call), Ended(call));
+        if (week < 0 || call.Now < Calendar.BoardCounted(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var results = Results(call, request);
         var tables = call.Server.TitleData.Authored<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
-        var percentage = Percentage(results.PlayerLeaguePosition, results.LeaguePlayerCount);
+        var percentage = BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
         var bracket = tables[league.Tier.ToString()].Find(entry => entry.positionPercStart < percentage
             && percentage <= entry.positionPercEnd)!;
         var famous = tables["GlobalPos"].Find(entry => entry.positionAbs == results.PlayerGlobalPosition - 1);
@@ -50,8 +55,9 @@ public static class SeasonFunctions
         call.Player.Set("$seasonCollected", week);
 
         league.Tier += bracket.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 };
-        // What this week has brought so far counts in the new league.
-        call.Player.Statistics.Set(Boards[(int)league.Tier], call.Player.Statistics["PrizeMoney"]);
+        // What has been won since counts in the new league.
+        foreach (var since in call.Player.Statistics.Versions("PrizeMoney").Where(version => version > week).ToArray())
+            call.Player.Statistics.Set(Boards[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", since), since);
         return new()
         {
             PlayerLeagueTier = league.Tier.ToString(), Currencies = new() { MN = call.Player.Money, PT = call.Player.Tokens },
@@ -108,9 +114,7 @@ public static class Tournament
         if (Ended(call) is var tournament && tournament < 0) return new();
         var results = Results(call);
         var position = results.PlayerTournamentPosition;
-        var percentage = 100.0 * (position + 1) / Math.Max(1, results.TournamentPlayerCount);
-        var bracket = call.Content.Tournament.LeaderboardRewards.First(entry =>
-            entry.positionAbs >= 0 ? entry.positionAbs == position : percentage <= entry.positionPercEnd);
+        var bracket = call.Content.Tournament.LeaderboardRewards.First(entry => BoardPlaces.IsInBracket(position, results.TournamentPlayerCount, entry.positionAbs, entry.positionPercEnd));
 
         for (var i = 0; i < bracket.rewards.types.Length; i++)
         {

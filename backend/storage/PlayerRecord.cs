@@ -175,7 +175,7 @@ public sealed partial class PlayerRecord
 
     private PlayerStatistics? _statistics;
     public PlayerStatistics Statistics =>
-        _statistics ??= new(_database, Id, Calendar.WeekIndex(_now), TournamentClock.At(_now).ID);
+        _statistics ??= new(_database, Id, _now);
 
     /// <summary>Writes what changed. Called once, inside the call's transaction.</summary>
     public void Save()

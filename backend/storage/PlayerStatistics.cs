@@ -6,16 +6,19 @@ namespace Backend;
 /// A player's career counters. Those of weekly boards begin anew with each version, so that last week's result can still
 /// be read after the turn.
 /// </summary>
-public sealed class PlayerStatistics(ISession session, string player, int week, int tournament)
+public sealed class PlayerStatistics(ISession session, string player, DateTime now)
 {
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
             "GMAOptionA", "GMAOptionB"];
 
-    public int VersionOf(string name) => VersionOf(name, week, tournament);
+    public int VersionOf(string name) => VersionOf(name, now);
 
-    public static int VersionOf(string name, int week, int tournament) =>
-        name == "Masters" ? tournament : Weekly.Contains(name) ? week : 0;
+    public static int VersionOf(string name, DateTime now) => name == "Masters" ? TournamentClock.At(now).ID
+        : !Weekly.Contains(name) ? 0 : name.StartsWith("PrizeMoney") ? Calendar.BoardWeek(now) : Calendar.WeekIndex(now);
+
+    /// <summary>The weeks or tournaments in which something was scored, the oldest first.</summary>
+    public IEnumerable<int> Versions(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
 
     public int this[string name] => Get(name, VersionOf(name));
 
@@ -29,11 +32,13 @@ public sealed class PlayerStatistics(ISession session, string player, int week, 
 
     public void Add(string name, int amount) => Set(name, (int)Math.Clamp((long)this[name] + amount, int.MinValue, int.MaxValue));
 
-    public void Set(string name, int value)
+    public void Set(string name, int value) => Set(name, value, VersionOf(name));
+
+    public void Set(string name, int value, int version)
     {
-        Values[(name, VersionOf(name))] = value;
+        Values[(name, version)] = value;
         session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, $4) ON CONFLICT (player, name, version) DO UPDATE SET value = excluded.value",
-            player, name, VersionOf(name), value);
+            player, name, version, value);
     }
 
     public List<Statistic> Current() => [.. Values.Where(entry => entry.Key.Version == VersionOf(entry.Key.Name))

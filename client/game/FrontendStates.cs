@@ -12,6 +12,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
             App.instance.MarkRestarting(false);
         }
         var game = Game.instance;
+        game.endSeasonRewards.CheckForSeasonResults();
         if (!game.tutorialManager.isInFirstCoreLoop) game.dailyLoginManager.TryCheckStatus();
     }
 

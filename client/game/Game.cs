@@ -47,6 +47,8 @@ public sealed partial class Game
     public LocalSimManager localSimManager = null!;
     public VIPManager vipManager = null!;
     public EventManager eventManager = null!;
+    public readonly Leaderboards leaderboards = new();
+    public readonly EndSeasonRewards endSeasonRewards = new();
 
     private bool mIsBeingDestroyed;
 

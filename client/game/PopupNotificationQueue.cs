@@ -66,6 +66,7 @@ public sealed class PopupNotificationQueue
                     () => Open(UIScreenType.ChampionshipPromotionScreen));
                 return true;
             };
+        mShown[NotificationType.SeasonRewards] = () => UI?.dialogBoxManager.GetDialog<SeasonRewardDialogBox>() is { } season && season.Show();
         mShown[NotificationType.DailyLogin] = () => Run.dailyLoginManager.isReadyToClaim && !Run.raceQueueManager.isInQueue && DailyLoginManager.ShowRewards();
         mShown[NotificationType.RaceResults] = () =>
         {

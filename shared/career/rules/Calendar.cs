@@ -19,6 +19,12 @@ public static class Calendar
     public static DateTime DayStart(int dayIndex) => FirstTick.AddDays(dayIndex);
     public static DateTime WeekStart(int weekIndex) => FirstTick.AddDays(7 * weekIndex);
 
+    /// <summary>The boards' week ends with Sunday, two hours before all else that is weekly turns; their prizes are counted until three.</summary>
+    public static int BoardWeek(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
+
+    public static DateTime BoardStart(int week) => WeekStart(week).AddHours(-DailyTickHour);
+    public static DateTime BoardCounted(int week) => BoardStart(week + 1).AddHours(3);
+
     /// <summary>The tick after a moment; a moment exactly on a tick belongs to the day that begins.</summary>
     public static DateTime GetNextDailyTickTime(DateTime from, int tickHour = DailyTickHour)
     {

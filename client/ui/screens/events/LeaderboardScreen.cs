@@ -1,7 +1,6 @@
 using Career;
 
 /// <summary>The league's board, the world's, the friends' and the hall of fame, with what each place earns.</summary>
-[NotYet("Leaderboards")]
 public class LeaderboardScreen : UIScreen
 {
     public enum State { Normal, Calculating }
@@ -16,6 +15,8 @@ public class LeaderboardScreen : UIScreen
     public Node MainInfo, HofInfo, calculatingRewardsPanel, togglesObject;
     public Toggle leagueToggle, globalToggle, friendsToggle, hallOfFameToggle;
     public Button infoButton;
+    public UITextCountdown counted;
+    public Label noFriends;
 
     /// <summary>What the rows leave to last season's winner and the prizes.</summary>
     private const float Beside = 464;
@@ -24,10 +25,11 @@ public class LeaderboardScreen : UIScreen
     private LeaderboardType mPreviousLeaderboard;
 
     /// <summary>Fetches the boards; calls back when they are there, or when it did not work.</summary>
-    public static Action<Action> Fetch { get; set; } = done => done();
-    public static Func<bool> AreResultsCalculating { get; set; } = () => false;
+    public static Action<Action> Fetch { get; set; } = done => Game.instance.leaderboards.GetLeaderboardsAsync(_ => done());
+    public static Func<bool> AreResultsCalculating { get; set; } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
     public static Func<bool> AreFriendsLinked { get; set; } = () => true;
-    public static Action<LeaderboardType> ShowRules { get; set; } = _ => { };
+    public static Action<LeaderboardType> ShowRules { get; set; } = _ =>
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", () => { }, Texts.Continue, Texts.BoardsRules, Texts.Rules);
 
     /// <summary>Asks to link the account on which the player's friends are; calls back when it is closed.</summary>
     public static Action<Action> AskToLinkFriends { get; set; } = closed => closed();
@@ -56,8 +58,13 @@ public class LeaderboardScreen : UIScreen
         {
             calculating.Icon("clock", 44, Ink.Soft);
             calculating.Text(out _, Texts.SeasonCounted, Cut.Title, align: Align.Centre);
-            calculating.Text(out _, Texts.PrizesSoon, Cut.Text, Ink.Soft, Align.Centre);
-        }, 12).Middle(640, 130).Hidden().As(out calculatingRewardsPanel);
+            calculating.Text(out _, Texts.PrizesReadyIn, Cut.Text, Ink.Soft, Align.Centre);
+            calculating.Text(out var left, "", Cut.LiveL, align: Align.Centre);
+            counted = left.Node.Add<UITextCountdown>();
+            counted.text = left;
+        }, 12).Middle(640, 170).Hidden().As(out calculatingRewardsPanel);
+        page.Ui.Text(out noFriends, Texts.NoFriendsYet, Cut.Text, Ink.Soft).Along(60, 190, 40, Beside + 24).Hidden();
+        noFriends.Wrap = true;
         MainInfo = rewards.mainInfo;
         HofInfo = rewards.hallInfo;
         states = [leaderboards.Node];
@@ -92,6 +99,17 @@ public class LeaderboardScreen : UIScreen
         ResetTabs();
         SetupLeague(LeaderboardType.League);
         if (mState == State.Normal && AreResultsCalculating()) SetState(State.Calculating);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (mState != State.Calculating || !counted.isFinished) return;
+        counted.isFinished = false;
+        Game.instance.endSeasonRewards.CheckForSeasonResults(_ =>
+        {
+            if (UIManager.instance.currentScreen == this) OnEnter();
+        });
     }
 
     private void ResetTabs()
@@ -134,6 +152,8 @@ public class LeaderboardScreen : UIScreen
     {
         mState = state;
         calculatingRewardsPanel.SetActive(state == State.Calculating);
+        if (state == State.Calculating)
+            counted.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.BoardCounted(Career.Calendar.BoardWeek(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
         for (var i = 0; i < states.Length; i++)
         {
             states[i].SetActive(i == (int)state);
@@ -145,11 +165,13 @@ public class LeaderboardScreen : UIScreen
     {
         var hall = type == LeaderboardType.HallOfFame;
         leaderboards.SetActive(!hall);
+        noFriends.SetActive(type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).Count == 0);
         hofLeaderboard.SetActive(hall);
         HofInfo.SetActive(hall);
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
+        rewards.SetActive(mState == State.Normal && type != LeaderboardType.Friends);
         seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(type));
         mPreviousLeaderboard = type;
     }
@@ -166,7 +188,7 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardRow>> Rows { get; set; } = _ => [];
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardRow>> Rows { get; set; } = type => Game.instance.leaderboards.GetRows(type);
 
     protected override void Layout(Ui ui)
     {
@@ -273,14 +295,14 @@ public class LeaderboardLastSeasonWinner : UIElement
     public Label teamName, cashAmount;
 
     /// <summary>By board: the winner's row and car; none before the first season has ended.</summary>
-    public static Func<LeaderboardType, (LeaderboardRow Row, LiveryPropertiesEntry? Car)?> Winner { get; set; } = _ => null;
+    public static Func<LeaderboardType, (LeaderboardRow Row, LiveryPropertiesEntry? Car)?> Winner { get; set; } = type => Game.instance.leaderboards.GetLastWinner(type);
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
         ui.Put<FieldLook>("Sky", out var sky).Fill();
         (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
-        ui.Words("Last season's winner", Ink.Bone).At(20, 14, 300, 23);
+        ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 300, 23);
         ui.Add(out carRender).FootRight(0, 18, 348, 174);
         carRender.presetAngle = SideCamera.Angles.RivalB;
         ui.Put("Logo", out logo).Foot(20, 18, 44, 44);
@@ -310,6 +332,10 @@ public sealed class Medal : Graphic
     }
 }
 
+/// <summary>A part of a board and its prize.</summary>
+/// <param name="Way">Up a league (1) or down (-1).</param>
+public sealed record BoardBracket(string Name, long Money, bool IsPlayers, int Way, int Tokens = 0);
+
 /// <summary>What each part of the board earns at the season's end, and where the player stands.</summary>
 public class LeaderboardRewardsPanel : UIElement
 {
@@ -319,11 +345,10 @@ public class LeaderboardRewardsPanel : UIElement
     public Icon tierSign;
 
     /// <summary>By board: its name, and the metal of the player's league.</summary>
-    public static Func<LeaderboardType, (string Name, SkiaSharp.SKColor Metal)> Tier { get; set; } = _ => (Texts.SeasonPrizes, Theme.Gold);
+    public static Func<LeaderboardType, (string Name, SkiaSharp.SKColor Metal)> Tier { get; set; } = Leaderboards.GetTier;
 
-    /// <summary>By board: the bracket's name, its money, whether the player is in it, and whether it leads up (1) or down (-1).</summary>
-    public static Func<LeaderboardType, IReadOnlyList<(string Name, long Money, bool IsPlayers, int Way)>> Brackets { get; set; } = _ => [];
-    public static Func<TimeSpan> TimeLeft { get; set; } = () => default;
+    public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> Brackets { get; set; } = type => Game.instance.leaderboards.GetBrackets(type);
+    public static Func<TimeSpan> TimeLeft { get; set; } = Leaderboards.GetTimeLeft;
     private int _lastSecond = -1;
 
     protected override void Layout(Ui ui)
@@ -368,7 +393,7 @@ public class LeaderboardRewardsPanel : UIElement
         for (var i = 0; i < entries.Length; i++)
         {
             entries[i].SetActive(i < brackets.Count);
-            if (i < brackets.Count) entries[i].Setup(brackets[i].Name, brackets[i].Money, brackets[i].IsPlayers);
+            if (i < brackets.Count) entries[i].Setup(brackets[i]);
         }
         var up = brackets.ToList().FindLastIndex(bracket => bracket.Way > 0);
         var down = brackets.ToList().FindIndex(bracket => bracket.Way < 0);
@@ -398,15 +423,15 @@ public class LeaderboardRewardsPanelEntry : UIElement
         ui.Choice(out playerHasRewardObject, ChoiceFace.Form.Option, row =>
         {
             row.Text(out nameLabel, "", Cut.NameS).Fill(10, 0, 110);
-            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 130, 29);
+            row.Text(out rewardLabel, "", Cut.NameS, align: Align.End).Right(10, 0, 220, 29);
         }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
     }
 
-    public void Setup(string name, long money, bool isPlayers)
+    public void Setup(BoardBracket bracket)
     {
-        nameLabel.Say(name);
-        rewardLabel.Text = money < 1 ? "" : $"{UIConstants.CASH_ICON} +{money * 1000:N0}";
-        playerHasRewardObject.SetQuietly(isPlayers);
+        nameLabel.Say(bracket.Name);
+        rewardLabel.Text = (bracket.Money < 1 ? "" : $"{UIConstants.CASH_ICON} {bracket.Money * 1000:N0}") + (bracket.Tokens < 1 ? "" : $"  {UIConstants.TOKEN_ICON} {bracket.Tokens}");
+        playerHasRewardObject.SetQuietly(bracket.IsPlayers);
         playerHasRewardObject.Look.Finish();
     }
 }

@@ -1,0 +1,152 @@
+using Career;
+using Entry = Career.LeaderboardEntry;
+using SkiaSharp;
+
+/// <summary>The week's boards as the backend had them last: the league, the world and the hall of fame.</summary>
+public sealed class Leaderboards
+{
+    public const int MAX_RESULTS = 50;
+    public const string GLOBAL_LEADERBOARD = "PrizeMoney", HOF_LEADERBOARD = "HoFPoints";
+    private const float FreshSeconds = 60;
+
+    private sealed class Board
+    {
+        public List<Entry> Rows = [];
+        public Entry? Own, LastWinner;
+        public int Count;
+    }
+
+    private readonly Dictionary<LeaderboardType, Board> mTables = [];
+    private double mLastUpdateTime = -1;
+    private int mOpen;
+    private bool mHasFailed;
+    private Action<bool>? mResultHandler;
+
+    private static Game Run => Game.instance;
+    private static MultiplayerData Player => MultiplayerClient.instance.data;
+    private static LeaderboardTier League => Run.userDataManager.leaderboardLeague;
+
+    public bool isRunning => mOpen > 0;
+
+    /// <param name="done">Called once, with whether the boards are there.</param>
+    public void GetLeaderboardsAsync(Action<bool> done, bool force = false)
+    {
+        if (isRunning)
+        {
+            done(false);
+            return;
+        }
+        if (!force && mLastUpdateTime >= 0 && Clock.RealTime - mLastUpdateTime < FreshSeconds)
+        {
+            done(true);
+            return;
+        }
+        (mResultHandler, mHasFailed) = (done, false);
+        Fetch(LeaderboardType.League, GLOBAL_LEADERBOARD + League);
+        Fetch(LeaderboardType.Global, GLOBAL_LEADERBOARD);
+        Fetch(LeaderboardType.HallOfFame, HOF_LEADERBOARD);
+    }
+
+    private void Fetch(LeaderboardType type, string statistic)
+    {
+        var board = new Board();
+        Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: MAX_RESULTS), reply =>
+        {
+            board.Rows = reply.Leaderboard.FindAll(row => row.StatValue >= 0);
+            mTables[type] = board;
+            if (type != LeaderboardType.HallOfFame && reply.Version > 0)
+                Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
+        });
+        Ask(new GetLeaderboardAroundPlayerRequest(statistic), reply => board.Own = reply.Leaderboard.FirstOrDefault());
+        Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+    }
+
+    private void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take)
+    {
+        mOpen++;
+        PlayFabUtils.Ask(request, reply =>
+        {
+            take(reply);
+            Answered();
+        }, _ =>
+        {
+            mHasFailed = true;
+            Answered();
+        });
+    }
+
+    private void Answered()
+    {
+        if (--mOpen > 0) return;
+        if (!mHasFailed) mLastUpdateTime = Clock.RealTime;
+        (var handler, mResultHandler) = (mResultHandler, null);
+        handler?.Invoke(!mHasFailed);
+    }
+
+    // ---- What the page shows ----
+
+    public IReadOnlyList<LeaderboardRow> GetRows(LeaderboardType type)
+    {
+        if (!mTables.TryGetValue(type, out var board)) return [];
+        var rows = board.Rows.Select(Row).ToList();
+        if (board.Own is { } own && !rows.Exists(row => row.IsPlayer))
+            rows.Add(Row(own) with { IsPlayer = true, Position = type == LeaderboardType.HallOfFame && own.StatValue == 0 ? -1 : own.Position });
+        return rows;
+    }
+
+    private static LeaderboardRow Row(Entry entry)
+    {
+        var mine = entry.PlayerId == Player.mPlayfabPlayerID;
+        return new(entry.Position, mine ? Player.mPlayerName : entry.DisplayName, mine ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(entry.DisplayName),
+            entry.StatValue, mine);
+    }
+
+    public (LeaderboardRow Row, LiveryPropertiesEntry? Car)? GetLastWinner(LeaderboardType type)
+    {
+        if (mTables.GetValueOrDefault(type)?.LastWinner is not { } winner) return null;
+        var row = Row(winner);
+        return (row, CarRenderManager.instance.GetLivery(row.IsPlayer ? Run.userDataManager.playerLiveryId : LiveryPropertiesEntry.DefaultLivery));
+    }
+
+    /// <summary>1 to 100.</summary>
+    public int GetCurrentLeaderboardPosition(LeaderboardType type) =>
+        mTables.GetValueOrDefault(type) is { Own: { } own } board ? BoardPlaces.Percentage(own.Position, Math.Max(board.Count, board.Rows.Count)) : 100;
+
+    // ---- Prizes ----
+
+    public static IReadOnlyList<LeaderboardRewardEntry> GetRewards(string table) =>
+        Run.titleDataManager.GetDataOrDefault<Dictionary<string, List<LeaderboardRewardEntry>>>(TitleDataManager.LEADERBOARD_REWARDS_TABLE, []).GetValueOrDefault(table) ?? [];
+
+    public static LeaderboardRewardEntry? FindLeagueReward(LeaderboardTier league, int percentage) =>
+        GetRewards($"{league}").FirstOrDefault(entry => entry.positionPercStart < percentage && percentage <= entry.positionPercEnd);
+
+    /// <summary>Only the first places of the whole world have a prize of their own.</summary>
+    public IReadOnlyList<BoardBracket> GetBrackets(LeaderboardType type)
+    {
+        var own = mTables.GetValueOrDefault(type)?.Own;
+        if (type == LeaderboardType.Global)
+            return [.. GetRewards("GlobalPos").Select(entry => new BoardBracket(entry.positionAbs switch { 0 => Texts.First, 1 => Texts.Second, _ => Texts.Third },
+                entry.money, own is { StatValue: > 0 } && own.Position == entry.positionAbs, 0, entry.paddockTokens))];
+        if (type != LeaderboardType.League) return [];
+        var mine = own is { StatValue: > 0 } ? FindLeagueReward(League, GetCurrentLeaderboardPosition(type)) : null;
+        return [.. GetRewards($"{League}").Select(entry => new BoardBracket(NameOf(entry), entry.money, entry == mine,
+            entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens))];
+    }
+
+    public static string NameOf(LeaderboardRewardEntry entry) => entry.localisation == LeaderboardLocalisationType.Bottom
+        ? StoreOffer.Say(Texts.BottomPercent, entry.positionPercEnd - entry.positionPercStart) : StoreOffer.Say(Texts.TopPercent, entry.positionPercEnd);
+
+    public static (string Name, SKColor Metal) GetTier(LeaderboardType type) => type == LeaderboardType.League ? LookOf(League) : (Texts.SeasonPrizes, Theme.Platinum);
+
+    public static (string Name, SKColor Metal) LookOf(LeaderboardTier league) => league switch
+    {
+        LeaderboardTier.Silver => (Texts.LeagueSilver, Theme.Silver), LeaderboardTier.Gold => (Texts.LeagueGold, Theme.Gold),
+        LeaderboardTier.Platinum => (Texts.LeaguePlatinum, Theme.Platinum), _ => (Texts.LeagueBronze, Theme.Bronze),
+    };
+
+    public static TimeSpan GetTimeLeft()
+    {
+        var now = ServerTime.GetCurrentServerTime();
+        return Career.Calendar.BoardStart(Career.Calendar.BoardWeek(now) + 1) - now;
+    }
+}

@@ -1,0 +1,48 @@
+using Career;
+using Notification = PopupNotificationQueue.NotificationType;
+
+/// <summary>How the player's last week on the boards ended, and its prizes. They wait until he comes back.</summary>
+public sealed class EndSeasonRewards
+{
+    private const string GetResults = "Season_GetResults_2024.1.0", CollectRewards = "Season_CollectRewards_2024.1.0";
+
+    private bool mIsRunning;
+
+    public EndSeasonResults results { get; private set; } = new();
+    public int playerLeaguePercPosition => BoardPlaces.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount);
+
+    private static RequestCollectEndSeasonLeaderboardRewards Request => new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 };
+
+    public void CheckForSeasonResults(Action<bool>? done = null)
+    {
+        if (mIsRunning) return;
+        mIsRunning = true;
+        PlayFabUtils.ExecuteCloudScript(GetResults, Request, reply =>
+        {
+            if (!PlayFabUtils.TryDeserializeCloudScriptResult<EndSeasonResults>(reply, out var ended))
+            {
+                Finish(false);
+                return;
+            }
+            results = ended;
+            if (Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) Game.instance.userDataManager.leaderboardLeague = league;
+            var (queue, waits) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
+            if (waits && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards, true);
+            Finish(waits);
+        }, _ => Finish(false));
+
+        void Finish(bool found)
+        {
+            mIsRunning = false;
+            done?.Invoke(found);
+        }
+    }
+
+    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    public void CollectSeasonEndAwards(Action<Payout?> done) => BackendCalls.Send<EndSeasonCosmeticRewards>(CollectRewards, Request, reply =>
+    {
+        if (Enum.TryParse<LeaderboardTier>(reply.PlayerLeagueTier, out var league)) Game.instance.userDataManager.leaderboardLeague = league;
+        results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
+        done(Payout.Take(reply));
+    }, () => done(null), waits: true);
+}

@@ -1,0 +1,14 @@
+namespace Career;
+
+/// <summary>Which part of a board a place belongs to. What a page promises and what is paid follow from the same rule.</summary>
+public static class BoardPlaces
+{
+    /// <summary>1 to 100 on a league's or the world's board. The leader's place is 0.</summary>
+    public static int Percentage(int place, int count) =>
+        count < 1 ? 1 : Math.Clamp((int)MathF.Floor((place + (count > 99 ? 1 : 0)) / (float)count * 100), 1, 100);
+
+    /// <summary>The brackets of a tournament: of several that hold a place the first one counts.</summary>
+    /// <param name="exact">Below 0 where the bracket is a share of the field.</param>
+    public static bool IsInBracket(int place, int count, int exact, int percentEnd) =>
+        exact >= 0 ? exact == place : 100.0 * (place + 1) / Math.Max(1, count) <= percentEnd;
+}
