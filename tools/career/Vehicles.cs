@@ -64,10 +64,10 @@ public static class Vehicles
     /// <summary>Won in season passes only, three in each, for the car that everybody has.</summary>
     public static readonly (int Id, int Car, string Name, string Design, string Colours)[] OfPasses =
     [
-        (193, 0, "Quayside", "Tide", "#12324A #3FC1C9 #FFB347"), (194, 0, "Signal Lamp", "Bolt", "#1A1C24 #FF4F5E #FFE08A"), (195, 0, "Harbour Nights", "Halo", "#1B1F4B #FF7FB0 #58E0D0"),
-        (196, 0, "Sunroof", "Sweep", "#FFC23D #F6EFE3 #E2553D"), (197, 0, "Dry Grass", "Split", "#C9B458 #4A3B1F #F4F1EA"), (198, 0, "High Summer", "Spear", "#FF6B35 #FFF1D0 #1F6FEB"),
-        (199, 0, "Windfall", "Flurry", "#A63D2F #F2C14E #2B2A2A"), (200, 0, "Chestnut", "Heritage", "#5A2E1C #E8D3B0 #D9863A"), (201, 0, "First Leaves", "Lattice", "#D9772B #7A1F2B #F6E3B4"),
-        (202, 0, "Breath", "Split", "#DDE7F0 #7FA6C9 #1E2A3A"), (203, 0, "Black Ice", "Shard", "#10151D #5FB8E8 #E9F4FA"), (204, 0, "Clear Ice", "Halo", "#BFE9F5 #FFFFFF #3A6EA5"),
+        (193, 0, "Quayside", "Tide", "#12324A #3FC1C9 #FFB347"), (194, 0, "Signal Lamp", "Bolt", "#1A1C24 #FF4F5E #FFE08A"), (195, 0, "Night Quay", "Halo", "#1B1F4B #FF7FB0 #58E0D0"),
+        (196, 0, "Sunroof", "Sweep", "#FFC23D #F6EFE3 #E2553D"), (197, 0, "Dry Grass", "Split", "#C9B458 #4A3B1F #F4F1EA"), (198, 0, "Heatwave", "Spear", "#FF6B35 #FFF1D0 #1F6FEB"),
+        (199, 0, "Windfall", "Flurry", "#A63D2F #F2C14E #2B2A2A"), (200, 0, "Chestnut", "Heritage", "#5A2E1C #E8D3B0 #D9863A"), (201, 0, "Gold Leaf", "Lattice", "#D9772B #7A1F2B #F6E3B4"),
+        (202, 0, "Breath", "Split", "#DDE7F0 #7FA6C9 #1E2A3A"), (203, 0, "Black Ice", "Shard", "#10151D #5FB8E8 #E9F4FA"), (204, 0, "Glasswork", "Halo", "#BFE9F5 #FFFFFF #3A6EA5"),
     ];
 
     /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
