@@ -8,9 +8,16 @@ using VLTShared;
 namespace Tests.Reminders;
 
 /// <summary>What the desktop tells while the game is closed, on a message bus of the test's own.</summary>
-public sealed class ReminderTests : InterfaceTest
+public sealed class ReminderTests : InterfaceTest, IDisposable
 {
     private readonly string _profile = Directory.CreateTempSubdirectory("undercut-reminders").FullName;
+
+    /// <summary>A notifier whose list is gone ends too.</summary>
+    void IDisposable.Dispose()
+    {
+        Dispose();
+        Directory.Delete(_profile, recursive: true);
+    }
 
     private static void Build(PartType part, TimeSpan left)
     {
