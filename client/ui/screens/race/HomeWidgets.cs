@@ -81,7 +81,7 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         ui.Press(out button, pass =>
         {
             pass.Icon("star", 22, Ink.Soft).At(12, 13, 22, 22);
-            pass.Text(out nextLevelLabel, "", Cut.Button).At(48, 7, 130, 22);
+            pass.Text(out nextLevelLabel, "", Cut.Button).At(48, 7, 130, 22).Shrinks(13);
             pass.Box(level =>
             {
                 level.Bar(out valueSlider, 4).At(48, 36, 112, 4);
