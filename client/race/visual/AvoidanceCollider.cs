@@ -10,7 +10,7 @@ public sealed class AvoidanceCollider
 
     /// <summary>In metres from the middle: further out a car would stand on the grass.</summary>
     private const float edge = 6.4f;
-    private const float mostAFrame = 1.5f, comesBack = 0.94f;
+    private const float mostAFrame = 1.3f, comesBack = 0.94f;
     private const int rounds = 6;
 
     private PathController.PathType mPreviousPathType;
@@ -50,10 +50,12 @@ public sealed class AvoidanceCollider
         var (place, between) = (one.Node.Transform, other.Node.Transform.Position - one.Node.Transform.Position);
         var along = MathF.Abs(Vector3.Dot(between, place.Forward));
         if (along > length + approach) return;
-        var across = Vector3.Dot(between, place.Right) + otherAside - oneAside;
-        var missing = room * Math.Min(1, (length + approach - along) / approach) - MathF.Abs(across);
+        // In a corner one car stands at an angle to the other, and its nose or tail comes closer than its middle.
+        var moved = otherAside - oneAside;
+        var (seen, seenBack) = (Vector3.Dot(between, place.Right) + moved, Vector3.Dot(between, other.Node.Transform.Right) + moved);
+        var missing = room * Math.Min(1, (length + approach - along) / approach) - Math.Min(MathF.Abs(seen), MathF.Abs(seenBack));
         if (missing <= 0) return;
-        var side = across < 0 ? -1 : 1;
+        var side = seen + seenBack < 0 ? -1 : 1;
         oneAside = KeepOnRoad(one, oneAside - side * missing / 2);
         otherAside = KeepOnRoad(other, otherAside + side * missing / 2);
     }
