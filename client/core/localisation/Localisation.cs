@@ -126,11 +126,6 @@ public static class Localisation
         var column = GetCurrentLanguageColumnName();
         State.Entries = (PublishedTexts(column) ?? BuiltInTexts(column)).entries;
         ProfaneUtility.Load();
-
-        // Pages write amounts with "N0": they too part thousands as the player reads them.
-        var numbers = (CultureInfo)CultureInfo.InvariantCulture.Clone();
-        numbers.NumberFormat.NumberGroupSeparator = NumberGroupSeparator.ToString();
-        CultureInfo.CurrentCulture = numbers;
     }
 
     /// <summary>Numbers in the interface follow the reader; everything else about them stays the same on all machines.</summary>

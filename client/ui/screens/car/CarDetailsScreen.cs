@@ -117,19 +117,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         ui.Small(out engineTitle, Texts.OrdersEngine).At(20, 14, 200, 18);
         ui.Heading(out engineName).Foot(20, 138, 280, 26).Shrinks(16);
         engineName.Plain = true;
-        ui.Row(figures =>
-        {
-            Figure("speed", out topSpeed);
-            Figure("spanner", out reliability);
-            Figure("fuel", out fuelEfficiency);
-
-            void Figure(string sign, out Label value)
-            {
-                figures.Icon(sign, 18, Ink.Faint);
-                figures.Name(out value);
-                figures.Space(10);
-            }
-        }, 6).Foot(20, 110, 372, 24);
+        ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency), 6).Foot(20, 110, 372, 24);
         ui.Row(row =>
         {
             row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Tall(44);

@@ -157,19 +157,7 @@ public sealed class UICustomEngine : UIElement
         }).Foot(24, 184, 400, 23);
         ui.Text(out engineName, "", Cut.Title with { Size = 60, LineHeight = 60 }).Foot(24, 124, 400, 60).Shrinks(36);
         engineName.Plain = true;
-        ui.Row(figures =>
-        {
-            Figure("speed", out topSpeed);
-            Figure("spanner", out reliability);
-            Figure("fuel", out fuelEfficiency);
-
-            void Figure(string sign, out Label value)
-            {
-                figures.Icon(sign, 22, Ink.Soft);
-                figures.Heading(out value);
-                figures.Space(14);
-            }
-        }, 8).Foot(24, 84, 400, 32);
+        ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency, large: true), 8).Foot(24, 84, 400, 32);
         ui.Row(row =>
         {
             row.Button(out editNameButton, Texts.Name, "edit").Tall(44);

@@ -1,3 +1,4 @@
+using Career;
 using SkiaSharp;
 
 /// <summary>A friend as the page of rooms lists him.</summary>
@@ -5,6 +6,7 @@ using SkiaSharp;
 public sealed record FriendRow(string Name, LogoLook Logo, string LastSeen, string Code = "");
 
 /// <summary>Two ways to race with friends: open a room, or enter one by its code. Whoever has an invitation sees it first.</summary>
+[NotYet("Racing with friends")]
 public class CreateLobbyScreen : UIScreen
 {
     public const int CodeLength = 8;

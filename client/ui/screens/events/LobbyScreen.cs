@@ -11,6 +11,7 @@ public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLoo
 public sealed record LobbyView(string Code, CircuitEntry Circuit, string Layout, string Weather, string Length, string Field, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places);
 
 /// <summary>The paddock before a race among friends: who stands on the grid, who is ready, and what will be raced.</summary>
+[NotYet("Racing with friends")]
 public class LobbyScreen : UIScreen
 {
     public const int Places = 10;

@@ -11,6 +11,7 @@ public sealed record TournamentView(int Day, IReadOnlyList<TournamentDay> Days, 
 /// The week's tournament: today's circuit fills the page, the other days stand below it in their order. At the right is what
 /// it has brought so far, and the car that its tokens can buy.
 /// </summary>
+[NotYet("Tournaments")]
 public class MastersEventScreen : UIScreen
 {
     public const int RacesADay = 2;

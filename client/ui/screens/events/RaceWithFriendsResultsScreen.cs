@@ -1,3 +1,4 @@
+using Career;
 using SkiaSharp;
 
 /// <summary>A team's standing after a race among friends.</summary>
@@ -7,6 +8,7 @@ public sealed record FriendsRaceTeam(string Name, LogoLook Logo, int Points, boo
 public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, string First, string Last, int Position, int Points);
 
 /// <summary>Who beat whom: the own place in large figures, and every team with the length of its points.</summary>
+[NotYet("Racing with friends")]
 public class RaceWithFriendsResultsScreen : UIScreen
 {
     public const int Teams = 10;

@@ -184,7 +184,7 @@ public partial class HomeScreen : UIScreen
         TournamentButton.SetActive(rules.TournamentShown);
         ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition));
         LobbyActive.SetActive(rules.Lobby);
-        GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby && UIScenes.HasClass(UIScreenType.CreateLobbyScreen));
+        GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby && UIScenes.IsOpen(UIScreenType.CreateLobbyScreen));
         TournamentRaceCountdown.SetActive(rules.WaitsFor(GameModes.Tournament));
         ExhibitionRaceCountdown.SetActive(rules.WaitsFor(GameModes.Exhibition));
         CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));

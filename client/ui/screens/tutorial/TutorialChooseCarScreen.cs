@@ -2,6 +2,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
+[NotYet("The tutorial")]
 public class TutorialChooseCarScreen : UIScreen
 {
     private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5];

@@ -1,0 +1,18 @@
+public sealed partial class Ui
+{
+    /// <summary>What an engine is worth, each number behind its sign.</summary>
+    public void EngineFigures(out Label topSpeed, out Label reliability, out Label fuelEfficiency, bool large = false)
+    {
+        Figure("speed", out topSpeed);
+        Figure("spanner", out reliability);
+        Figure("fuel", out fuelEfficiency);
+
+        void Figure(string sign, out Label value)
+        {
+            Icon(sign, large ? 22 : 18, large ? Ink.Soft : Ink.Faint);
+            if (large) Heading(out value);
+            else Name(out value);
+            Space(large ? 14 : 10);
+        }
+    }
+}
