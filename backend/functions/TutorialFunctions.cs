@@ -6,37 +6,24 @@ namespace Backend;
 /// <summary>The first career's guided steps.</summary>
 public static class TutorialFunctions
 {
-    public sealed class Step
-    {
-        public int Id;
-        public bool isActive = true, isCheckpoint;
-        public List<Option>? optionData;
-        public List<string>? itemIds;
-        public List<TutorialSeenResult.TutorialReward>? rewardData;
-
-        public sealed class Option { public int optionId; public List<string>? itemIds; }
-    }
-
-    public sealed class Steps { public int Version; public List<Step> Data = []; }
-
     /// <summary>A step pays once, and the way leads only forwards.</summary>
     [ServerFunction("Tutorials_OnTutorialSeen")]
-    public static TutorialSeenResult Seen(ServerCall call, RequestOnTutorialSeen request)
+    public static TutorialSeenResponse Seen(ServerCall call, RequestOnTutorialSeen request)
     {
-        var steps = call.Server.TitleData.Authored<Steps>("TutorialData").Data;
+        var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
         if (index < 0 || !steps[index].isCheckpoint) throw new Refusal("That step isn't kept.");
         var before = call.Player.Has("CurrentTutorialStep")
             ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")) : -1;
-        var result = new TutorialSeenResult { Success = true };
+        var result = new TutorialSeenResponse { Success = true };
         if (index <= before) return result;
 
         call.Player.Set("CurrentTutorialStep", request.tutorialID);
         if (steps.FindLastIndex(step => step.isActive) <= index) call.Player.Set("TutorialsFinished", true);
-        var chosen = steps[index].optionData?.Find(option => option.optionId == request.itemChoiceId)?.itemIds ?? [];
+        var chosen = steps[index].optionData.Find(option => option.optionId == request.itemChoiceId)?.itemIds ?? [];
         result.UserItemResponse.AddRange((steps[index].itemIds ?? []).Concat(chosen)
             .Select(call.GiveCard).OfType<ItemInstance>());
-        foreach (var reward in steps[index].rewardData ?? [])
+        foreach (var reward in steps[index].rewardData)
         {
             if (reward.RewardID is "D1XP" or "D2XP")
                 call.Driver(call.Deck.Drivers[reward.RewardID == "D1XP" ? 0 : 1].ItemId).State.XP += reward.Amount;

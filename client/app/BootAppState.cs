@@ -96,7 +96,7 @@ public sealed class BootAppState : AppState
     {
         if (Game.IsActive())
         {
-            if (Game.instance.tutorialManager is { tutorialsActive: true } tutorials) tutorials.screenHolder?.ResetTutorialIsOn();
+            if (Game.instance.tutorialManager is { tutorialsActive: true } tutorials) tutorials.tutorialHolder?.ResetTutorialIsOn();
             Game.instance.Destroy();
         }
         AssetBundleManager.DestroyInstance();
@@ -215,7 +215,7 @@ public sealed class BootAppState : AppState
                 return PlayfabState.Done;
 
             case PlayfabState.Finished_PreTutorial:
-                TutorialManager.PreLoadSession();
+                TutorialSessionState.DoPreLoad();
                 App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(StateType.Playing, EGameState.TutorialStartState);
                 App.instance.stateManager.SetState(StateType.LoadingAssets);
                 return PlayfabState.Done;

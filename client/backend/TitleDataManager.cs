@@ -54,6 +54,7 @@ public sealed partial class TitleDataManager : RemoteCache
     private DevItemsStore? mDevelopmentItemsStore;
     private Dictionary<string, List<RealWorldTemporaryTrait>>? mRealWorldTraits;
     private List<TutorialSimTeamData>? mTutorialSimTeams;
+    private VersionedTutorialData? mTutorialData;
 
     public TitleDataManager() => balanceDataTable = new(this);
 
@@ -108,6 +109,7 @@ public sealed partial class TitleDataManager : RemoteCache
         if (HasCachedKey(UPSALE_PRIORITIES)) UpsellPriorities = GetData<Dictionary<string, List<List<int>>>>(UPSALE_PRIORITIES);
         Take(REAL_WORLD_TRAITS, ref mRealWorldTraits);
         Take(TUTORIAL_SIM_TEAMS, ref mTutorialSimTeams);
+        Take(TUTORIAL_DATA, ref mTutorialData);
         TryParseTier7Data();
         if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
         if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE) ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
@@ -170,6 +172,9 @@ public sealed partial class TitleDataManager : RemoteCache
         var care = Game.instance.headquarters.bonuses?.GetBonus(FrontendBonuses.Type.Worn_Damage) ?? 0;
         return care < 1 ? values[part_type] : Math.Min(values[part_type] + care / 100f, 1);
     }
+
+    /// <summary>The steps of the tutorial, in the order of play.</summary>
+    public List<TutorialData> tutorialData => mTutorialData?.Data ?? [];
 
     public Dictionary<string, List<BotsAtChampionship>>? GetAllBotIds() => mTierBotData;
 

@@ -13,7 +13,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
         }
         var game = Game.instance;
         game.endSeasonRewards.CheckForSeasonResults();
-        if (!game.tutorialManager.isInFirstCoreLoop) game.dailyLoginManager.TryCheckStatus();
+        if (!game.tutorialManager.tutorialFirstCoreLoop) game.dailyLoginManager.TryCheckStatus();
     }
 
     public override FirstScreen GetFirstScreenForState()

@@ -61,7 +61,7 @@ public sealed class PopupNotificationQueue
         foreach (var promotion in new[] { NotificationType.ChampionshipPromotion, NotificationType.SeriesPromotion })
             mShown[promotion] = () =>
             {
-                if (Run.tutorialManager is { isInFirstCoreLoop: true, isInSandbox: false }) return false;
+                if (Run.tutorialManager is { tutorialFirstCoreLoop: true, tutorialSandboxActive: false }) return false;
                 Run.tweetManager.SendTweet(Run.player.playerChampionshipData.wasTierPromoted ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,
                     () => Open(UIScreenType.ChampionshipPromotionScreen));
                 return true;
@@ -108,7 +108,7 @@ public sealed class PopupNotificationQueue
     public bool HasUnshownNotifications => mNextNotification != NotificationType.Count;
     public bool IsNotificationInQueue(NotificationType type) => mNotificationQueue[(int)type] > 0;
 
-    public static bool CanQueueNotification(NotificationType type) => !Run.tutorialManager.isInFirstCoreLoop
+    public static bool CanQueueNotification(NotificationType type) => !Run.tutorialManager.tutorialFirstCoreLoop
         || type is NotificationType.ChampionshipPromotion or NotificationType.JoinChampionshipInterview;
 
     public void AddNotificationToQueue(NotificationType type, bool showIfAble)

@@ -1,31 +1,170 @@
 using Career;
 
-/// <summary>Leads new players by the hand. It counts as finished until it stands.</summary>
-[NotYet("The tutorial")]
-public sealed class TutorialManager
+/// <summary>
+/// Leads new players through their first races, one step after the other. Which step is due stands here; how it looks and
+/// what it does stands with the step.
+/// </summary>
+public sealed partial class TutorialManager
 {
+    public delegate void TutorialStepCompleted(int tutorialID);
+
+    public enum TutorialSessionEventTriggered { None, NeedTyres, Count }
+
+    public const string Tutorials_OnTooltipSeen = "Tutorials_OnTooltipSeen_2024.1.0";
+    public const string CHECKPOINT_DATA_KEY = UserDataManager.CHECKPOINT_DATA_KEY, TUTORIALS_FINISHED_FLAG = UserDataManager.TUTORIALS_FINISHED_FLAG;
+
+    /// <summary>What <see cref="sessionTutorialId"/> says.</summary>
     public const int TUTORIAL_INTRO = 0, RACE_1 = 1, RACE_2 = 2, SANDBOX_STATE = 3, SANDBOX_STATE_END = 4;
 
-    public bool tutorialsActive => false;
-    public int sessionTutorialId => int.MaxValue;
-    public TutorialScreenHolder? screenHolder => null;
-    public bool hasBuiltHQ => true;
-    public bool isInSandbox => false;
-    public bool isInFirstCoreLoop => false;
-    public bool isRingFenceMode => false;
+    public event TutorialStepCompleted? OnTutorialStepCompleted;
 
-    public void OnPreBoot() { }
-    public bool TryResumeTutorial() => false;
-    public void PostTutorialRaceChampiosnhipSetup() { }
-    public void UploadTooltipData() { }
-    public void Destroy() { }
+    private readonly Dictionary<int, TutorialData> mTutorials = [];
+    private int? mNextTutorial;
+    private TutorialScreen? mDialogBoxHolder;
+    private int mFirstTutorialID = -1;
+    private bool mWasTutorialActiveThisSession;
 
-    /// <summary>Builds the scripted first race before its screens load.</summary>
-    public static void PreLoadSession() { }
-}
+    public readonly SessionTutorialManager sessionTutorialController;
 
-[NotYet("The tutorial")]
-public sealed class TutorialScreenHolder
-{
-    public void ResetTutorialIsOn() { }
+    /// <summary>How far the player has come: one of the constants above, or far beyond them when it is all over.</summary>
+    public int sessionTutorialId = int.MaxValue;
+
+    /// <summary>What happened in the race that steps wait for.</summary>
+    public TutorialSessionEventTriggered sessionEventTriggered;
+
+    public bool hasBuiltHQ = true;
+
+    private static Game Run => Game.instance;
+
+    public TutorialManager()
+    {
+        sessionTutorialController = new(this);
+        if (UIManager.InstanceExists) UIManager.OnScreenChange += TryShowTutorialAction;
+    }
+
+    public void Destroy()
+    {
+        if (UIManager.InstanceExists) UIManager.OnScreenChange -= TryShowTutorialAction;
+        mTutorials.Clear();
+    }
+
+    // ---- What others ask ----
+
+    /// <summary>There is still something to learn.</summary>
+    public bool tutorialsActive => mNextTutorial != null;
+
+    /// <summary>The player is still led by the hand, from the first car to free play.</summary>
+    public bool tutorialFirstCoreLoop => tutorialsActive && sessionTutorialId < SANDBOX_STATE;
+
+    /// <summary>Free play, with a last step still to come.</summary>
+    public bool tutorialSandboxActive => currentTutorial is TutorialStep step && GetTutorialByID(step.ID) is TutorialStep { sandboxStateRequirement: not SandboxStateCompletionRequirement.None } shown
+        ? shown.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1 ? isInFirstSandboxState : isInSecondSandboxState
+        : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
+
+    public bool isInFirstSandboxState => IsInSandboxOf(0);
+    public bool isInSecondSandboxState => IsInSandboxOf(1);
+
+    /// <summary>Controls that no step has opened yet are locked.</summary>
+    public bool isRingFenceMode => tutorialsActive && !tutorialSandboxActive;
+
+    public bool isRunningSessionTutorial => Run.stateManager.IsInState(EGameState.TutorialSessionState);
+    public bool isPassedFirstTutorialStep => mFirstTutorialID != nextTutorialId;
+    public bool IsAnyTutorialShowing => currentTutorial != null;
+    public bool wasTutorialActiveThisSession => mWasTutorialActiveThisSession;
+    public int finalTutorialStepID { get; private set; }
+    public int firstTutorialId => mFirstTutorialID;
+    public int nextTutorialId => mNextTutorial ?? 0;
+    public int? nextTutorialIdNullable => mNextTutorial;
+
+    /// <summary>The step on the screen.</summary>
+    public Tutorial? currentTutorial { get; private set; }
+
+    public TutorialScreenHolder? tutorialHolder { get; private set; }
+    public TutorialTooltipHolder? tooltipHolder { get; private set; }
+
+    private bool IsInSandboxOf(int series) =>
+        tutorialsActive && sessionTutorialId == SANDBOX_STATE && Run.player.playerChampionshipData.currentSeriesID == series;
+
+    public void RegisterTutorialHolder(TutorialScreenHolder inHolder) => tutorialHolder = inHolder;
+    public void RegisterTooltipHolder(TutorialTooltipHolder inHolder) => tooltipHolder = inHolder;
+
+    // ---- The list ----
+
+    /// <summary>At the end of the start: the list, and the place in it where the player left off.</summary>
+    public void OnPreBoot()
+    {
+        tutorialHolder?.CacheTutorialScreens();
+        tooltipHolder?.CacheTutorialScreens();
+        mDialogBoxHolder = tutorialHolder?.GetDialogBoxHolder();
+        mNextTutorial = null;
+        LoadTutorialsFromTitleData();
+
+        var data = Run.userDataManager;
+        mWasTutorialActiveThisSession = !data.tutorialsFinished;
+        sessionEventTriggered = TutorialSessionEventTriggered.None;
+        if (data.tutorialsFinished) SetNextTutorial(null);
+        else if (data.tutorialCheckpoint is { } seen) SetNextTutorial(GetTutorialData(seen)?.nextTutorialId);
+        VerifyValidTutorial();
+        SetupTutorialRaceData();
+        FindUpcomingStates();
+    }
+
+    /// <summary>Each row leads to the next one, whatever it says itself.</summary>
+    public void LoadTutorialsFromTitleData()
+    {
+        mTutorials.Clear();
+        var rows = Run.titleDataManager.tutorialData;
+        if (rows.Count == 0) return;
+        var number = 1;
+        for (var i = 0; i < rows.Count; i++)
+        {
+            rows[i].nextTutorialId = i + 1 < rows.Count ? rows[i + 1].Id : null;
+            if (rows[i].isActive) rows[i].stepID = finalTutorialStepID = number++;
+            mTutorials[rows[i].Id] = rows[i];
+        }
+        mFirstTutorialID = rows[0].Id;
+        SetNextTutorial(mFirstTutorialID);
+    }
+
+    public void SetNextTutorial(int? inID) => mNextTutorial = inID;
+
+    /// <summary>The step has been seen, and the next one is due.</summary>
+    public void SetTutorialSeen(int inID)
+    {
+        if (mNextTutorial != inID) return;
+        OnTutorialStepCompleted?.Invoke(inID);
+        SetNextTutorial(GetTutorialData(inID)?.nextTutorialId);
+        VerifyValidTutorial();
+    }
+
+    public void VerifyValidTutorial()
+    {
+        if (mNextTutorial is not { } next) return;
+        if (GetTutorialData(next) is not { } row)
+        {
+            Debug.LogWarning($"Could not find tutorial ID {next} as requested!");
+            SetNextTutorial(null);
+        }
+        else if (!row.isActive) SetTutorialSeen(next);
+    }
+
+    /// <summary>Whether the factory is still to be built on the way ahead.</summary>
+    public void FindUpcomingStates() => hasBuiltHQ = !Ahead().Any(row =>
+        GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.BuildHQ));
+
+    /// <summary>The rows from the one that is due to the last.</summary>
+    public IEnumerable<TutorialData> Ahead()
+    {
+        for (var row = GetNextTutorialData(); row != null; row = GetTutorialData(row.nextTutorialId)) yield return row;
+    }
+
+    public TutorialData? GetTutorialData(int inID) => mTutorials.GetValueOrDefault(inID);
+    public TutorialData? GetTutorialData(int? inID) => inID is { } id ? GetTutorialData(id) : null;
+    public TutorialData? GetNextTutorialData() => GetTutorialData(mNextTutorial);
+    public Tutorial? GetTutorialByID(int inID) => tutorialHolder?.GetTutorialByID(inID);
+    public int GetIndexOfTutorial(int inID) => Run.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
+
+    /// <summary>Whether a step is due soon.</summary>
+    /// <param name="inDepth">How many steps count, with the one that is due as the first.</param>
+    public bool IsInTutorialQueue(int inID, int inDepth) => Ahead().Take(inDepth).Any(row => row.Id == inID);
 }

@@ -21,6 +21,7 @@ public static class TallyhornManager
         public readonly Tallyhorn Library = library;
         public readonly TallyhornBusinessLayer Business = new(library, new TallyhornBusinessLayerDelegate());
         public int[]? Balances;
+        public int TutorialStep;
     }
 
     private static State? Current => Services.Current.UsageEvents;
@@ -56,6 +57,19 @@ public static class TallyhornManager
     }
 
     public static void OnPlayerLogout() => QueueTallyhornEvent(() => new Session());
+    /// <summary>One step is open at a time; only its own end is told.</summary>
+    public static void OnTutorialStepStarted(TutorialData step)
+    {
+        if (Current is { } state) state.TutorialStep = step.stepID;
+    }
+
+    public static void OnTutorialStepFinished(TutorialData step)
+    {
+        if (Current is not { } state) return;
+        if (state.TutorialStep == step.stepID) QueueTallyhornEvent(() => new Harbrook.TallyhornEvents.TutorialStep { StepId = step.stepID });
+        state.TutorialStep = 0;
+    }
+
     public static void OnMatchStart() => Current?.Business.OnMatchStart();
     public static void OnMatchEnd() => Current?.Business.OnMatchEnd();
 

@@ -95,7 +95,7 @@ public sealed partial class UIManager : Component
         Input.UseBack();
     }
 
-    private static bool IsLedByTutorial => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, isInSandbox: false };
+    private static bool IsLedByTutorial => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false };
 
     private bool GoBack()
     {

@@ -18,7 +18,7 @@ public static class RaceDisplay
 
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.CarOfTeam);
 
-    public static bool IsTutorial => Game.IsActive() && Game.instance.tutorialManager.isInFirstCoreLoop;
+    public static bool IsTutorial => Game.IsActive() && Game.instance.tutorialManager.tutorialFirstCoreLoop;
 
     /// <summary>For who races with points, money or the honour at stake.</summary>
     public static GameModes Mode => Shown != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;

@@ -54,19 +54,6 @@ public class VehiclePurchaseResult : PlayerRewardResult { public int VehicleId; 
 public class CosmeticPurchaseResult { public int TT; public string ID = ""; public int CT; }
 public class ColourPurchaseResult { public int TT, ID, CID; }
 
-public class TutorialSeenResult
-{
-    public bool Success;
-    public List<ItemInstance> UserItemResponse = [];
-    public List<string> CosmeticsGranted = [];
-    public TutorialMoney MoneyData = new();
-    public List<TutorialReward> Rewards = [];
-
-    /// <summary>New balances; 0 stands for "unchanged".</summary>
-    public class TutorialMoney { public int PT, MN; }
-    public class TutorialReward { public string RewardID = ""; public int Amount; }
-}
-
 public class EngineUpgradeInProgress
 {
     public string ItemInstanceId = "";

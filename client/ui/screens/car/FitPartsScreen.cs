@@ -182,7 +182,7 @@ public class FitPartsScreen : UIScreen
 
     public void OnContinuePostRecycle()
     {
-        if (Game.instance.tutorialManager.isInFirstCoreLoop) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        if (Game.instance.tutorialManager.tutorialFirstCoreLoop) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         else OpenCarDetailsScreen(_fitted != null);
     }
 

@@ -338,7 +338,7 @@ public class UIBuildPartWidget : Component
     {
         if (!Node.Active) return;
         Setup(mPartType);
-        if (_hasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.isInFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType);
+        if (_hasOrdered && mBuildingPart != null && !Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.AboutPart(SourceEnum.Source.PartBuilding, mPartType);
         _hasOrdered = false;
     }
 

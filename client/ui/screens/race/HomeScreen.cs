@@ -175,7 +175,7 @@ public partial class HomeScreen : UIScreen
         careerRace.Refresh();
         var rules = HomeEntries.Now();
         GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], rules.Newcomer);
-        GameUtility.SetActive(RewardsButton, !Live.tutorialManager.isInFirstCoreLoop && Live.dailyLoginManager.hasRewards);
+        GameUtility.SetActive(RewardsButton, !Live.tutorialManager.tutorialFirstCoreLoop && Live.dailyLoginManager.hasRewards);
         GameUtility.SetInteractable(CareerRaceButton, rules.CareerOpen);
         GameUtility.SetInteractable(RaceWithFriendsButton, rules.FriendsOpen);
         GameUtility.SetInteractable(AllEventsButton, rules.AllEventsOpen);

@@ -171,7 +171,7 @@ public class UIRaceRewardsStandings : UIElement
         if (driver == null) return;
         driverNameLabel[car].Text = driver.name;
         _heads[car].Show(Game.instance.player.team, driver);
-        XPObjects[car].SetActive(!driver.isAtMaxLevel && !Game.instance.tutorialManager.isInFirstCoreLoop);
+        XPObjects[car].SetActive(!driver.isAtMaxLevel && !Game.instance.tutorialManager.tutorialFirstCoreLoop);
         MaxObjects[car].SetActive(driver.isAtMaxLevel);
         if (driver.isAtMaxLevel)
         {

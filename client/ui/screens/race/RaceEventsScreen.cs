@@ -105,7 +105,7 @@ public class RaceEventsScreen : UIScreen
 
     public static void StartTutorial()
     {
-        TutorialManager.PreLoadSession();
+        TutorialSessionState.DoPreLoad();
         App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Playing, EGameState.TutorialStartState);
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }

@@ -55,7 +55,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoice
 
     public override bool OnBackKey()
     {
-        if (!selectionWidget.isOpen || Game.instance.tutorialManager.isInFirstCoreLoop) return false;
+        if (!selectionWidget.isOpen || Game.instance.tutorialManager.tutorialFirstCoreLoop) return false;
         selectionWidget.InitClose();
         return true;
     }

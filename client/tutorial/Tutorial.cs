@@ -1,0 +1,33 @@
+using Career;
+
+/// <summary>Something that the tutorial can show, known by the id of its row in the list.</summary>
+public abstract class Tutorial : UIElement
+{
+    /// <summary>What the step is called in reports.</summary>
+    public string DEBUG_LABEL = "";
+    public int mID;
+
+    public int ID => mID;
+    public bool isOn { get; protected set; }
+
+    public virtual void Show(TutorialData inData)
+    {
+        isOn = true;
+        Node.SetActive(true);
+    }
+
+    public virtual void Hide()
+    {
+        OnHidden();
+        Node.SetActive(false);
+    }
+
+    public void Reset() => isOn = false;
+
+    protected void OnHidden()
+    {
+        if (!isOn) return;
+        isOn = false;
+        if (Game.IsActive()) Game.instance.tutorialManager.tutorialHolder?.OnTutorialHidden(mID);
+    }
+}

@@ -1,0 +1,12 @@
+/// <summary>Covers the page while the tutorial waits for an answer or for the next page.</summary>
+public sealed class TutorialLoadingScreen : UIElement
+{
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Waiting();
+    }
+
+    public void Show() => SetActive(true);
+    public void Hide() => SetActive(false);
+}

@@ -1,0 +1,124 @@
+using Career;
+
+/// <summary>When a step or a hint comes to the screen.</summary>
+public sealed partial class TutorialManager
+{
+    /// <summary>After each change of the screen. The scripted race shows its steps itself, between its stages.</summary>
+    public void TryShowTutorialAction()
+    {
+        if (!sessionTutorialController.IsPlayingAnimation()) TryShowTutorial();
+    }
+
+    /// <returns>Whether a step came up.</returns>
+    public bool TryShowTutorial()
+    {
+        if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
+        if (mNextTutorial is not { } next)
+        {
+            TryShowFullScreenTooltip();
+            return false;
+        }
+        if (currentTutorial is TutorialStep { isPaused: true }) return false;
+
+        var step = holder.GetTutorialByID(next) as TutorialStep;
+        var screen = holder.GetCurrentScreen();
+        var overDialogs = mDialogBoxHolder?.ContainsTutorial(next) == true;
+        if (mDialogBoxHolder != null && !overDialogs)
+        {
+            mDialogBoxHolder.TurnOff();
+            screen?.TurnOn();
+        }
+        if (step == null || step.isOn) return false;
+
+        if (screen?.ContainsTutorial(next) == true) return Show(step, next);
+        if (overDialogs)
+        {
+            if (!Show(step, next)) return false;
+            mDialogBoxHolder!.TurnOn();
+            screen?.TurnOff();
+            return true;
+        }
+        TryShowFullScreenTooltip();
+        return false;
+    }
+
+    private bool Show(TutorialStep step, int id)
+    {
+        if (!step.CanShow(id)) return false;
+        currentTutorial = step;
+        step.Show(GetTutorialData(id)!);
+        return true;
+    }
+
+    /// <summary>At home after a break: a step that belongs to another page leads there.</summary>
+    public bool TryResumeTutorial()
+    {
+        if (!Game.IsActive() || mNextTutorial is not { } next || tutorialHolder is not { } holder) return false;
+        var ui = UIManager.instance;
+        if (holder.GetTutorialByID(next) is not TutorialStep { isOn: false } step || holder.GetCurrentScreen()?.ContainsTutorial(next) == true
+            || ui.currentScreenName != nameof(UIScreenType.HomeScreen) || !step.MeetsConditionsToShow()) return false;
+        if (!ui.previousScreenName.Contains("Loading", StringComparison.Ordinal) && ui.previousScreenName != nameof(UIScreenType.PartDesignSelectionScreen)) return false;
+        if (!Enum.TryParse<UIScreenType>(holder.GetScreenNameForTutorial(next), out var page)) return false;
+        ui.ChangeScreen(page);
+        return true;
+    }
+
+    /// <summary>Whether the step after this one comes on the same page.</summary>
+    public bool IsNextTutorialOnCurrentScreen()
+    {
+        var next = IsAnyTutorialShowing ? GetNextTutorialData()?.nextTutorialId : mNextTutorial;
+        return next is { } id && tutorialHolder?.GetCurrentScreen()?.ContainsTutorial(id) == true;
+    }
+
+    public void OnTutorialHidden(int inID)
+    {
+        if (currentTutorial?.ID == inID) currentTutorial = null;
+    }
+
+    public void ProcessCommand(TutorialScreen.TutorialCommand inCommand) => tutorialHolder?.ProcessCommand(inCommand);
+    public void DisableTutorialArrows() => tutorialHolder?.GetCurrentScreen()?.DisableTutorialArrows();
+
+    // ---- Hints ----
+
+    private List<int> SeenTooltips => Run.userDataManager.tooltips;
+
+    /// <summary>The first visit of a page brings its introduction, and after that the engineer's advice.</summary>
+    public void TryShowFullScreenTooltip()
+    {
+        if (tutorialHolder?.GetCurrentScreen() is not { } screen) return;
+        if (screen.fullScreenTooltip is { } tooltip)
+        {
+            if (CanShowTooltip(tooltip.ID) && !tooltip.Node.ActiveSelf)
+            {
+                screen.SetActive(true);
+                tooltip.Show();
+                HideAllTooltips();
+            }
+            if (tooltip.Node.ActiveSelf || CanShowTooltip(tooltip.ID)) return;
+        }
+        if (screen.engineerTip is not { } tip || !CanShowTooltip(tip.ID) || tip.Node.ActiveSelf) return;
+        screen.SetActive(true);
+        tip.Show();
+        HideAllTooltips();
+    }
+
+    public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.ActiveSelf: true };
+    public bool CanShowTooltip(int inID) => !SeenTooltips.Contains(inID) && !IsAnyTutorialShowing;
+
+    public void OnTooltipSeen(int inID)
+    {
+        if (!SeenTooltips.Contains(inID)) SeenTooltips.Add(inID);
+    }
+
+    public void OnTooltipOpened() => HideAllTooltips();
+    public void HideAllTooltips() => tooltipHolder?.GetCurrentScreen()?.HideAllTooltips();
+    public void ResetSeenTooltips() => SeenTooltips.Clear();
+
+    /// <summary>Kept with the account when the game is left.</summary>
+    public void UploadTooltipData()
+    {
+        if (Run.userDataManager is { isReady: true } data)
+            PlayFabUtils.ExecuteCloudScript(Tutorials_OnTooltipSeen, new RequestOnTooltipSeen { tooltips = [.. data.tooltips] }, null,
+                PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
+    }
+}

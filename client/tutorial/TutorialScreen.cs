@@ -1,0 +1,140 @@
+using Career;
+
+/// <summary>
+/// What the tutorial has to say on one page: its steps, an introduction, the engineer's advice, and in a race a word when
+/// tyres are worn. It bears the page's name.
+/// </summary>
+public sealed class TutorialScreen : Component
+{
+    public enum TutorialCommand { RefreshScreen, OnScreenChange, UpdateTutorialStage, GoToTutorialSession }
+
+    /// <summary>So long a closing step may take to leave.</summary>
+    private const float LongestClosing = 2;
+
+    private const float mDilemmaCooldown = 2;
+
+    public Node[] tutorialArrows = [];
+    private readonly List<TutorialStep> mTutorialSteps = [];
+    private readonly List<TutorialDilemma> mTutorialDilemmas = [];
+    private float mDilemmaTimer;
+
+    private static Game Live => Game.instance;
+    private static TutorialManager Manager => Game.instance.tutorialManager;
+    private static BalanceDataTable Balance => Game.instance.titleDataManager.balanceDataTable;
+
+    public string screen => Node.Name;
+    public IReadOnlyList<TutorialStep> tutorialSteps => mTutorialSteps;
+    public FullScreenTooltip? fullScreenTooltip { get; private set; }
+    public TutorialEngineerTip? engineerTip { get; private set; }
+
+    public void CacheTutorialSteps()
+    {
+        mTutorialSteps.Clear();
+        Node.Below(mTutorialSteps);
+        fullScreenTooltip = Node.FirstBelow<FullScreenTooltip>();
+        engineerTip = Node.FirstBelow<TutorialEngineerTip>();
+        fullScreenTooltip?.SetActive(false);
+        engineerTip?.SetActive(false);
+        foreach (var step in mTutorialSteps) step.SetActive(false);
+    }
+
+    public void CacheTutorialDilemmas()
+    {
+        mTutorialDilemmas.Clear();
+        Node.Below(mTutorialDilemmas);
+        foreach (var dilemma in mTutorialDilemmas) dilemma.SetActive(false);
+        mDilemmaTimer = 0;
+    }
+
+    public bool IsActiveScreen() => UIManager.instance.currentScreenName == screen;
+    public bool ContainsTutorial(int inID) => GetTutorial(inID) != null;
+    public TutorialStep? GetTutorial(int inID) => mTutorialSteps.Find(step => step.ID == inID);
+
+    /// <summary>Something of it is on the screen; a race stands still meanwhile.</summary>
+    public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.ActiveSelf: true }
+        || engineerTip is { Node.ActiveSelf: true } || mTutorialDilemmas.Exists(dilemma => dilemma.IsEnabled());
+
+    // ---- On and off ----
+
+    public void ProcessCommand(TutorialCommand inCommand, bool inForce)
+    {
+        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) OnScreenChange();
+    }
+
+    public void OnScreenChange()
+    {
+        if (!IsActiveScreen())
+        {
+            TurnOff();
+            return;
+        }
+        TurnOn();
+        if (!UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
+    }
+
+    public void TurnOn()
+    {
+        if (mTutorialSteps.Count > 0) SetActive(true);
+    }
+
+    public void TurnOff()
+    {
+        if (!Node.ActiveSelf) return;
+        if (AreChildrenStillActive()) Run(WaitForChildrenBeforeClose());
+        else SetActive(false);
+    }
+
+    public bool AreChildrenStillActive() => Node.Children.Any(child => child.ActiveSelf);
+
+    private IEnumerator<Wait> WaitForChildrenBeforeClose()
+    {
+        var since = Clock.Time;
+        yield return Wait.Until(() => IsActiveScreen() || !AreChildrenStillActive() || Clock.Time - since >= LongestClosing);
+        if (!IsActiveScreen()) SetActive(false);
+    }
+
+    public void DisableTutorialArrows() => GameUtility.SetActive(tutorialArrows, false);
+
+    // ---- Worn tyres in a guided race ----
+
+    protected override void OnFrame()
+    {
+        fullScreenTooltip?.OnUpdate();
+        engineerTip?.OnUpdate();
+        if (!Game.IsActive() || Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
+            || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
+        var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));
+        if (first?.vehicle is not { } car || RaceDisplay.Race is not { } race || race.Lap == 0) return;
+        if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < Balance.TutorialD1TyresWarningPercentage)
+        {
+            Manager.sessionEventTriggered = TutorialManager.TutorialSessionEventTriggered.NeedTyres;
+            Manager.TryShowTutorial();
+        }
+        if (second != null && !IsAnythingOn() && race.LapCount - race.Lap > 1) WatchTyres(first, second);
+        else mDilemmaTimer = 0;
+    }
+
+    /// <summary>A word about a car whose tyres have been low for a while, the first car before the second.</summary>
+    private void WatchTyres(UISessionDriverWidget first, UISessionDriverWidget second)
+    {
+        var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && Of(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
+        var (kind, widget) = Gone(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)
+            : Gone(second) ? (TutorialDilemma.SessionDilemma.Driver2TyresAt0, second)
+            : low && Needs(second, Balance.TutorialD2TyresDilemmaPercentage) ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
+            : (TutorialDilemma.SessionDilemma.Count, null);
+        if (widget == null || first.pitWidget.IsOpen || second.pitWidget.IsOpen)
+        {
+            mDilemmaTimer = 0;
+            return;
+        }
+        if ((mDilemmaTimer += Clock.RealDelta) < mDilemmaCooldown) return;
+        mDilemmaTimer = 0;
+        Of(kind)?.Show(widget.vehicle!);
+
+        static bool Gone(UISessionDriverWidget widget) => Needs(widget, Balance.TutorialTyresDilemmaPercentage);
+        static bool Needs(UISessionDriverWidget widget, float below) =>
+            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOut: false, HasFinished: false } car && car.TyreCondition <= below;
+    }
+
+    private TutorialDilemma? Of(TutorialDilemma.SessionDilemma kind) => mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);
+}

@@ -1,0 +1,90 @@
+/// <summary>The layer over all pages on which the tutorial speaks. It holds a part for each page that has something to teach.</summary>
+public sealed class TutorialScreenHolder : Component
+{
+    private const string DialogBoxes = "DialogBoxes";
+
+    public Canvas? canvas;
+    public int screenSortOrder = UIScenes.Tutorial;
+    public TutorialLoadingScreen loadingScreen = null!;
+    private readonly List<TutorialScreen> mTutorialScreens = [];
+
+    private static TutorialManager? Manager => Game.IsActive() ? Game.instance.tutorialManager : null;
+
+    protected override void OnCreate()
+    {
+        if (Manager != null) RegisterWithManager();
+        UIManager.OnScreenChange += OnScreenChange;
+    }
+
+    protected override void OnRemove()
+    {
+        if (UIManager.InstanceExists) UIManager.OnScreenChange -= OnScreenChange;
+    }
+
+    protected override void OnBegin()
+    {
+        if (canvas != null) canvas.SortingOrder = screenSortOrder;
+        loadingScreen.Hide();
+    }
+
+    public void RegisterWithManager()
+    {
+        Manager!.RegisterTutorialHolder(this);
+        CacheTutorialScreens();
+    }
+
+    public void CacheTutorialScreens()
+    {
+        mTutorialScreens.Clear();
+        Node.Below(mTutorialScreens);
+        foreach (var screen in mTutorialScreens)
+        {
+            screen.CacheTutorialSteps();
+            screen.CacheTutorialDilemmas();
+        }
+        TurnOffEverything();
+    }
+
+    public void TurnOffEverything()
+    {
+        foreach (var screen in mTutorialScreens) screen.SetActive(false);
+    }
+
+    // ---- Finding ----
+
+    public TutorialScreen? GetDialogBoxHolder() => mTutorialScreens.Find(screen => screen.Node.Name == DialogBoxes);
+    public Tutorial? GetTutorialByID(int inID) => HolderOf(inID)?.GetTutorial(inID);
+    public Tutorial? GetTutorialByID(int? inID) => inID is { } id ? GetTutorialByID(id) : null;
+    public string? GetScreenNameForTutorial(int inID) => HolderOf(inID)?.Node.Name;
+    public TutorialScreen? GetCurrentScreen() => mTutorialScreens.Find(screen => screen.IsActiveScreen());
+    public bool AnyFullScreenTutorialActive() => mTutorialScreens.Exists(screen => screen.tutorialSteps.Any(step => step.Node.Active));
+
+    private TutorialScreen? HolderOf(int id) => mTutorialScreens.Find(screen => screen.ContainsTutorial(id));
+
+    // ---- What happens around it ----
+
+    public void ProcessCommand(TutorialScreen.TutorialCommand inCommand)
+    {
+        foreach (var screen in mTutorialScreens) screen.ProcessCommand(inCommand, false);
+    }
+
+    public void OnScreenChange()
+    {
+        if (!Game.IsActive()) return;
+        foreach (var screen in mTutorialScreens) screen.OnScreenChange();
+    }
+
+    public void OnTutorialHidden(int inID)
+    {
+        Manager?.OnTutorialHidden(inID);
+        HideLoadingScreen();
+    }
+
+    public void ShowLoadingScreen() => loadingScreen.Show();
+    public void HideLoadingScreen() => loadingScreen.Hide();
+
+    public void ResetTutorialIsOn()
+    {
+        foreach (var step in mTutorialScreens.SelectMany(screen => screen.tutorialSteps)) step.Reset();
+    }
+}

@@ -1,0 +1,292 @@
+using Career;
+
+/// <summary>What a step does when the player has done his part, one after the other.</summary>
+public enum OnCompleteAction
+{
+    None = 0, ChangeScreen = 3, GoToRace1 = 4, GoToRace2 = 5, GoToRace3 = 6, EndTutorialSession = 7, PlayNextAnimationClip = 8,
+    AUTO_SubmitPlayFab = 9, SetTeamName = 10, SetupValidTeam = 12, AUTO_InvokeTutorialMaskButton = 13, OpenTutorialCardPackPlayFab = 15,
+    SubmitTeam = 16, StartTutorialCardPackPlayFab = 17, BuildHQ = 18, OpenDilemma = 19, PromoteFromTutorialChampionship = 20,
+    EnterSandboxState1 = 21, ExitSandboxState1 = 22, EnableSceneObject = 23, ShowTalkingToPlayfabDialog = 24,
+}
+
+/// <summary>How far up the ladder a step waits to be shown.</summary>
+public enum SandboxStateCompletionRequirement { None, CompleteTier1, CompleteTier2 }
+
+/// <summary>
+/// One step: when it may show, and what follows from it. Its actions run one by one; those that wait for the backend or for
+/// a page go on from there.
+/// </summary>
+public class TutorialStep : Tutorial
+{
+    public const string Tutorials_OnTutorialSeen = "Tutorials_OnTutorialSeen_2024.1.0";
+
+    public List<OnCompleteAction> optionalOnCompleteActions = [];
+    public string screenToChangeTo = "";
+    [NotBuilt("Only some steps bring something along.")] public Node? objectToEnable;
+    public int animationStepID, minRankIndex;
+    public bool mustHaveFinishedRace, mustWaitToCloseDialogBox;
+    public TutorialManager.TutorialSessionEventTriggered sessionEvent;
+    public SandboxStateCompletionRequirement sandboxStateRequirement;
+
+    protected TutorialData mTutorialData = new();
+    protected bool mCanMoveToNextShutdownState = true;
+    private int currentShutdownStep = -1;
+
+    /// <summary>The option that the player chose, −1 for none; the checkpoint tells it.</summary>
+    public int optionChoiceId { get; set; } = -1;
+
+    public TutorialData tutorialData => mTutorialData;
+
+    /// <summary>Waits until a question has been answered.</summary>
+    public bool isPaused { get; private set; }
+
+    protected static Game Live => Game.instance;
+    protected static TutorialManager Manager => Game.instance.tutorialManager;
+
+    // ---- Coming up ----
+
+    public override void Show(TutorialData inData)
+    {
+        base.Show(inData);
+        var actions = optionalOnCompleteActions;
+        if (!actions.Exists(action => action is OnCompleteAction.OpenTutorialCardPackPlayFab or OnCompleteAction.StartTutorialCardPackPlayFab))
+            AddOnCompleteAction(OnCompleteAction.AUTO_SubmitPlayFab,
+                !actions.Exists(action => action is OnCompleteAction.SetTeamName or OnCompleteAction.ShowTalkingToPlayfabDialog));
+        mTutorialData = inData;
+        optionChoiceId = -1;
+        TallyhornManager.OnTutorialStepStarted(inData);
+    }
+
+    public void AddOnCompleteAction(OnCompleteAction inAction, bool inFirst)
+    {
+        if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(inFirst ? 0 : optionalOnCompleteActions.Count, inAction);
+    }
+
+    public virtual bool CanShow(int inID) => MeetsConditionsToShow();
+
+    public bool MeetsConditionsToShow()
+    {
+        if (Manager.isRunningSessionTutorial)
+            return !Manager.sessionTutorialController.IsPlayingAnimation() && Manager.sessionTutorialController.currentAnimationStage >= animationStepID;
+        if (minRankIndex > 0 || mustHaveFinishedRace && !Live.playerRank.hasFinishedRace) return false;
+        if (mustWaitToCloseDialogBox && (UIManager.instance.dialogBoxManager.IsDialogOpen() || Live.popupNotificationQueue.HasUnshownNotifications)) return false;
+        if (sessionEvent != TutorialManager.TutorialSessionEventTriggered.None) return sessionEvent == Manager.sessionEventTriggered;
+        var place = Live.player.playerChampionshipData;
+        return sandboxStateRequirement == SandboxStateCompletionRequirement.None
+            || place.currentSeriesID >= (int)sandboxStateRequirement && !place.shouldShowSeriesSelect;
+    }
+
+    // ---- Done ----
+
+    protected static bool IsOnline => PlayFabUtils.Backend.IsReachable;
+
+    /// <summary>The player has done his part.</summary>
+    public virtual void OnTutorialComplete()
+    {
+        if (!IsOnline || !mCanMoveToNextShutdownState) return;
+        currentShutdownStep = -1;
+        if (mTutorialData.isCheckpoint && optionalOnCompleteActions.Contains(OnCompleteAction.AUTO_SubmitPlayFab)) Manager.tutorialHolder?.ShowLoadingScreen();
+        GoToNextShutdownState();
+    }
+
+    public void GoToNextShutdownState()
+    {
+        if (!mCanMoveToNextShutdownState) return;
+        if (++currentShutdownStep < optionalOnCompleteActions.Count) SetShutdownState(optionalOnCompleteActions[currentShutdownStep]);
+        else Finish();
+    }
+
+    private void Finish()
+    {
+        if (optionalOnCompleteActions.Contains(OnCompleteAction.ShowTalkingToPlayfabDialog)) TalkingToPlayfabDialogBox.HideModal();
+        if (Manager.nextTutorialIdNullable != mTutorialData.Id) return;
+        Manager.SetTutorialSeen(mTutorialData.Id);
+        TallyhornManager.OnTutorialStepFinished(mTutorialData);
+        if (Manager.isRunningSessionTutorial && UIManager.instance.IsScreenOpen(UIScreenType.SessionHUD)) AudioManager.instance.PlayCarsAmbience();
+        Hide();
+        Manager.TryShowTutorial();
+        if (mTutorialData.stepID == Manager.finalTutorialStepID) UIManager.instance.RefreshCurrentPage();
+    }
+
+    public virtual void SetShutdownState(OnCompleteAction inAction)
+    {
+        var team = Live.player.team;
+        switch (inAction)
+        {
+            case OnCompleteAction.ChangeScreen:
+                UIManager.instance.dialogBoxManager.HideAll(true);
+                UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screenToChangeTo));
+                GoOnWhen(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
+                return;
+
+            case OnCompleteAction.GoToRace1:
+                Manager.sessionTutorialId = TutorialManager.TUTORIAL_INTRO;
+                Live.player.playerChampionshipData.JoinChampionship(Live.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), null);
+                team.SetupTutorialTeam(true);
+                GoOnWhen(() => !team.isSubmittingTeam, () => Live.stateManager.SetState(EGameState.TutorialSessionState));
+                return;
+
+            case OnCompleteAction.GoToRace2: GoRacing(TutorialManager.RACE_1, 0); break;
+            case OnCompleteAction.GoToRace3: GoRacing(TutorialManager.RACE_2, 2); break;
+
+            case OnCompleteAction.EndTutorialSession:
+                if (Manager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO) Manager.PostTutorialRaceChampiosnhipSetup();
+                App.instance.stateManager.GetState<LoadingAssetsState>()?.SetPostLoadingStates(AppState.StateType.Playing, EGameState.Frontend);
+                App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
+                break;
+
+            case OnCompleteAction.PlayNextAnimationClip:
+                if (!Manager.sessionTutorialController.IsPlayingAnimation()) Manager.sessionTutorialController.PlayNextAnimationStage();
+                break;
+
+            case OnCompleteAction.AUTO_SubmitPlayFab when mTutorialData.isCheckpoint:
+                Report();
+                return;
+
+            case OnCompleteAction.SetupValidTeam:
+                Manager.tutorialHolder?.ShowLoadingScreen();
+                team.SetupTutorialTeam(true);
+                break;
+
+            // Nothing is in such a pack, and nobody is kept waiting for it.
+            case OnCompleteAction.OpenTutorialCardPackPlayFab or OnCompleteAction.StartTutorialCardPackPlayFab: break;
+
+            case OnCompleteAction.SubmitTeam:
+                team.SubmitTeam();
+                GoOnWhen(() => !team.isSubmittingTeam);
+                return;
+
+            case OnCompleteAction.BuildHQ:
+                Manager.hasBuiltHQ = true;
+                if (UIManager.instance.currentScreen is HQScreen) UIManager.instance.RefreshCurrentPage();
+                break;
+
+            case OnCompleteAction.OpenDilemma:
+                PauseForQuestion();
+                return;
+
+            case OnCompleteAction.PromoteFromTutorialChampionship: Manager.PromoteFromTutorialChampionship(); break;
+
+            case OnCompleteAction.EnterSandboxState1:
+                Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE;
+                GoToNextShutdownState();
+                UIManager.instance.currentScreen?.OnEnter();
+                return;
+
+            case OnCompleteAction.ExitSandboxState1: Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END; break;
+            case OnCompleteAction.EnableSceneObject: objectToEnable?.SetActive(true); break;
+            case OnCompleteAction.ShowTalkingToPlayfabDialog: TalkingToPlayfabDialogBox.ShowModal(); break;
+        }
+        GoToNextShutdownState();
+    }
+
+    private static void GoRacing(int stage, int race)
+    {
+        Manager.sessionTutorialId = stage;
+        Live.player.playerChampionshipData.raceIndex = race;
+        Manager.LoadTutorialRace();
+        Manager.tutorialHolder?.HideLoadingScreen();
+    }
+
+    /// <summary>Also when the page under the step goes meanwhile.</summary>
+    private void GoOnWhen(Func<bool> holds, Action? then = null)
+    {
+        UIManager.instance.Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            yield return Wait.Frame;
+            yield return Wait.Until(holds);
+            GoToNextShutdownState();
+            then?.Invoke();
+        }
+    }
+
+    // ---- The checkpoint ----
+
+    /// <summary>Told once in a run. Whatever comes of it, the player can go on.</summary>
+    private void Report()
+    {
+        if (mTutorialData.isSeen)
+        {
+            GoToNextShutdownState();
+            return;
+        }
+        mTutorialData.isSeen = true;
+        mCanMoveToNextShutdownState = false;
+        PlayFabUtils.ExecuteCloudScript(Tutorials_OnTutorialSeen, new RequestOnTutorialSeen { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }, reply =>
+        {
+            mCanMoveToNextShutdownState = true;
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<TutorialSeenResponse>(reply, out var seen)) Take(seen);
+            GoToNextShutdownState();
+        }, error =>
+        {
+            mCanMoveToNextShutdownState = true;
+            mTutorialData.isSeen = false;
+            Manager.tutorialHolder?.HideLoadingScreen();
+            OnRefused();
+            PlayFabUtils.OnErrorCallback(error);
+        }, priority: PlayFabUtils.Priority.High);
+    }
+
+    /// <summary>The step is not over: it can be finished again.</summary>
+    protected virtual void OnRefused() { }
+
+    /// <summary>What the backend has given for the step, shown in the wallet and on the cards.</summary>
+    private static void Take(TutorialSeenResponse seen)
+    {
+        var inventory = Live.inventoryManager;
+        inventory.AddInventoryItems(seen.UserItemResponse);
+        foreach (var item in seen.UserItemResponse)
+        {
+            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) StringVariableParser.selectedDriver = inventory.GetDriverCard(item.ItemId);
+            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) StringVariableParser.selectedManager = inventory.GetStrategyCard(item.ItemId);
+        }
+        foreach (var reward in seen.Rewards)
+        {
+            if (reward.RewardID is "D1XP" or "D2XP")
+            {
+                var driver = reward.RewardID == "D1XP" ? Live.player.team.driver1 : Live.player.team.driver2;
+                driver?.SetXP(driver.XP + reward.Amount);
+            }
+            else if (reward.RewardID is ['D', 'I', >= '0' and <= '8']) Live.userDataManager.UpdateDevCurrencyWithRecycledItem(new() { DevItem = reward.RewardID[2] - '0', Amount = reward.Amount });
+        }
+        Live.userDataManager.ParseNewCosmeticItems([.. seen.CosmeticsGranted.Select(cosmetic => cosmetic.Split(':'))
+            .Where(parts => parts.Length == 2).Select(parts => new Career.CosmeticItem { ItemType = parts[0], ItemID = parts[1] })], false);
+        if (seen.MoneyData.PT != 0) Live.financeManager.SetTokens(seen.MoneyData.PT, false);
+        if (seen.MoneyData.MN != 0) Live.financeManager.SetMoney(seen.MoneyData.MN, false);
+    }
+
+    // ---- A question from the paddock ----
+
+    private void PauseForQuestion()
+    {
+        isPaused = true;
+        Live.userDataManager.dilemmaManager.ShowTutorialDilemma();
+        Node.SetActive(false);
+        Manager.tutorialHolder?.HideLoadingScreen();
+        UIManager.instance.Run(WaitForAnswer());
+    }
+
+    /// <summary>Until the question and the post that follows it have been closed; not for ever when one of them doesn't come.</summary>
+    private IEnumerator<Wait> WaitForAnswer()
+    {
+        const float patience = 8;
+        var dialogs = UIManager.instance.dialogBoxManager;
+        foreach (var type in new[] { typeof(DilemmaDialogBox), typeof(TweetDialogBox) })
+        {
+            var since = Clock.Time;
+            yield return Wait.Until(() => IsOpen(type) || Clock.Time - since > (type == typeof(TweetDialogBox) ? 1.5f : patience));
+            yield return Wait.Until(() => !IsOpen(type) && dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.IsActive() != true);
+        }
+        UnPause();
+
+        bool IsOpen(Type type) => dialogs.openDialogs.Any(dialog => dialog.GetType() == type && dialog.IsActive());
+    }
+
+    public void UnPause()
+    {
+        if (!isPaused) return;
+        isPaused = false;
+        GoToNextShutdownState();
+    }
+}

@@ -1,0 +1,44 @@
+using Career;
+
+/// <summary>The guided races: which comes next, and the way into them and out.</summary>
+public sealed partial class TutorialManager
+{
+    /// <summary>Works out from the steps behind the player how far he is.</summary>
+    public void SetupTutorialRaceData()
+    {
+        sessionTutorialId = tutorialsActive ? TUTORIAL_INTRO : int.MaxValue;
+        if (!tutorialsActive) return;
+        for (var row = GetTutorialData(mFirstTutorialID); row != null; row = GetTutorialData(row.nextTutorialId))
+        {
+            if (GetTutorialByID(row.Id) is TutorialStep step) sessionTutorialId = StageAfter(step) ?? sessionTutorialId;
+            if (row.Id == mNextTutorial || row.nextTutorialId == mNextTutorial) break;
+        }
+    }
+
+    private static int? StageAfter(TutorialStep step)
+    {
+        foreach (var (action, stage) in new[]
+        {
+            (OnCompleteAction.GoToRace1, RACE_1), (OnCompleteAction.GoToRace2, RACE_2), (OnCompleteAction.EnterSandboxState1, SANDBOX_STATE),
+            (OnCompleteAction.ExitSandboxState1, SANDBOX_STATE_END),
+        })
+            if (step.optionalOnCompleteActions.Contains(action)) return stage;
+        return null;
+    }
+
+    /// <summary>Into the guided race that the championship's race index names.</summary>
+    public void LoadTutorialRace()
+    {
+        var place = Run.player.playerChampionshipData;
+        MultiplayerGame.LoadDataForCircuit(place.GetCurrentRace(), (int)VLTShared.RaceSessionLength.Short, 0);
+        MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
+        place.GoRacing();
+        Run.teamManager.ClearTeams();
+        Run.stateManager.SetState(EGameState.LocalSimMatchmakingState);
+    }
+
+    /// <summary>After the scripted race the player's own drivers take over.</summary>
+    public void PostTutorialRaceChampiosnhipSetup() => Run.player.team.SetupTutorialTeam(false);
+
+    public void PromoteFromTutorialChampionship() => Run.player.playerChampionshipData.LeaveTutorialChampionship(_ => { });
+}
