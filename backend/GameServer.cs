@@ -137,7 +137,11 @@ public sealed partial class GameServer : IDisposable
         }
 
         var call = new ServerCall(this, player);
-        if (created || !player.Has("ChampionshipData")) NewAccount.Fill(call);
+        if (created || !player.Has("ChampionshipData"))
+        {
+            NewAccount.Fill(call);
+            if (request.IsSeasoned) NewAccount.Season(call);
+        }
         Housekeeping.OnLogin(call);
         var lastLogin = player.LastLogin;
         player.LoggedIn(now);

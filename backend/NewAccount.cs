@@ -45,6 +45,20 @@ public static class NewAccount
         player.Set("$dilemma", new DilemmaState());
     }
 
+    /// <summary>Takes the team into the second series, where races against others begin.</summary>
+    public static void Season(ServerCall call)
+    {
+        const int series = 1;
+        call.Player.Set("TutorialsFinished", true);
+        call.Player[CurrencyType.Money] = 1500;
+        var place = call.Place;
+        (place.Series, place.HasJoinedSeries) = (series, false);
+        ChampionshipFunctions.Join(call, new() { ChampionshipID = call.Content.Series(series)!.Championships[0] });
+        // Nobody asks why the team is here.
+        call.Player.Get<DilemmaState>("$dilemma").Interview = null;
+        place.ChampInterview = place.Championship;
+    }
+
     /// <summary>The state of a driver card that has just arrived.</summary>
     public static Dictionary<string, string> NewDriver(CareerContent content, string id, bool contract = false)
     {

@@ -32,6 +32,9 @@ public sealed record ServiceOptions
 
     /// <summary>From one address. Whoever has an account comes in all the same.</summary>
     public int NewAccountsPerMinute { get; init; } = 60;
+
+    /// <summary>Lets new teams begin further up.</summary>
+    public bool FoundsSeasonedTeams { get; init; }
 }
 
 /// <summary>
@@ -159,6 +162,7 @@ public sealed class BackendService : IDisposable
 
     private (int Status, string Text, string? Ticket) LogIn(LoginRequest login, string from)
     {
+        if (!_options.FoundsSeasonedTeams) login = login with { IsSeasoned = false };
         var full = login.CreateAccount && _newAccounts.IsSpent(from);
         string? ticket = null;
         var (reply, error) = _server.Handle(full ? login with { CreateAccount = false } : login, ref ticket);

@@ -22,8 +22,17 @@ public sealed record RunOptions
     /// <summary>Address of a backend that several games share; none is the game's own.</summary>
     public string? Backend { get; init; }
 
+    /// <summary>Profile of another game on this machine that keeps this one's team.</summary>
+    public string? Neighbour { get; init; }
+
+    /// <summary>A new team has the first steps and the first series behind it.</summary>
+    public bool IsSeasoned { get; init; }
+
     /// <summary>Somebody watches, so time passes by itself and not with the frames.</summary>
     public bool HasWindow { get; init; }
+
+    /// <summary>Of a second game on this machine.</summary>
+    public static string SecondProfile => $"{UsualProfile}-second";
 
     public static string UsualProfile => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create), "undercut");
@@ -46,14 +55,19 @@ public sealed class GameRun : IDisposable
             Width = options.Width, Height = options.Height, DataFolder = profile, ContentFolder = ContentFolder.Root,
             Seed = options.Seed ?? Environment.TickCount,
         });
-        Services.Current = new Services(clock, options.Seed) { HasWindow = options.HasWindow };
+        Services.Current = new Services(clock, options.Seed) { HasWindow = options.HasWindow, IsSeasoned = options.IsSeasoned || options.Neighbour != null };
         Localisation.Start();
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
-        Services.Current.Backend = _backend = options.Backend is { } address ? new HttpBackend(address) : new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
+        Services.Current.Backend = _backend = options switch
         {
-            Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
-            PublishedFolder = options.Published,
-        });
+            { Neighbour: { } neighbour } => new NeighbourBackend(neighbour),
+            { Backend: { } address } => new HttpBackend(address),
+            _ => new EmbeddedBackend(new BackendOptions(Path.Combine(profile, "career"))
+            {
+                Clock = clock, ClientVersion = VersionUtility.GetVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
+                PublishedFolder = options.Published,
+            }),
+        };
 
         UIManager.Create();
         LiveGame.Connect();
@@ -62,6 +76,7 @@ public sealed class GameRun : IDisposable
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();
         app.Add<App>();
+        if (_backend is NeighbourBackend waiting) UIManager.instance.Run(waiting.Explain());
         if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(() => StorageWords.Of(notice)));
     }
 
@@ -96,7 +111,7 @@ public sealed class GameRun : IDisposable
     /// <summary>A service on the network answers in its own time, so frames take theirs.</summary>
     private bool Answering()
     {
-        if (_backend is HttpBackend) Task.Delay(TimeSpan.FromSeconds(1 / 30.0)).GetAwaiter().GetResult();
+        if (_backend is not EmbeddedBackend) Task.Delay(TimeSpan.FromSeconds(1 / 30.0)).GetAwaiter().GetResult();
         return false;
     }
 

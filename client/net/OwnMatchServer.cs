@@ -12,8 +12,13 @@ public sealed class OwnMatchServer : IDisposable
     private const int Tries = 20;
 
     private readonly MatchServer.MatchServer _server;
+    private readonly NeighbourDoor? _door;
 
-    private OwnMatchServer(MatchServer.MatchServer server) => _server = server;
+    private OwnMatchServer(MatchServer.MatchServer server, GameServer backend)
+    {
+        _server = server;
+        if (World.Current.Options.DataFolder is { } profile) _door = new(backend, profile);
+    }
 
     public IPAddress Address => _server.Address;
 
@@ -27,7 +32,7 @@ public sealed class OwnMatchServer : IDisposable
             run.OwnMatchServer = new(StartHere(address => new(address, backend.Server.Matches, run.Clock)
             {
                 IsStepped = !run.HasWindow, Laps = run.MatchLaps, MatchThreads = 1, Log = text => Debug.LogWarning(text),
-            }));
+            }), backend.Server);
         }
         catch (SocketException error)
         {
@@ -74,6 +79,7 @@ public sealed class OwnMatchServer : IDisposable
 
     public void Dispose()
     {
+        _door?.Dispose();
         _server.Dispose();
         _pause.Dispose();
     }
@@ -85,6 +91,9 @@ public sealed partial class Services
 
     /// <summary>Somebody watches: time passes by itself.</summary>
     public bool HasWindow { get; init; }
+
+    /// <summary>A new team begins in the second series.</summary>
+    public bool IsSeasoned { get; init; }
 
     /// <summary>Laps of every match here, in place of what its length says; for tests.</summary>
     public int? MatchLaps { get; set; }

@@ -3,6 +3,7 @@ public static class CommandLine
 {
     private const string Help = """
         ./play                              the game
+        ./play --join                       a second game on this machine: its team races against the first game's
         ./play --race 4 --laps 5 --weather rain      straight into a race at a circuit (0 to 23, or its name); dry, rain or any
         ./play --until HomeScreen           starts without a window, ends once that screen stands, and says how long it took
         ./play --gallery                    every component in every state, live
@@ -15,6 +16,8 @@ public static class CommandLine
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
         --trace-boot               tells what each part of the start waits for
+        --seasoned                 a new team begins in the second series
+        --join=DIR                 joins the game with that profile
         --backend ADDRESS          plays on a service that others share; ./serve prints its address
         --serve PORT               is such a service, without a window: see ./serve --help
         --published DIR            bundles and configuration that came out after the game (tools/bundles)
@@ -27,6 +30,7 @@ public static class CommandLine
         var (published, heard) = ((string?)null, (string?)null);
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var backend = (string?)null;
+        var (neighbour, isSeasoned) = ((string?)null, false);
         var service = new ServeOptions();
         var command = new List<string>();
         var at = 0;
@@ -46,6 +50,9 @@ public static class CommandLine
                     case "--profile": profile = args[++at]; break;
                     case "--clock": ahead = ReadTime(args[++at]); break;
                     case "--backend": backend = args[++at]; Backend.ServiceAddress.Parse(backend); break;
+                    case "--join": neighbour = RunOptions.UsualProfile; break;
+                    case var join when join.StartsWith("--join="): neighbour = join["--join=".Length..]; break;
+                    case "--seasoned": isSeasoned = true; break;
                     case "--public": service = service with { Host = args[++at] }; break;
                     case "--certificate": service = service with { Certificate = args[++at] }; break;
                     case "--database": service = service with { Database = args[++at] }; break;
@@ -66,7 +73,7 @@ public static class CommandLine
         }
 
         InterfaceRun Start() => new(width, height, language, seed ?? 1, profile);
-        GameRun StartGame(bool hasWindow = false) => new(new() { HasWindow = hasWindow, Width = width, Height = height, Language = language, Seed = seed, Profile = profile, ClockAhead = ahead, Published = published, Backend = backend });
+        GameRun StartGame(bool hasWindow = false) => new(new() { HasWindow = hasWindow, Width = width, Height = height, Language = language, Seed = seed, Profile = profile ?? (neighbour == null ? null : RunOptions.SecondProfile), ClockAhead = ahead, Published = published, Backend = backend, Neighbour = neighbour, IsSeasoned = isSeasoned });
 
         switch (command)
         {

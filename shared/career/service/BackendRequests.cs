@@ -6,7 +6,8 @@ public sealed class DoneReply;
 // ---- session ----
 
 /// <summary>Logs a device in. The answer brings everything that the game needs to start.</summary>
-public sealed record LoginRequest(string DeviceId, bool CreateAccount = true) : BackendRequest<LoginReply>;
+/// <param name="IsSeasoned">A new team has the first steps and the first series behind it, where the backend allows that.</param>
+public sealed record LoginRequest(string DeviceId, bool CreateAccount = true, bool IsSeasoned = false) : BackendRequest<LoginReply>;
 
 public sealed class LoginReply
 {

@@ -1,0 +1,123 @@
+using Backend;
+using Career;
+
+/// <summary>
+/// Lets other games on this machine keep their teams in this one, so that they can race each other. It opens together with
+/// the match server.
+/// </summary>
+public sealed class NeighbourDoor : IDisposable
+{
+    private const string FileName = "neighbours";
+
+    private readonly Task<BackendService?> _service;
+
+    /// <param name="profile">Where the others look for the address.</param>
+    public NeighbourDoor(GameServer server, string profile) => _service = Task.Run(() => Open(server, Path.Combine(profile, FileName)));
+
+    private static BackendService? Open(GameServer server, string file)
+    {
+        // The same address at every start: whoever played here finds the way back by himself.
+        var known = Read(file) is { } address ? new Uri(address).Port : 0;
+        foreach (var port in new[] { known, 0 })
+            try
+            {
+                var service = new BackendService(server, new ServiceOptions { Port = port, FoundsSeasonedTeams = true });
+                File.WriteAllText(file, service.Address);
+                return service;
+            }
+            catch (IOException)
+            {
+                // Taken by somebody else, or nothing can be written: then nobody joins.
+            }
+        return null;
+    }
+
+    /// <returns>None as long as that game has never been open to others.</returns>
+    public static string? Read(string file)
+    {
+        try
+        {
+            return File.ReadAllText(file) is var text && Uri.TryCreate(text, UriKind.Absolute, out var address) && address.IsLoopback ? text : null;
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            return null;
+        }
+    }
+
+    public static string? AddressOf(string profile) => Read(Path.Combine(profile, FileName));
+
+    public void Dispose() => _service.GetAwaiter().GetResult()?.Dispose();
+}
+
+/// <summary>The backend inside another game on this machine. Until that game is open to others, everything waits.</summary>
+/// <param name="profile">The other game's.</param>
+public sealed class NeighbourBackend(string profile) : IGameBackend
+{
+    private const int LooksEvery = 500;
+
+    private readonly Queue<Action<IGameBackend>> _waiting = [];
+    private HttpBackend? _backend;
+    private Task<string?>? _search;
+    private long _looked = -LooksEvery;
+
+    public bool IsThere => _backend != null;
+    public bool IsReachable => _backend?.IsReachable ?? true;
+
+    public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+    {
+        if (_backend != null) _backend.Send(request, onReply, onError);
+        else _waiting.Enqueue(backend => backend.Send(request, onReply, onError));
+    }
+
+    public void Update()
+    {
+        if (_backend == null) Look();
+        _backend?.Update();
+    }
+
+    private void Look()
+    {
+        if (_search is { IsCompleted: true })
+        {
+            if (_search.GetAwaiter().GetResult() is { } address)
+            {
+                _backend = new(address);
+                while (_waiting.TryDequeue(out var request)) request(_backend);
+            }
+            _search = null;
+        }
+        else if (_search == null && Environment.TickCount64 - _looked >= LooksEvery)
+        {
+            _looked = Environment.TickCount64;
+            _search = Task.Run(Find);
+        }
+    }
+
+    /// <returns>None while nobody answers.</returns>
+    private async Task<string?> Find()
+    {
+        if (NeighbourDoor.AddressOf(profile) is not { } address) return null;
+        using var caller = new HttpCaller(address);
+        return (await caller.Ask(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
+    }
+
+    public void ForgetSession()
+    {
+        _waiting.Clear();
+        _backend?.ForgetSession();
+    }
+
+    public void Dispose() => _backend?.Dispose();
+
+    /// <summary>Says what the game waits for, as long as it does.</summary>
+    public IEnumerator<Wait> Explain()
+    {
+        yield return Wait.Until(() => IsThere || UIManager.instance.dialogBoxManager is { isReady: true } dialogs && !dialogs.IsDialogOpen());
+        if (IsThere) yield break;
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>();
+        dialog?.Show(null, null, World.Current.Quit, Texts.Quit, Texts.WaitingForNeighbour, Texts.WaitingForNeighbourTitle);
+        yield return Wait.Until(() => IsThere);
+        dialog?.Hide();
+    }
+}
