@@ -24,8 +24,7 @@ internal static class BackendCalls
     public static void Pay(CurrencyType currency, int balance, TallyhornManager.VCPurchaseEvent reason)
     {
         TallyhornManager.SaveCurrencyDataSnapshot();
-        if (currency == CurrencyType.Money) Game.instance.financeManager.SetMoney(balance, false);
-        else Game.instance.financeManager.SetTokens(balance, false);
+        Game.instance.financeManager.Set(currency, balance, forceUpdate: false, sendEvent: true);
         TallyhornManager.OnVirtualCurrencyPurchaseEvent(reason, currency, balance, true);
     }
 }

@@ -19,6 +19,7 @@ public class PageTests : InterfaceTest
     [Theory]
     [InlineData("pageparts")]
     [InlineData("raceparts")]
+    [InlineData("shopparts")]
     public void What_no_page_holds_can_still_be_shown(string parts)
     {
         Run.Open(parts);

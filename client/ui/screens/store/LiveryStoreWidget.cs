@@ -12,8 +12,11 @@ public class LiveryStoreWidget : UIElement
     public CarViewImage carRender;
     public Label titleText, carText, price;
     public Icon sign;
+    public UIPurchaseButton purchaseButton;
 
     private Action<LiveryStoreWidget>? mOnSelect;
+    private Action? _bought;
+    private Node _card = null!;
     private CurrencyType mCurrency;
 
     public LiveryPropertiesEntry livery { get; private set; } = new();
@@ -22,7 +25,7 @@ public class LiveryStoreWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(156, 132);
-        ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
+        ui.Choice(out toggle, ChoiceFace.Form.Picture, face => face.Box(card =>
         {
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
@@ -32,7 +35,8 @@ public class LiveryStoreWidget : UIElement
             }, 6).At(12, 10, 136, 18);
             card.Name(out titleText).AlongFoot(22, 26, 12, 8);
             card.Small(out carText).AlongFoot(18, 9, 12, 8);
-        }).Fill();
+        }).Fill().As(out _card)).Fill();
+        ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10).Hidden();
         toggle.Changed.Wire(on =>
         {
             if (on) mOnSelect?.Invoke(this);
@@ -40,14 +44,28 @@ public class LiveryStoreWidget : UIElement
     }
 
     /// <summary>For its first price: money before tokens.</summary>
-    public void Setup(LiveryPropertiesEntry inLivery, bool chosen, Action<LiveryStoreWidget> inSelect) =>
-        Setup(inLivery, chosen, inSelect, inLivery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens);
-
-    /// <param name="currency">The shop of the tournament takes its own tokens.</param>
-    public void Setup(LiveryPropertiesEntry inLivery, bool chosen, Action<LiveryStoreWidget>? inSelect, CurrencyType currency)
+    public void Setup(LiveryPropertiesEntry inLivery, bool chosen, Action<LiveryStoreWidget> inSelect)
     {
-        (livery, mOnSelect, mCurrency) = (inLivery, inSelect, currency);
+        mOnSelect = inSelect;
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
+        Fill(inLivery, chosen, inLivery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens);
+    }
+
+    /// <summary>For the tokens of the tournament: there it stands alone, with a button of its own.</summary>
+    /// <param name="bought">Runs when the backend has sold it: other cards may have become too dear.</param>
+    public void SetupForTournament(LiveryPropertiesEntry inLivery, Action bought)
+    {
+        _bought = bought;
+        toggle.Interactable = false;
+        Fill(inLivery, false, CurrencyType.TournamentTokens);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(_ => _bought()), false);
+        purchaseButton.title.SetActive(false);
+        RefreshInteractiveState();
+    }
+
+    private void Fill(LiveryPropertiesEntry inLivery, bool chosen, CurrencyType currency)
+    {
+        (livery, mCurrency) = (inLivery, currency);
         carRender.Setup(inLivery);
         titleText.Say(inLivery.NameCVNID);
         carText.Say(CarRenderManager.instance.GetVehicle(inLivery.VehicleID)?.nameCVNID ?? "");
@@ -63,13 +81,29 @@ public class LiveryStoreWidget : UIElement
         (sign.Name, sign.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.Bone2), _ => ("lock", Theme.Bone2) };
         price.Color = inState == State.Available ? Theme.Bone : Theme.Bone2;
         if (inState == State.Purchased) price.Say(Texts.OwnedAlready);
-        else if (inState == State.Refreshing) price.Say(Texts.NewOnesIn);
+        else if (inState == State.Refreshing) price.Say(Texts.ShelvesBeingFilled);
+        else if (_bought != null) price.Say(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
         else price.Text = mCurrency switch
         {
             CurrencyType.Money => ChampionshipLooks.Money(livery.CostMoney),
-            CurrencyType.TournamentTokens => $"{UIConstants.TOURNAMENT_TOKEN_ICON} {livery.TournamentTokens}",
             _ => $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}",
         };
+    }
+
+    /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
+    public void SetRefreshingState()
+    {
+        SetState(State.Refreshing);
+        purchaseButton.SetActive(false);
+        new Placed(_card).Fill();
+    }
+
+    public void RefreshInteractiveState()
+    {
+        if (state == State.Refreshing) return;
+        purchaseButton.SetActive(state != State.Purchased);
+        new Placed(_card).Fill(bottom: state == State.Purchased ? 0 : 56);
+        purchaseButton.SetInteractable(state == State.Available && !Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= livery.TournamentTokens);
     }
 
     /// <summary>Buys it once the player can pay; it is shown as his when the backend has said so.</summary>
@@ -82,6 +116,7 @@ public class LiveryStoreWidget : UIElement
             Payout.Take(result);
             Game.instance.storeManager.Announce();
             SetState(State.Purchased);
+            if (_bought != null) RefreshInteractiveState();
             UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, livery.NameCVNID);
             bought(this);
         }, waits: true);

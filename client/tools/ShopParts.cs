@@ -1,0 +1,38 @@
+using Career;
+using Engine;
+
+/// <summary>The cards of the tournament's shop, beside each other. Shown by <c>--shot shopparts</c>.</summary>
+public static class ShopParts
+{
+    public static void Open()
+    {
+        SampleGrid.Prepare(World.Current, UIScreenType.GridScreen);
+        var page = new Node("ShopParts");
+        page.Add<Canvas>().SortingOrder = 100;
+        var ui = new Ui(page);
+        ui.Put<Image>("Ground", out var ground).Fill();
+        ground.Color = Theme.Ink1;
+        Game.instance.financeManager.SetTournamentTokens(900);
+
+        CosmeticWidget Card(int place)
+        {
+            ui.Add(out CosmeticWidget card).At(24 + place * 196, 24, 176, 216);
+            return card;
+        }
+
+        Card(0).Setup(CosmeticType.logo, 12, 400, () => { });
+        Card(1).Setup(CosmeticType.motto, 5, 250, () => { });
+        Card(2).SetupAsCustomEngineColor(3, 4, 300, () => { });
+        Card(3).Setup(CosmeticType.logo, 7, 1_400, () => { });
+        Card(4).Setup(CosmeticType.motto, 1, 250, () => { });
+        var (away, liveries) = (Card(5), CarRenderManager.instance.liveryData!);
+        away.Setup(CosmeticType.motto, 6, 250, () => { });
+        away.SetRefreshingState();
+        for (var i = 0; i < 3; i++)
+        {
+            ui.Add(out LiveryStoreWidget livery).At(24 + i * 320, 264, 300, 236);
+            livery.SetupForTournament(liveries.First(one => one.TournamentTokens > 0 && InventoryManager.IsVehicleOwned(one.VehicleID) == (i == 0)), () => { });
+            if (i == 2) livery.SetRefreshingState();
+        }
+    }
+}

@@ -1,0 +1,137 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>A badge, a motto or a colour for the team's engine, sold for what tournaments pay.</summary>
+public class CosmeticWidget : UIElement
+{
+    public const string Cosmetics_PurchaseCosmetic = "Cosmetics_PurchaseCosmetic_2024.1.0",
+        CustomEngine_PurchaseColour = "CustomEngine_PurchaseColour_2024.1.0";
+
+    public LogoSign iconImage;
+    public Label kindText, mottoText;
+    public Graphic colorImage;
+    public MachineStage colorEngineImage;
+    public UIPurchaseButton purchaseButton;
+    public Node ownedObject, refreshingObject;
+
+    private CosmeticType mCosmeticType;
+    private int mCosmeticCost, mItemID;
+    private string mCosmeticID = "";
+    private bool mIsEngineColour;
+    private Action _bought = () => { };
+
+    private static Game Now => Game.instance;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(176, 216);
+        ui.Node.Add<SurfaceLook>();
+        ui.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 88);
+        (sky.Kind, sky.Head) = (Field.Dusk, true);
+        ui.Box(picture =>
+        {
+            picture.Put("Logo", out iconImage).Middle(88, 88);
+            picture.Text(out mottoText, "", Cut.NameL, align: Align.Centre).Fill(14, 12, 14, 12);
+            (mottoText.Wrap, mottoText.MaxLines) = (true, 4);
+            picture.Put("Colour", out colorImage).AlongFoot(8, 6, 20, 20);
+            picture.Add(out colorEngineImage).Fill(8, 8, 8, 18);
+        }).Fill(0, 0, 0, 88);
+        colorImage.Painter = (canvas, rect) => canvas.Fill(rect, Colour, 4);
+        (colorEngineImage.Yaw, colorEngineImage.Still) = (46, true);
+        ui.Name(out kindText).AlongFoot(22, 60, 12, 12).Shrinks(12);
+        ui.Add(out purchaseButton).AlongFoot(44, 10, 10, 10);
+        ui.Row(row =>
+        {
+            row.Icon("check", 16, Ink.Good);
+            row.Text(out _, Texts.Yours, Cut.NameS, Ink.Soft);
+        }, 8, Align.Centre).AlongFoot(44, 10, 10, 10).As(out ownedObject);
+        ui.Row(row =>
+        {
+            row.Icon("clock", 16, Ink.Soft);
+            row.Text(out _, Texts.ShelvesBeingFilled, Cut.NameS, Ink.Soft).Shrinks(11);
+        }, 8, Align.Centre).AlongFoot(44, 10, 10, 10).As(out refreshingObject);
+    }
+
+    private SKColor Colour => CustomEngineManager.GetColour(int.TryParse(mCosmeticID, out var colour) ? colour : 0);
+
+    private bool IsOwned => mIsEngineColour ? Now.userDataManager.customEngine?.Colours.Contains(int.Parse(mCosmeticID)) == true
+        : Now.userDataManager.IsCosmeticOwned(mCosmeticType, mCosmeticID);
+
+    /// <summary>A badge or a motto.</summary>
+    /// <param name="bought">Runs when the backend has sold it: other cards may have become too dear.</param>
+    public void Setup(CosmeticType type, int cosmeticID, int cosmeticCost, Action bought)
+    {
+        (mCosmeticType, mIsEngineColour) = (type, false);
+        if (type == CosmeticType.logo) iconImage.Look = CosmeticLooks.Logo(type, $"{cosmeticID}");
+        else mottoText.Say(Now.player.profileManager?.GetDataForItem(type, $"{cosmeticID}") ?? "");
+        Fill(type == CosmeticType.logo ? Texts.TeamBadge : Texts.Motto, cosmeticID, cosmeticCost, bought);
+    }
+
+    /// <param name="itemID">The shop's own number of it, by which it is sold.</param>
+    /// <param name="cosmeticID">The colour.</param>
+    public void SetupAsCustomEngineColor(int itemID, int cosmeticID, int cosmeticCost, Action bought)
+    {
+        (mItemID, mIsEngineColour) = (itemID, true);
+        Fill(Texts.EngineColourOffer, cosmeticID, cosmeticCost, bought);
+        colorEngineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.Of(new CustomEngine()).Look);
+        colorImage.Repaint();
+    }
+
+    private void Fill(string kind, int id, int cost, Action bought)
+    {
+        (mCosmeticID, mCosmeticCost, _bought) = ($"{id}", cost, bought);
+        kindText.Say(kind);
+        iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
+        mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
+        GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, tournamentTokens = cost, transactionType = Transaction.Type.Debit }, Buy, false);
+        purchaseButton.title.SetActive(false);
+        refreshingObject.SetActive(false);
+        RefreshInteractiveState();
+    }
+
+    /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
+    public void SetRefreshingState()
+    {
+        GameUtility.SetActive([purchaseButton.Node, ownedObject], false);
+        refreshingObject.SetActive(true);
+    }
+
+    public void RefreshInteractiveState()
+    {
+        if (refreshingObject.Active) return;
+        ownedObject.SetActive(IsOwned);
+        purchaseButton.SetActive(!IsOwned);
+        purchaseButton.SetInteractable(!Now.raceQueueManager.isInQueue && Now.financeManager.tournamentTokens >= mCosmeticCost);
+    }
+
+    private void Buy()
+    {
+        if (mIsEngineColour)
+            BackendCalls.Send<ColourPurchaseResult>(CustomEngine_PurchaseColour, new CustomEnginePurchaseColourRequest { CosmeticID = mItemID }, result =>
+            {
+                BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.EngineColor);
+                if (Now.userDataManager.customEngine is { } engine && !engine.Colours.Contains(result.CID))
+                {
+                    engine.Colours.Add(result.CID);
+                    engine.Colours.Sort();
+                }
+                OnBought();
+            }, waits: true);
+        else
+            BackendCalls.Send<CosmeticPurchaseResult>(Cosmetics_PurchaseCosmetic,
+                new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost }, result =>
+            {
+                BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
+                if (!Now.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Now.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
+                OnBought();
+            }, waits: true);
+    }
+
+    private void OnBought()
+    {
+        AudioManager.instance.rewardingJingle.Play();
+        RefreshInteractiveState();
+        _bought();
+    }
+}
