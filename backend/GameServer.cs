@@ -198,6 +198,29 @@ public sealed partial class GameServer : IDisposable
         return new();
     }
 
+    // ---- recovery keys ----
+
+    /// <summary>Of the key that opens this career; the key itself is not kept.</summary>
+    internal const string RecoveryKeyHash = "$recoveryKey";
+
+    private static RecoveryKeyReply MakeRecoveryKey(PlayerRecord player)
+    {
+        var key = RecoveryKeys.Make();
+        var hash = IdentityHash(RecoveryKeys.Identity(key));
+        player.Session.Execute("DELETE FROM devices WHERE hash = $1 AND player = $2", player.Get(RecoveryKeyHash, () => ""), player.Id);
+        player.Session.Execute("INSERT INTO devices VALUES ($1, $2)", hash, player.Id);
+        player.Set(RecoveryKeyHash, hash);
+        return new() { Key = key };
+    }
+
+    private FoundCareerReply FindCareer(ISession session, string? typed)
+    {
+        if (RecoveryKeys.Read(typed) is not { } key || OwnerOf(session, IdentityHash(RecoveryKeys.Identity(key))) is not { } owner)
+            throw new BackendFailure(BackendErrorCode.AccountNotFound, "That key opens no career.");
+        var found = Find(session, owner);
+        return new() { PlayerId = found.Id, Team = found.Name, Series = found.Get<PlayerChampionshipData>("ChampionshipData").Series, LastPlayed = found.LastLogin };
+    }
+
     // ---- sessions ----
 
     /// <summary>Whoever holds the ticket speaks for the player, after a restart too. Only its hash is stored.</summary>
@@ -320,6 +343,10 @@ public sealed partial class GameServer : IDisposable
                 return Link(player, IdentityHash(link.Identity));
             case UnlinkIdentityRequest unlink:
                 return Unlink(player, IdentityHash(unlink.Identity));
+            case MakeRecoveryKeyRequest:
+                return MakeRecoveryKey(player);
+            case FindCareerRequest career:
+                return FindCareer(player.Session, career.Key);
             case UpdateContactEmailRequest email:
                 if (email.Email is not { Length: <= 200 } || email.Email != "" && !email.Email.Contains('@'))
                     throw new BackendFailure(BackendErrorCode.InvalidRequest, "That is no e-mail address.");
@@ -351,7 +378,7 @@ public sealed partial class GameServer : IDisposable
     {
         PlayerId = player.Id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl, Tags = [.. player.Tags],
         Created = player.Created,
-        LastLogin = player.LastLogin, ContactEmail = own ? player.Email : null,
+        LastLogin = player.LastLogin, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryKeyHash),
     };
 
     private static string Rename(PlayerRecord player, string name)

@@ -101,7 +101,9 @@ public static class SessionFunctions
     {
         foreach (var item in call.Player.Items.Where(item => !item.ItemId.StartsWith("viptoken")).ToArray())
             call.Player.Revoke(item);
+        var key = call.Player.Get(GameServer.RecoveryKeyHash, () => "");
         call.Player.Clear();
+        if (key != "") call.Player.Set(GameServer.RecoveryKeyHash, key);
         NewAccount.Fill(call);
     }
 

@@ -53,7 +53,7 @@ public sealed class BackendService : IDisposable
     private readonly GameServer _server;
     private readonly ServiceOptions _options;
     private readonly WebApplication _app;
-    private readonly CallPace _calls, _newAccounts;
+    private readonly CallPace _calls, _newAccounts, _wrongKeys = new(TimeSpan.FromMinutes(10), int.MaxValue);
 
     /// <summary>More would only wait for each other, each with a thread of its own.</summary>
     private readonly SemaphoreSlim _places = new(4 * Environment.ProcessorCount);
@@ -143,16 +143,23 @@ public sealed class BackendService : IDisposable
             return (400, "{}", null);
         }
 
+        (int Status, string Text, string? Ticket) answer;
         await _places.WaitAsync(gone);
         try
         {
-            return wish is LoginRequest login ? LogIn(login, $"{from}") : Ask(wish, ticket);
+            answer = wish is LoginRequest login ? LogIn(login, $"{from}") : Ask(wish, ticket);
         }
         finally
         {
             _places.Release();
         }
+        if (answer.Status != 200 && (wish is FindCareerRequest || (wish is LoginRequest one && RecoveryKeys.IsKey(one.DeviceId))))
+            await Task.Delay(Math.Min(LongestGuess, 125 << Math.Min(10, _wrongKeys.Count($"{from}"))), gone);
+        return answer;
     }
+
+    /// <summary>Whoever tries keys that open nothing waits longer each time; in milliseconds.</summary>
+    private const int LongestGuess = 15_000;
 
     private (int Status, string Text, string? Ticket) Ask(object wish, string? ticket)
     {

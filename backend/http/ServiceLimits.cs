@@ -22,7 +22,10 @@ public sealed class CallPace(TimeSpan span, int most)
     }
 
     /// <returns>Whether there was one left.</returns>
-    public bool Take(string who) => Counts.AddOrUpdate(who, 1, (_, count) => count + 1) <= most;
+    public bool Take(string who) => Count(who) <= most;
+
+    /// <returns>How many it has been, this one included.</returns>
+    public int Count(string who) => Counts.AddOrUpdate(who, 1, (_, count) => count + 1);
 
     public bool IsSpent(string who) => Counts.GetValueOrDefault(who) >= most;
 }

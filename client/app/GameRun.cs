@@ -69,6 +69,8 @@ public sealed class GameRun : IDisposable
             }),
         };
 
+        if (_backend is HttpBackend) Services.Current.SignIn = new RecoveryKeySignIn();
+
         UIManager.Create();
         LiveGame.Connect();
         Services.Current.Narrative = new LiveNarrative();

@@ -41,6 +41,15 @@ public sealed class LivePreferences : PreferencesBackend
         App.instance.pushNotifications.Initialize();
     }
 
+    /// <summary>The game's own backend keeps everything in one folder; that is what there is to take along.</summary>
+    public override void ShowAccountManagement()
+    {
+        var dialogs = UIManager.instance.dialogBoxManager;
+        if (HasSignIn) dialogs.GetDialog<SecureAccountManagementDialogBox>()?.Show();
+        else dialogs.GetDialog<RecoveryKeyDialogBox>()?.ShowFolder(World.Current.Options.DataFolder ?? "");
+    }
+
+    public override void ShowRecoverAccount() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();
     public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);
     public override void SetNotifyFriendsOnline(bool on) => Player?.SetNotifyFriendsOnline(on);
     public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, done);

@@ -1,10 +1,9 @@
 using Career;
 
 /// <summary>
-/// Another way to prove who somebody is, beside this machine: friends' network or device account. There is none on the
-/// desktop, so nothing offers it and everything that asks is told so.
+/// Another way to prove who somebody is, beside this machine. A career in the game's own folder needs none: whoever has the
+/// folder has the career.
 /// </summary>
-[NotYet("Signing in with another account")]
 public class SignInService
 {
     public static SignInService Current
@@ -14,6 +13,15 @@ public class SignInService
     }
 
     public virtual bool IsAvailable => false;
+
+    /// <summary>Whether a first start asks who is there.</summary>
+    public virtual bool OffersChoice => IsAvailable;
+
+    /// <summary>A token opens the career this once: from then on the machine itself does.</summary>
+    public virtual bool OpensOnce => false;
+    public virtual string Title => Texts.FriendsAccount;
+    public virtual string Name => Texts.WithFriendsAccount;
+    public virtual string Failure => Texts.FriendsSignInFailed;
     public virtual bool IsLoggedIn => false;
     public virtual void Update() { }
 
@@ -23,6 +31,10 @@ public class SignInService
 
     /// <summary>A fresh token of whoever is logged in; none when he has to log in again.</summary>
     public virtual void Refresh(Action<string?> onToken) => onToken(null);
+
+    /// <summary>Gives the player something that opens his career elsewhere.</summary>
+    /// <returns>Whether there is such a thing; otherwise the career is tied to the account that is logged in to.</returns>
+    public virtual bool Secure(Action onDone, Action onFail) => false;
 }
 
 public sealed partial class PlayFabAccountManager
@@ -33,9 +45,10 @@ public sealed partial class PlayFabAccountManager
     public Action? onFacebookConnected, onFacebookDisconnected;
 
     /// <summary>Whether the player has a choice between ways to log in at all.</summary>
-    public static bool HasLoginChoice => SignInService.Current.IsAvailable;
+    public static bool HasLoginChoice => SignInService.Current.OffersChoice;
 
-    public SecureAccountType GetSecureAccountType() => SignInService.Current.IsLoggedIn ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
+    public SecureAccountType GetSecureAccountType() =>
+        SignInService.Current.IsLoggedIn || mPlayfabLoginData is { Payload.Profile.Secured: true } ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
     public bool IsAccountSecured() => GetSecureAccountType() != SecureAccountType.NONE;
 
     public void LoginOrCreateFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
@@ -61,7 +74,8 @@ public sealed partial class PlayFabAccountManager
                 OnLoginCancelled();
                 return;
             }
-            mLoginHandler = handler;
+            PlayFabUtils.FlushQueuedRequests();
+            mLoginHandler = SignInService.Current.OpensOnce ? response => Stay(response, handler) : handler;
             LoginWith(token, create, error =>
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");
@@ -72,6 +86,22 @@ public sealed partial class PlayFabAccountManager
         {
             Debug.Log($"Sign-in failed: {reason}");
             End(ref mOnLinkedFailed);
+        });
+    }
+
+    /// <summary>The machine gets a key of its own for the career that was opened, in place of the one it had for another.</summary>
+    private static void Stay(PlayerLoginResponse response, PlayFabLoginHandler handler)
+    {
+        var key = DeviceKey.New();
+        PlayFabUtils.Ask(new LinkIdentityRequest(key), _ =>
+        {
+            PlayFabUtils.SetUniqueDeviceID(key);
+            handler(response);
+        }, error =>
+        {
+            // The next start opens what this machine had.
+            PlayFabUtils.LogPlayFabError(error);
+            App.instance.RestartGame(false, true);
         });
     }
 
@@ -102,6 +132,7 @@ public sealed partial class PlayFabAccountManager
     {
         mOnLinkedFailed = fail;
         mOnLoginCancelled = cancel ?? fail;
+        if (SignInService.Current.Secure(Secured, () => End(ref mOnLinkedFailed))) return;
         if (SignInService.Current.IsLoggedIn)
         {
             OnLoginCancelled();
@@ -123,6 +154,12 @@ public sealed partial class PlayFabAccountManager
             Debug.Log($"Sign-in failed: {reason}");
             End(ref mOnLinkedFailed);
         });
+
+        void Secured()
+        {
+            if (mPlayfabLoginData is { } login) login.Payload.Profile.Secured = true;
+            Linked();
+        }
 
         void Linked()
         {
@@ -149,6 +186,11 @@ public sealed partial class PlayFabAccountManager
     {
         SignInService.Current.LogOut();
         TallyhornManager.OnPlayerLogout();
+        if (SignInService.Current.OpensOnce)
+        {
+            PlayFabUtils.Ask(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => { }, _ => { });
+            PlayFabUtils.SetUniqueDeviceID(DeviceKey.New());
+        }
         Reset();
         PlayFabUtils.Backend.ForgetSession();
         Preferences.SetInt(ShowLoginButtons, 1);

@@ -252,10 +252,16 @@ public static class PlayFabUtils
     public static string GetUniqueDeviceID()
     {
         if (Preferences.GetText(DeviceUID) is { Length: > 0 } known) return known;
-        var id = DeviceKey.Read() ?? DeviceKey.Make();
+        var id = DeviceKey.Read() ?? DeviceKey.New();
+        SetUniqueDeviceID(id);
+        return id;
+    }
+
+    public static void SetUniqueDeviceID(string id)
+    {
+        DeviceKey.Write(id);
         Preferences.SetText(DeviceUID, id);
         Preferences.Save();
-        return id;
     }
 
     public static string ToJSON<T>(T inObject) => Json.Write(inObject);
@@ -272,17 +278,17 @@ internal static class DeviceKey
     public static string? Read() =>
         File is { } file && System.IO.File.Exists(file) && System.IO.File.ReadAllText(file).Trim() is { Length: 32 } key ? key : null;
 
-    /// <summary>Written before the account is made with it.</summary>
-    public static string Make()
+    public static string New() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
+
+    /// <summary>Done before the account is made with it.</summary>
+    public static void Write(string key)
     {
-        var key = Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
-        if (File is not { } file) return key;
+        if (File is not { } file || Read() == key) return;
         var options = new FileStreamOptions { Mode = FileMode.Create, Access = FileAccess.Write };
         if (!OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
         using var stream = new FileStream(file, options);
         stream.Write(System.Text.Encoding.ASCII.GetBytes(key));
         stream.Flush(flushToDisk: true);
-        return key;
     }
 }
 

@@ -106,6 +106,14 @@ public static partial class GameUtility
         builder.Append(",  ").Append(CultureInfo.CurrentCulture, $"{date:HH:mm}");
     }
 
+    /// <summary>5th Mar 2024</summary>
+    public static string LongDate(DateTime date)
+    {
+        var text = new StringBuilder();
+        AppendLongDate(text, date);
+        return text.ToString();
+    }
+
     private static void AppendLongDate(StringBuilder builder, DateTime date)
     {
         OrdinalString(date.Day, builder);

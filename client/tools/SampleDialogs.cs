@@ -25,6 +25,11 @@ public static class SampleDialogs
                 mail.emailInputField.Text = "ines@corvane.example";
                 break;
             case UsageDialogBox usage: usage.Show(); break;
+            case RecoveryKeyDialogBox key: key.Show("7QF3M-K0XWT-9RBZC-4HN2E", () => { }); break;
+            case EnterRecoveryKeyDialogBox key:
+                key.Show(null, Texts.Cancel, null, Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
+                break;
+            case SecureAccountManagementDialogBox secure: secure.Show(SecureAccountType.FACEBOOK); break;
             case ConfirmContractPopup sure: sure.Show(Game.instance.player.team.driver1!, () => { }); break;
             case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistant.OpenAssistant(); break;
             case TweetDialogBox post: SampleTalk.Show(post); break;

@@ -43,6 +43,16 @@ public sealed record LinkIdentityRequest(string Identity) : BackendRequest<DoneR
 /// <summary>Takes an identity away from the account; the last one stays.</summary>
 public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<DoneReply>;
 
+/// <summary>Makes a key that opens the career on any machine. An older one opens nothing from then on.</summary>
+public sealed record MakeRecoveryKeyRequest : BackendRequest<RecoveryKeyReply>;
+
+/// <summary>Told this once: the backend itself keeps no more than its hash.</summary>
+public sealed class RecoveryKeyReply { public string Key = ""; }
+
+/// <summary>Which career a key opens, to be asked before it takes the place of another.</summary>
+public sealed record FindCareerRequest(string Key) : BackendRequest<FoundCareerReply>;
+public sealed class FoundCareerReply { public string PlayerId = "", Team = ""; public int Series; public DateTime? LastPlayed; }
+
 public sealed record GetServerTimeRequest : BackendRequest<ServerTimeReply>;
 public sealed class ServerTimeReply { public DateTime Time; }
 
@@ -106,6 +116,8 @@ public sealed class PlayerProfile
     public DateTime? LastLogin;
     /// <summary>Told to the player alone.</summary>
     public string? ContactEmail;
+    /// <summary>A recovery key opens this career; told to the player alone.</summary>
+    public bool Secured;
 }
 
 /// <summary>Where a bundle can be downloaded, or a file address when the game runs alone.</summary>

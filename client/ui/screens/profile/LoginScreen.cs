@@ -94,6 +94,7 @@ public class LoginScreen : UIScreen
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
         progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
         signInWithApple.Node.SetActive(false);
+        signInWithFacebook.Node.FirstBelow<Label>()!.Say(SignInService.Current.Name);
         OnFrame();
     }
 
@@ -228,6 +229,13 @@ public class LoginScreen : UIScreen
     private void Choose(State state)
     {
         mState = state;
+        // With keys there is nothing to choose from: a new career begins on this machine, and an old one has its key.
+        if (SignInService.Current.OpensOnce)
+        {
+            if (state == State.NewGame) OnDeviceIdButton();
+            else OnFacebookButton();
+            return;
+        }
         loginAccountBox.SetActive(false);
         loginTypeBox.SetActive(true);
     }
@@ -261,7 +269,7 @@ public class LoginScreen : UIScreen
         else boot.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
 
-    private void OnErrorFacebookLogin() => TellFailure(Texts.FriendsSignInFailed);
+    private void OnErrorFacebookLogin() => TellFailure(SignInService.Current.Failure);
     private void OnErrorSignInWithAppleLogin() => TellFailure(Texts.DeviceSignInFailed);
     private void OnCancelFacebookLogin() => EnableButtons();
     private void OnCancelSignInWithAppleLogin() => EnableButtons();

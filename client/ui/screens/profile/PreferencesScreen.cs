@@ -169,7 +169,7 @@ public class PreferencesScreen : UIScreen
         languageContainer.SetActive(Backend.OffersLanguages);
         HideWhatIsNotThere();
         securedContainer.SetActive(Backend.IsAccountSecured);
-        notSecuredContainer.SetActive(!Backend.IsAccountSecured && Backend.HasSignIn);
+        notSecuredContainer.SetActive(!Backend.IsAccountSecured);
         recoverAccount.Interactable = secureAccount.Interactable = !Backend.IsInLobby;
     }
 

@@ -1,0 +1,75 @@
+using Career;
+
+/// <summary>
+/// At a backend that several machines share, a key opens the career on another one. From then on that machine opens it by
+/// itself, so nobody logs in with a key twice.
+/// </summary>
+public sealed class RecoveryKeySignIn : SignInService
+{
+    public override bool IsAvailable => true;
+    public override bool OpensOnce => true;
+    public override string Title => Texts.RecoveryKeyTitle;
+    public override string Name => Texts.WithRecoveryKey;
+    public override string Failure => Texts.RecoverNothingFound;
+
+    /// <summary>Whoever only lets the game run is not asked who he is.</summary>
+    public override bool OffersChoice => Services.Current.HasWindow;
+
+    private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
+
+    public override void LogIn(Action<string?> onDone, Action<string> onFail)
+    {
+        // The question stands where the waiting sign was.
+        TalkingToPlayfabDialogBox.HideModal();
+        var dialog = Dialogs.GetDialog<EnterRecoveryKeyDialogBox>()!;
+        dialog.Show(() => onDone(null), Texts.Cancel, () => Check(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
+    }
+
+    /// <summary>The career on this machine makes way only after the player has read for which one.</summary>
+    private static void Check(string key, Action<string?> onDone, Action<string> onFail)
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        if (!Game.IsActive() || App.instance.isBootingUp)
+        {
+            onDone(RecoveryKeys.Identity(key));
+            return;
+        }
+        PlayFabUtils.Ask(new FindCareerRequest(key), found =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            if (found.PlayerId == UIGame.Current.PlayerId)
+            {
+                onFail("It is this career.");
+                return;
+            }
+            var series = Game.instance.player.playerChampionshipData.currentSeriesID;
+            (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (Describe(found.Team, found.Series, found.LastPlayed), Describe(UIGame.Current.TeamName, series, null));
+            Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () =>
+            {
+                TalkingToPlayfabDialogBox.ShowModal();
+                onDone(RecoveryKeys.Identity(key));
+            }, Texts.LoadOtherTeam, Localisation.Localise(Texts.ReplaceCareerInfo), Texts.ReplaceCareerTitle);
+        }, error => onFail(error.Message));
+    }
+
+    private static string Describe(string team, int series, DateTime? played)
+    {
+        StringVariableParser.intValue1 = series + 1;
+        var words = $"{team}, {Localisation.Localise(Texts.Tier)}";
+        return played is { } day ? $"{words}, {GameUtility.LongDate(day)}" : words;
+    }
+
+    public override bool Secure(Action onDone, Action onFail)
+    {
+        PlayFabUtils.Ask(new MakeRecoveryKeyRequest(), reply =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
+        }, error =>
+        {
+            PlayFabUtils.LogPlayFabError(error);
+            onFail();
+        });
+        return true;
+    }
+}

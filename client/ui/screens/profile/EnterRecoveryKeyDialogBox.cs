@@ -1,0 +1,28 @@
+using Career;
+
+/// <summary>Asks for the key that opens a career from another machine.</summary>
+public class EnterRecoveryKeyDialogBox : QuestionDialogBox
+{
+    public TextInput keyInputField;
+
+    /// <summary>As the backend writes it.</summary>
+    public string Key => RecoveryKeys.Read(keyInputField.Text) ?? "";
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        sortOrder = 60;
+        dialog.Title(out title);
+        dialog.Body(out text);
+        dialog.Content.Input(out keyInputField, "XXXXX-XXXXX-XXXXX-XXXXX");
+        Answers(dialog);
+        keyInputField.Changed.Wire(_ => continueButtonInteractable = Key != "");
+    });
+
+    public override void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
+    {
+        keyInputField.Text = "";
+        continueButtonInteractable = false;
+        base.Show(inCancelAction, inCancelID, inConfirmAction, inConfirmID, inTextID, inTitleID);
+        Input.Focus = keyInputField;
+    }
+}

@@ -1,0 +1,95 @@
+/// <summary>Opens a career from another machine in place of the one that plays here.</summary>
+public class RecoverAccountDialogBox : UIDialogBox
+{
+    public Node recoverFacebookPanel, recoverSignInWithApplePanel;
+    public Button recoverFacebookButton, recoverSignInWithAppleButton;
+
+    private SecureAccountType mTryRecoverAccountType;
+
+    private static PlayFabAccountManager Accounts => App.instance.playfabAccountManager;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Title(Texts.RecoverAccount);
+        dialog.Body(Texts.RecoverInfo);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Action(out recoverFacebookButton, Texts.EnterKey).As(out recoverFacebookPanel);
+        dialog.Action(out recoverSignInWithAppleButton, Texts.WithDeviceAccount).As(out recoverSignInWithApplePanel);
+        recoverFacebookButton.Clicked.Wire(OnRecoverFacebook);
+        recoverSignInWithAppleButton.Clicked.Wire(OnRecoverSignInWithApple);
+        recoverSignInWithApplePanel.Parent!.SetActive(AppleSigninManager.IsPlatformSupported);
+    });
+
+    public void Show()
+    {
+        SetButtonsInteractable(true);
+        Open();
+    }
+
+    private void SetButtonsInteractable(bool on) => recoverFacebookButton.Interactable = recoverSignInWithAppleButton.Interactable = on;
+
+    private void OnRecoverFacebook()
+    {
+        Begin(SecureAccountType.FACEBOOK);
+        Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, OnRecoverCancel);
+    }
+
+    private void OnRecoverSignInWithApple()
+    {
+        Begin(SecureAccountType.SIGNINWITHAPPLE);
+        Accounts.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, OnRecoverCancel);
+    }
+
+    private void Begin(SecureAccountType kind)
+    {
+        mTryRecoverAccountType = kind;
+        SetButtonsInteractable(false);
+        TalkingToPlayfabDialogBox.ShowModal();
+    }
+
+    private void OnRecoverSuccess(PlayerLoginResponse response)
+    {
+        SetButtonsInteractable(true);
+        if (response.authSuccess) App.instance.Run(DelayLoginState(this));
+        else OnRecoverError();
+    }
+
+    private void OnRecoverError()
+    {
+        Hide();
+        TalkingToPlayfabDialogBox.HideModal();
+        var (secured, tried) = (Accounts.GetSecureAccountType(), mTryRecoverAccountType);
+        var (text, confirm) = secured == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
+            : secured == tried ? (Texts.RecoverNothingFound, "")
+            : (secured == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
+        Ask(null, Texts.Cancel, confirm == "" ? null : TryToLink, confirm, text, Texts.SignInFailedTitle);
+    }
+
+    private void OnRecoverCancel()
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        SetButtonsInteractable(true);
+    }
+
+    private void TryToLink()
+    {
+        if (UIManager.instance.dialogBoxManager.GetDialog<SecureAccountManagementDialogBox>() is not { } secure) return;
+        secure.Show();
+        if (mTryRecoverAccountType == SecureAccountType.FACEBOOK) secure.LinkWithFacebook();
+        else secure.LinkWithSignInWithApple();
+    }
+
+    internal static void Ask(Action? cancel, string cancelKey, Action? confirm, string confirmKey, string text, string title) =>
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(cancel, cancelKey, confirm, confirmKey, text, title);
+
+    /// <summary>The game starts again with the career that was just opened, once this frame's answers are through.</summary>
+    internal static IEnumerator<Wait> DelayLoginState(UIDialogBox dialog)
+    {
+        yield return Wait.Frame;
+        TalkingToPlayfabDialogBox.HideModal();
+        App.instance.stateManager.GetState<BootAppState>()?.SetIsReloggingIn(true);
+        dialog.Hide();
+        App.instance.RestartGame(false, true);
+    }
+}

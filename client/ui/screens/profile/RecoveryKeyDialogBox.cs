@@ -1,0 +1,57 @@
+/// <summary>Shows something that the player takes with him: a new key, or the folder in which his career lies.</summary>
+public class RecoveryKeyDialogBox : UIDialogBox
+{
+    public Label title, text, key;
+    public Button copyButton;
+
+    private Action? mThen;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        sortOrder = 60;
+        dialog.Title(out title);
+        dialog.Body(out text);
+        dialog.Content.Box(box => box.Text(out key, "", Cut.NameL, Ink.Amber, Align.Centre).Fill(12, 0, 12, 0)).Tall(64).On(Surface.Row);
+        (key.Plain, key.Wrap, key.MaxLines) = (true, true, 2);
+        dialog.Buttons(buttons =>
+        {
+            copyButton = buttons.Second(Texts.Copy).Button();
+            continueButton = buttons.Main(Texts.Done).Button();
+        });
+        copyButton.Clicked.Wire(OnCopy);
+    });
+
+    /// <param name="then">Called once the player has taken it.</param>
+    public void Show(string newKey, Action then) => Show(Texts.RecoveryKeyTitle, Texts.RecoveryKeyInfo, newKey, then);
+
+    public void ShowFolder(string folder) => Show(Texts.CareerFolderTitle, Texts.CareerFolderInfo, folder, null);
+
+    private void Show(string titleID, string textID, string words, Action? then)
+    {
+        title.Say(titleID);
+        text.Say(textID);
+        key.Text = words;
+        SayCopy(Texts.Copy);
+        mThen = then;
+        Open();
+    }
+
+    private void SayCopy(string words) => copyButton.Node.FirstBelow<Label>()!.Say(words);
+
+    private void OnCopy()
+    {
+        Clipboard.Text = key.Text;
+        SayCopy(Texts.Copied);
+    }
+
+    public override void OnContinueButton()
+    {
+        var then = mThen;
+        key.Text = "";
+        mThen = null;
+        Hide();
+        then?.Invoke();
+    }
+
+    public override void OnAndroidBackButton() => OnContinueButton();
+}

@@ -1,0 +1,147 @@
+/// <summary>One way to secure the career: what can be done with it now.</summary>
+public class SecureAccountTypeWidget : UIElement
+{
+    public SecureAccountType type;
+    public Label nameLabel;
+    public Node typePanel, securePanel, swapPanel, logoutPanel;
+    public Button secureButton, swapButton, logoutButton;
+
+    protected override void Layout(Ui ui)
+    {
+        typePanel = ui.Node;
+        ui.Row(row =>
+        {
+            row.Icon("lock", 24, Ink.Soft);
+            row.Words(out nameLabel, "", Ink.Bone).Grow();
+            row.Button(out secureButton, Texts.SecureAccount).As(out securePanel);
+            row.Button(out swapButton, Texts.SecureAccount).As(out swapPanel);
+            row.Row(secured =>
+            {
+                secured.Icon("check", 22, Ink.Good);
+                secured.Quiet(out logoutButton, Texts.SignOut);
+            }, 8).As(out logoutPanel);
+        }, 12).Fill();
+    }
+
+    public void ClearListeners()
+    {
+        foreach (var button in new[] { secureButton, swapButton, logoutButton }) button.Clicked.RemoveAll();
+    }
+
+    public void SetAsSelected() => Show(logoutPanel);
+    public void SetAsSwappable() => Show(swapPanel);
+    public void SetAsSecurable() => Show(securePanel);
+
+    private void Show(Node panel)
+    {
+        foreach (var one in new[] { securePanel, swapPanel, logoutPanel }) one.SetActive(one == panel);
+    }
+}
+
+/// <summary>How the career opens when this machine is lost.</summary>
+public class SecureAccountManagementDialogBox : UIDialogBox
+{
+    public SecureAccountTypeWidget[] securePlatforms;
+    public Label info;
+    public Button newKeyButton;
+
+    private static PlayFabAccountManager Accounts => App.instance.playfabAccountManager;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Title(Texts.SecureAccount);
+        dialog.Body(out info);
+        dialog.Rows(rows =>
+        {
+            securePlatforms = rows.Many<SecureAccountTypeWidget>(2);
+            foreach (var platform in securePlatforms) new Placed(platform.Node).Tall(56);
+        });
+        dialog.Buttons(buttons =>
+        {
+            newKeyButton = buttons.Second(Texts.NewKey).Button();
+            continueButton = buttons.Main(Texts.Done).Button();
+        });
+        (securePlatforms[0].type, securePlatforms[1].type) = (SecureAccountType.FACEBOOK, SecureAccountType.SIGNINWITHAPPLE);
+        newKeyButton.Clicked.Wire(LinkWithFacebook);
+    });
+
+    public void Show() => Show(Accounts.GetSecureAccountType());
+
+    public void Show(SecureAccountType kind)
+    {
+        Setup(kind);
+        Open();
+    }
+
+    public void Refresh() => Setup(Accounts.GetSecureAccountType());
+
+    /// <param name="kind">How the career is secured now.</param>
+    private void Setup(SecureAccountType kind)
+    {
+        info.Say(kind == SecureAccountType.NONE ? Texts.SecureKeyInfo : Texts.SecuredKeyInfo);
+        newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInService.Current.OpensOnce);
+        foreach (var platform in securePlatforms)
+        {
+            platform.nameLabel.Say(platform.type == SecureAccountType.FACEBOOK ? SignInService.Current.Title : Texts.WithDeviceAccount);
+            platform.typePanel.SetActive(platform.type == SecureAccountType.FACEBOOK || AppleSigninManager.IsPlatformSupported);
+            platform.ClearListeners();
+            if (kind == platform.type) platform.SetAsSelected();
+            else if (kind == SecureAccountType.NONE) platform.SetAsSecurable();
+            else platform.SetAsSwappable();
+            Action link = platform.type == SecureAccountType.FACEBOOK ? LinkWithFacebook : LinkWithSignInWithApple;
+            platform.secureButton.Clicked.Add(link);
+            platform.swapButton.Clicked.Add(link);
+            platform.logoutButton.Clicked.Add(platform.type == SecureAccountType.FACEBOOK ? OnLogoutFacebookButton : OnLogoutSignInWithAppleButton);
+        }
+    }
+
+    public void LinkWithFacebook()
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        Accounts.LinkAccountWithFacebook(OnAccountLinked, OnFacebookLinkFailed, TalkingToPlayfabDialogBox.HideModal);
+    }
+
+    public void LinkWithSignInWithApple()
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        Accounts.LinkAccountWithSignInWithApple(OnAccountLinked, OnSignInWithAppleLinkFailed, TalkingToPlayfabDialogBox.HideModal);
+    }
+
+    private void OnAccountLinked(bool linked)
+    {
+        Refresh();
+        TalkingToPlayfabDialogBox.HideModal();
+        if (UIManager.instance.currentScreen is { } page) page.OnEnter();
+    }
+
+    private void OnFacebookLinkFailed() => AskToRecover(() => Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, TalkingToPlayfabDialogBox.HideModal));
+    private void OnSignInWithAppleLinkFailed() => AskToRecover(() => Accounts.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, TalkingToPlayfabDialogBox.HideModal));
+
+    private void AskToRecover(Action recover)
+    {
+        Hide();
+        TalkingToPlayfabDialogBox.HideModal();
+        RecoverAccountDialogBox.Ask(null, Texts.Cancel, recover, Texts.LoadOtherTeam, Texts.LinkFailedInfo, Texts.LinkFailedTitle);
+    }
+
+    private void OnRecoverSuccess(PlayerLoginResponse response)
+    {
+        if (response.authSuccess) App.instance.Run(RecoverAccountDialogBox.DelayLoginState(this));
+        else OnRecoverError();
+    }
+
+    private static void OnRecoverError()
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        RecoverAccountDialogBox.Ask(null, "", null, Texts.Continue, Texts.RecoverNothingFound, Texts.SignInFailedTitle);
+    }
+
+    /// <summary>The machine forgets the career: only its key opens it again, and the player may have lost that.</summary>
+    private static void OnLogoutFacebookButton() =>
+        RecoverAccountDialogBox.Ask(null, Texts.Cancel, Accounts.LogOutFacebookAccount, Texts.SignOut, Texts.SignOutInfo, Texts.SignOut);
+
+    private static void OnLogoutSignInWithAppleButton() => Accounts.LogOutSignInWithAppleAccount();
+
+    public override void OnContinueButton() => Hide();
+    public override void OnAndroidBackButton() => Hide();
+}

@@ -1,0 +1,87 @@
+using Engine;
+
+namespace Tests;
+
+/// <summary>A career that moves from one machine to another.</summary>
+public sealed class AccountTests : IDisposable
+{
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-account-").FullName;
+
+    public void Dispose() => Directory.Delete(_folder, recursive: true);
+
+    private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox => UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
+
+    [Fact]
+    public void A_recovery_key_opens_the_career_on_another_machine_for_good()
+    {
+        using var server = new Backend.GameServer(new(Path.Combine(_folder, "shared")));
+        using var service = new Backend.BackendService(server, 0);
+        string player, key;
+        using (var game = Machine("first"))
+        {
+            player = UIGame.Current.PlayerId;
+            Services.Current.Preferences.ShowAccountManagement();
+            var secure = Dialog<SecureAccountManagementDialogBox>();
+            Press(game, secure.securePlatforms[0].secureButton);
+            Pass(game, Dialog<RecoveryKeyDialogBox>().IsActive);
+            key = Dialog<RecoveryKeyDialogBox>().key.Text;
+            Press(game, Dialog<RecoveryKeyDialogBox>().continueButton!);
+            Assert.True(secure.securePlatforms[0].logoutPanel.Active);
+        }
+        Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && Holds(file, key));
+
+        using (var game = Machine("second"))
+        {
+            Assert.NotEqual(player, UIGame.Current.PlayerId);
+            Recover(game, "00000-00000-00000-00000");
+            Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
+            Press(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
+
+            // As somebody types it who copied it by hand.
+            Recover(game, key.Replace("-", " ").ToLowerInvariant());
+            Pass(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text.Contains(Localisation.Localise(Texts.Tier)));
+            var before = Game.instance;
+            Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
+            Pass(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != before && UIGame.Current.PlayerId == player);
+        }
+        foreach (var machine in (string[])["second", "first"])
+            using (Machine(machine)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
+
+        StartedGame Machine(string name)
+        {
+            var game = new StartedGame(Path.Combine(_folder, name), new() { Backend = service.Address });
+            Pass(game, () => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+            return game;
+        }
+    }
+
+    private static void Recover(StartedGame game, string key)
+    {
+        Services.Current.Preferences.ShowRecoverAccount();
+        Press(game, Dialog<RecoverAccountDialogBox>().recoverFacebookButton);
+        Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = key;
+        Press(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
+    }
+
+    private static bool Holds(string file, string words)
+    {
+        using var stream = new FileStream(file, FileMode.Open, FileAccess.Read, FileShare.ReadWrite);
+        using var reader = new StreamReader(stream, System.Text.Encoding.Latin1);
+        return reader.ReadToEnd().Contains(words);
+    }
+
+    private static void Press(StartedGame game, Button button)
+    {
+        game.World.Frames(10);
+        game.World.Click(button);
+        game.World.Frames(10);
+    }
+
+    /// <summary>The answers come in their own time, whatever the frames do.</summary>
+    private static void Pass(StartedGame game, Func<bool> holds)
+    {
+        var patience = System.Diagnostics.Stopwatch.StartNew();
+        while (!holds() && patience.Elapsed.TotalSeconds < 60) game.World.Frame();
+        Assert.True(holds(), StartedGame.Screen);
+    }
+}
