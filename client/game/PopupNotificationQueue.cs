@@ -33,7 +33,7 @@ public sealed class PopupNotificationQueue
         mShown[NotificationType.PartBuilt] = () =>
         {
             if (Workshop.FinishedPart is not { } type) return false;
-            TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () => FitPartsScreen.OpenWithBuiltPart(type));
+            TeamNews.AboutPart(SourceEnum.Source.PartFinished, type, () => PartRevealScreen.Open(type));
             return true;
         };
         OnShow(NotificationType.OnSponsorsUnlocked, () => UI?.dialogBoxManager.GetDialog<SponsorsUnlockedDialogBox>()?.Show());

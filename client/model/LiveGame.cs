@@ -41,6 +41,7 @@ public sealed class LiveGame : UIGame
         else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
         else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show();
         else if (currency == CurrencyType.Staff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
+        else if (currency == CurrencyType.ResearchPoints) dialogs.GetDialog<BuildPointsPopup>()?.Show(BuildPointsPopup.Mode.Overview, 0);
         else if (currency == CurrencyType.CardShards) dialogs.GetDialog<PartMaterialsDialogBox>()?.Show();
     }
 

@@ -65,6 +65,7 @@ public static class SampleCareer
             DriverContracts.SetContractOptions(1, 2, 1, 2);
             ReplaceStaffScreen.OpenWithDriver(drivers[0]);
         }
+        else if (SampleFactory.IsBusy && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
         else if (SampleFactory.IsBusy && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
         else
         {
@@ -108,6 +109,11 @@ public static class SampleCareer
             case EngineInfoDialogBox about: about.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
             case UpgradePartDepartmentDialogBox department: department.Show(PartType.Brakes, _ => { }); return true;
+            case PartDecayDialogBox worn: worn.Show(game.partsManager.carParts.GetPart(0, PartType.Gearbox)!, 0, () => { }); return true;
+            case BuildPartsChoiceDialog choice: choice.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
+            case EditEngineModesDialogBox modes: modes.Show(0); return true;
+            case BuildPointsPopup points: points.Show(BuildPointsPopup.Mode.InsufficientFunds, 12); return true;
+            case DoubleSponsorDialogBox twice: twice.Show(game.titleDataManager.career.Sponsors.Objectives[0].seriesData[2]); return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
             case CustomEngineColourDialogBox colours: SampleFactory.GiveOwnEngine(); colours.Show(); return true;

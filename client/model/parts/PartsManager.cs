@@ -146,7 +146,7 @@ public sealed class PartsManager
         Call(Parts_RecycleNewPart, new RequestFitPart { Part = part, SwapParts = swap_parts });
     }
 
-    public void BuildPart(PartType part) => Call(Parts_BuildPart, new RequestBuildPart { PartId = (int)part });
+    public void BuildPart(PartType part, Action? done = null) => Call(Parts_BuildPart, new RequestBuildPart { PartId = (int)part }, done);
     public void LevelUpPart(PartType part, int number_of_levels, Action? done = null) =>
         Call(Parts_LevelUpPart, new RequestLevelUpPart { PartId = (int)part, NumberOfLevels = number_of_levels }, done);
     public void RushPart(PartType part, bool watch_ad) => Call(Parts_RushPart, new RequestRushPart { PartId = (int)part, WatchAd = watch_ad });

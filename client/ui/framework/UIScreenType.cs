@@ -35,7 +35,8 @@ public enum UIScreenType
     [UIScreen(Permanent)] PostRaceSessionScreen, [UIScreen(Permanent)] QualifyingScreen, [UIScreen(Permanent)] RacePodiumScreen,
     [UIScreen(Permanent)] SessionHUD, [UIScreen(Permanent)] TyreSelectScreen, [UIScreen(Temporary)] TutorialChooseCarScreen,
     [UIScreen(Temporary)] FinishLineScreen, [UIScreen(Temporary)] TutorialPodiumScreen,
-    [UIScreen(Temporary)] BenchmarkScreen,
+    [UIScreen(Temporary)] BenchmarkScreen, [UIScreen(Temporary)] FixPartsScreen, [UIScreen(Temporary)] PartRevealScreen,
+    [UIScreen(Temporary)] EngineOverviewScreen,
 }
 
 /// <summary>Permanent screens come with their set; temporary ones when somebody goes there.</summary>
@@ -92,6 +93,7 @@ public static class UIScreenSet
             UIScreenType.MastersEventScreen, UIScreenType.MastersStoreScreen, UIScreenType.PowertrainDevelopmentScreen,
             UIScreenType.GMAOverviewScreen, UIScreenType.LeaderboardScreen, UIScreenType.PostRaceRewardsScreen,
             UIScreenType.PostRaceMaterialsScreen, UIScreenType.RaceWithFriendsResultsScreen, UIScreenType.MastersLeaderboardScreen, UIScreenType.BenchmarkScreen,
+            UIScreenType.FixPartsScreen, UIScreenType.PartRevealScreen, UIScreenType.EngineOverviewScreen,
         ],
         [
             UIScreenType.CircuitOverviewScreen, UIScreenType.GridScreen, UIScreenType.PostRaceSessionScreen, UIScreenType.QualifyingScreen,

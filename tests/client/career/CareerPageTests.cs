@@ -16,6 +16,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("contract")]
     [InlineData("levelup")]
     [InlineData("workshop")]
+    [InlineData("myteam")]
     [InlineData("factory")]
     [InlineData("project")]
     [InlineData("rush")]

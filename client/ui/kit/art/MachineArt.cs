@@ -118,9 +118,9 @@ public sealed class MachinePicture : StillPicture
         if (Glow.Alpha > 0)
             canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Width * At, box.Height * .82f), box.Height, [Glow, Glow.WithAlpha(0)], null, SKShaderTileMode.Clamp));
         canvas.Restore();
-        SurfaceLook.LastLight(canvas, box);
+        if (Top.Alpha > 0) SurfaceLook.LastLight(canvas, box);
         canvas.Translate(box.Width * At, box.Height * .86f);
-        canvas.Scale(Math.Clamp(Math.Min(box.Width / 200, box.Height / 150), 1, 2.2f));
+        canvas.Scale(Math.Clamp(Math.Min(box.Width / 200, box.Height / 150), .6f, 2.2f));
         switch (Kind)
         {
             case Machine.Engine: MachineArt.Engine(canvas, Covers); break;

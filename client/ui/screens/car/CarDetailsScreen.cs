@@ -100,11 +100,11 @@ public sealed class UICarPartHolder : UIElement
     public void Reveal() => _moves.Play("SeriesItemReveal");
 }
 
-/// <summary>The engine in a car, and what can be done about it.</summary>
+/// <summary>The engine in a car, the others that the team has, and what can be done about them.</summary>
 public sealed class UIEditDeckCarSetup : UIElement
 {
-    public MachineStage picture;
-    public Label engineName, engineTitle, topSpeed, reliability, fuelEfficiency, lockedText;
+    public UIEditDeckEngineSelectionWidget engineInfoWidget;
+    public Label lockedText;
     public Button engineButton, gotoEngineScreenButton, editModesButton;
     public Node lockedObject;
     private int mCarIndex;
@@ -112,12 +112,7 @@ public sealed class UIEditDeckCarSetup : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
-        ui.Add(out picture).Fill(8, 8, 8, 170);
-        (picture.Still, picture.Yaw) = (true, 38);
-        ui.Small(out engineTitle, Texts.OrdersEngine).At(20, 14, 200, 18);
-        ui.Heading(out engineName).Foot(20, 138, 280, 26).Shrinks(16);
-        engineName.Plain = true;
-        ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency), 6).Foot(20, 110, 372, 24);
+        ui.Add(out engineInfoWidget).Fill(0, 0, 0, 100);
         ui.Row(row =>
         {
             row.Button(out gotoEngineScreenButton, Texts.LevelUp).Grow().Tall(44);
@@ -134,7 +129,7 @@ public sealed class UIEditDeckCarSetup : UIElement
     protected override void OnCreate()
     {
         engineButton.Clicked.Wire(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
-        gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndex(mCarIndex));
+        gotoEngineScreenButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithEngine(engineInfoWidget.engine!));
         editModesButton.Clicked.Wire(() => EngineUpgradeScreen.OpenWithCarIndex(mCarIndex, true));
     }
 
@@ -142,10 +137,7 @@ public sealed class UIEditDeckCarSetup : UIElement
     {
         mCarIndex = car;
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
-        var look = EngineLooks.Of(engine);
-        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
-        engineName.Text = EngineLooks.NameOf(engine);
-        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{engine.performance}", $"{engine.reliability}%", $"{engine.fuelEfficiency}%");
+        engineInfoWidget.Setup(engine, car);
         var tier = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
         var open = Game.instance.player.playerChampionshipData.currentSeriesID >= tier;
         lockedObject.SetActive(!open);

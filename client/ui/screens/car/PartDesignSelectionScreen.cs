@@ -94,7 +94,7 @@ public class UIBuildPartWidget : Component
     public UIMainPurchaseButton buildButton;
     public UIRushButton rushButton;
     public UIPurchaseButton upgradeButton;
-    public Button fitButton;
+    public Button fitButton, choiceButton;
     public UIMainPurchaseButton bestUpgradeButton;
     public UIEngineer leadEngineer;
 
@@ -199,8 +199,10 @@ public class UIBuildPartWidget : Component
         page.Add(out rushButton).FootRight(24, 16, 300, 56);
         rushButton.TooLateSeconds = 0;
         page.Add(out buildButton).FootRight(24, 16, 340, 56);
+        page.Ui.IconButton(out choiceButton, "stopwatch", 56).FootRight(380, 16, 56, 56);
         page.Add(out bestUpgradeButton).FootRight(24, 16, 400, 56);
         fitButton.Clicked.Wire(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
+        choiceButton.Clicked.Wire(ShowChoice);
     }
 
     public void Setup(PartType type)
@@ -246,6 +248,7 @@ public class UIBuildPartWidget : Component
         fitButton.SetActive(done);
         rushButton.SetActive(works);
         buildButton.SetActive(mBuildingPart == null);
+        choiceButton.SetActive(false);
         (mUpdate, mLastTimeSeconds) = (works, -1);
         if (works)
         {
@@ -259,10 +262,12 @@ public class UIBuildPartWidget : Component
         var staff = Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff));
         buildHint.SetActive(IsPointless(row));
         buildButton.SetActive(!IsPointless(row));
+        choiceButton.SetActive(!IsPointless(row) && !UIGame.Current.InRingFence);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff, transactionType = Transaction.Type.Debit }, BuildPart, true);
         buildButton.SetInteractable(Live.headquarters.engineer is { contractRaces: > 0 });
+        choiceButton.Interactable = buildButton.button.Interactable;
     }
 
     /// <summary>Both cars have parts that are no worse.</summary>
@@ -322,6 +327,20 @@ public class UIBuildPartWidget : Component
     {
         _hasOrdered = true;
         Parts.BuildPart(mPartType);
+    }
+
+    /// <summary>Who is in a hurry pays for half the time at once.</summary>
+    private void ShowChoice()
+    {
+        var level = Parts.GetBuilderData(mPartType)?.Level ?? 0;
+        if (Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
+        UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, level, Parts.GetPartBuildCost(mPartType, row.BuildCost),
+            Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff)), TimeSpan.FromMinutes(row.BuildTime), row.RushCost, BuildPart, () =>
+            {
+                var type = mPartType;
+                _hasOrdered = true;
+                Parts.BuildPart(type, () => Parts.RushPart(type, false));
+            });
     }
 
     /// <summary>A better department is a moment of its own.</summary>

@@ -206,7 +206,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     }
 
     public void OnDriverDetailsButton() => DriverDetailsScreen.OpenWithCarIndex(mCarIndex);
-    public static void OnCarDetailsButton() => UIManager.instance.ChangeScreen(UIScreenType.MyTeamScreen);
+    public static void OnCarDetailsButton() => MyTeamScreen.OpenAsCarScreen();
 
     public void OnCarStats(bool on) => Show(on, carStatsObject);
     public void OnDriverStats(bool on) => Show(on, driverStatsObject);

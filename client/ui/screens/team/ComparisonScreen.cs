@@ -96,7 +96,7 @@ public class ComparisonScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        ViewCarsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.GarageScreen));
+        ViewCarsButton.Clicked.Add(MyTeamScreen.OpenAsCarScreen);
     }
 
     public override void OnEnter()

@@ -4,7 +4,7 @@ public class DriverScreen : UIScreen
     private const float AboveActions = 96;
 
     public UIDriverSide driver1, driver2;
-    public Button scoutingButton;
+    public Button teamButton, scoutingButton;
     public Label interestedDriversCountLabel;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
@@ -14,12 +14,14 @@ public class DriverScreen : UIScreen
         page.Foot = AboveActions;
         page.First(half => half.Add(out driver1).Fill());
         page.Second(half => half.Add(out driver2).Fill());
+        page.Second(out teamButton, Texts.YourTeam, "staff");
         page.Second(out scoutingButton, Texts.Scouting, "search").Label(out interestedDriversCountLabel);
     });
 
     public override void OnStart()
     {
         base.OnStart();
+        teamButton.Clicked.Add(MyTeamScreen.OpenAsTeamScreen);
         scoutingButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.ScoutingScreen));
     }
 

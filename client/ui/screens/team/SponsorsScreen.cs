@@ -206,44 +206,35 @@ public class SponsorObjectiveWidget : UIElement
     private void OnSign() => BackendCalls.Send<SponsorOptionResponse>("Sponsor_GetOptions_2024.1.0", new RequestBase(),
         offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), waits: true);
 
-    private void OnCollect() => BackendCalls.Send<SponsorCollectionResponse>("Sponsor_Collect_2024.1.0", new RequestRushProject(), result =>
-    {
-        Game.instance.userDataManager.SetSponsorData(result.playerData);
-        Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
-        collectBtn.Interactable = false;
-        // The next sponsor comes once the money has arrived.
-        void Next() => SponsorsScreen.Keep(result.playerData);
-        if (collectPaddockReward.Node.ActiveSelf) collectPaddockReward.PopParticles(collectCashReward.Node.ActiveSelf ? null : Next);
-        if (collectCashReward.Node.ActiveSelf) collectCashReward.PopParticles(Next);
-    }, waits: true);
-}
+    /// <summary>There are no adverts, so nobody is asked whether he wants twice the money for one.</summary>
+    public static bool CanWatchAd => false;
 
-/// <summary>Two companies offer themselves; one pays money, the other tokens.</summary>
-public class SponsorSelectDialogBox : UIDialogBox
-{
-    public SponsorSelectOption[] options;
-
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    private void OnCollect()
     {
-        dialog.Title(Texts.ChooseSponsor);
-        dialog.Content.Row(row => options = row.Many<SponsorSelectOption>(2), 16, stretch: true).Tall(320);
-        foreach (var option in options) new Placed(option.Node).Grow();
-        dialog.Close(out var close);
-        backButtons = [close];
-    });
-
-    public void Show(SponsorOptionResponse response)
-    {
-        Open();
-        options[0].Setup(this, response.A, 0);
-        options[1].Setup(this, response.B, 1);
+        if (CanWatchAd && mReward != null) UIManager.instance.dialogBoxManager.GetDialog<DoubleSponsorDialogBox>()?.Show(mReward);
+        else
+        {
+            collectBtn.Interactable = false;
+            Collect(collectCashReward, collectPaddockReward, null);
+        }
     }
 
-    public override void OnBackButton()
-    {
-        base.OnBackButton();
-        Hide();
-    }
+    /// <summary>The next sponsor comes once the money has arrived.</summary>
+    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? done) =>
+        BackendCalls.Send<SponsorCollectionResponse>("Sponsor_Collect_2024.1.0", new RequestRushProject(), result =>
+        {
+            Game.instance.userDataManager.SetSponsorData(result.playerData);
+            Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
+            if (tokens.Node.ActiveSelf) tokens.PopParticles(cash.Node.ActiveSelf ? null : Next);
+            if (cash.Node.ActiveSelf) cash.PopParticles(Next);
+            if (!tokens.Node.ActiveSelf && !cash.Node.ActiveSelf) Next();
+
+            void Next()
+            {
+                done?.Invoke();
+                SponsorsScreen.Keep(result.playerData);
+            }
+        }, waits: true);
 }
 
 /// <summary>A sponsor's board, as it stands along the circuits.</summary>
@@ -312,27 +303,6 @@ public class SponsorSelectOption : UIElement
             SponsorsScreen.Keep(signed);
             if (App.IsActive()) App.instance.notifications.AskForPermission();
         }, waits: true);
-    }
-}
-
-/// <summary>Tells a team that has come far enough that companies would pay for a place on its cars.</summary>
-public class SponsorsUnlockedDialogBox : UIDialogBox
-{
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
-    {
-        dialog.Sign("contract", Ink.Good);
-        dialog.Title(Texts.SponsorsOpen);
-        dialog.Body(Texts.SponsorsOpenInfo);
-        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
-    });
-
-    public void Show() => Open();
-
-    public override void OnContinueButton()
-    {
-        base.OnContinueButton();
-        Hide();
-        Game.instance.popupNotificationQueue.ShowNextNotification();
     }
 }
 

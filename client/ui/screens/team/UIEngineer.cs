@@ -50,19 +50,20 @@ public class UIEngineer : Component
     }
 
     /// <summary>Larger, before the colours of the team.</summary>
-    public void LayHead(Ui head, string role)
+    /// <param name="tall">How high the place is.</param>
+    public void LayHead(Ui head, string role, float tall = 200)
     {
         head.Put<FieldLook>("Sky", out var sky).Fill();
         (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Ink4, Theme.Ink4, .35f));
-        head.Box(frame => frame.Add(out portrait).Right(30, 2, 196, 196)).Clipped();
+        head.Box(frame => frame.Add(out portrait).Right(30, 2, tall - 4, tall - 4)).Clipped();
         portrait.body.picture.Crop = Crop.Bust;
         head.Numeral(out ovr).At(24, 10, 140, 84);
-        head.Words(role, Ink.Bone).At(24, 100, 280, 23);
+        head.Words(role, Ink.Bone).At(24, tall - 100, 280, 23);
         head.Row(name =>
         {
             name.Title(out firstName);
             name.Title(out lastName).Grow();
-        }, 12).At(24, 124, 360, 44);
+        }, 12).At(24, tall - 76, 360, 44);
         firstName.Plain = lastName.Plain = true;
     }
 

@@ -1,38 +1,5 @@
 using Career;
 
-/// <summary>What a department's tab tells at one look: being built, finished, behind its department, or worn.</summary>
-public sealed class UIPartToggleInfo : UIElement
-{
-    public Icon marker;
-    private PartType partType;
-    private BuildingPart? mBuildingPart;
-
-    protected override void Layout(Ui ui) => ui.Icon(out marker, "", 14).Fill();
-
-    public void Setup(PartType type)
-    {
-        partType = type;
-        var parts = Game.instance.partsManager;
-        mBuildingPart = parts.GetBuildingPart(type);
-        var fitted = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, type)).OfType<Part>().ToArray();
-        var (sign, colour) =
-            mBuildingPart != null ? Workshop.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.Bone2)
-            : fitted.Any(part => part.isSpecPart) || !Workshop.IsOpen(type) ? ("", Theme.Bone2)
-            : fitted.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Bone2)
-            : fitted.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
-        marker.SetActive(sign.Length > 0);
-        (marker.Name, marker.Color) = (sign, colour);
-    }
-
-    private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } asNew
-        && (Workshop.WearColour(part.performance, asNew.Perf) == Theme.Bad || Workshop.WearColour(part.reliability, asNew.Rel) == Theme.Bad);
-
-    protected override void OnFrame()
-    {
-        if (marker.Name == "clock" && mBuildingPart is { } building && PartsManager.GetBuildTimeRemaining(building) <= TimeSpan.Zero) Setup(partType);
-    }
-}
-
 /// <summary>A department can rise several levels at once, as far as they are open.</summary>
 public class UpgradePartDepartmentDialogBox : UIDialogBox
 {

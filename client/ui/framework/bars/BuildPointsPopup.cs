@@ -1,0 +1,53 @@
+/// <summary>What research points are, and how many there are; or that there are too few of them.</summary>
+public class BuildPointsPopup : UIDialogBox
+{
+    public enum Mode { Overview, InsufficientFunds }
+
+    public Label RP, RPCap, RPDesciption, requiredRP;
+    public Node[] overviewObjects, insufficientObjects;
+
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        dialog.Sign("research");
+        dialog.Title(Texts.ResearchPage);
+        dialog.Body(out RPDesciption);
+        dialog.Content.Row(amount =>
+        {
+            amount.Title(out RP);
+            amount.Words("/");
+            amount.Heading(out RPCap);
+        }, 6).Tall(44).As(out var overview);
+        dialog.Content.Title(out requiredRP).As(out var missing);
+        (overviewObjects, insufficientObjects) = ([overview], [missing]);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Close).Button()];
+            continueButton = buttons.Main(Texts.Continue).Button();
+        });
+    });
+
+    public void Show(Mode mode, int required)
+    {
+        GameUtility.SetActive(overviewObjects, mode == Mode.Overview);
+        GameUtility.SetActive(insufficientObjects, mode == Mode.InsufficientFunds);
+        RPDesciption.Say(mode == Mode.Overview ? Texts.BuildOverviewInfo : Texts.NotEnoughResearch);
+        RP.Text = RPCap.Text = "0";
+        requiredRP.Text = $"{required}";
+        Open();
+    }
+
+    /// <summary>Races bring them: on to the next one, unless a driver has no contract.</summary>
+    public override void OnContinueButton()
+    {
+        base.OnContinueButton();
+        Hide();
+        if (UIHomeScreenRaceButton.HasContractRunOut()) UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        else UIManager.instance.ChangeScreen(UIScreenType.RaceEventsScreen);
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}

@@ -1,0 +1,53 @@
+using Career;
+
+/// <summary>The same part in its usual time, or in half of it for tokens on top.</summary>
+public class BuildPartsChoiceDialog : UIDialogBox
+{
+    public MachineStage partSprite;
+    public Label partName, usualTime, halfTime;
+    public UIPurchaseButton buildPuchaseButton, buildAndRushPurchaseButton;
+    private Action? mBuildAction, mBuildAndRushAction;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        showFinanceTopBar = true;
+        dialog.Picture(stage => stage.Add(out partSprite).Fill(0, 8), 220);
+        (partSprite.Yaw, partSprite.Swing) = (40, 14);
+        dialog.Content.Space(172);
+        dialog.Title(out partName);
+        dialog.Content.Fact(out usualTime, Texts.ReadyIn, "clock").Tall(32);
+        dialog.Content.Add(out buildPuchaseButton);
+        dialog.Content.Fact(out halfTime, Texts.ReadyIn, "stopwatch").Tall(32);
+        dialog.Content.Add(out buildAndRushPurchaseButton);
+        buildPuchaseButton.showFinanceDialogBox = buildAndRushPurchaseButton.showFinanceDialogBox = false;
+        dialog.Close(out var close);
+        backButtons = [close];
+    });
+
+    public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost, Action build, Action build_and_rush)
+    {
+        (mBuildAction, mBuildAndRushAction) = (build, build_and_rush);
+        partSprite.Show(Workshop.PictureOf(part_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+        partName.Say(Workshop.NameOf(part_type));
+        (usualTime.Text, halfTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
+        buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => Do(mBuildAction), true);
+        buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => Do(mBuildAndRushAction), true);
+        Open();
+
+        Transaction Price(string title, int tokens) => new() { title = title, money = part_cost, staff = staff_cost, tokens = tokens, transactionType = Transaction.Type.Debit };
+    }
+
+    private void Do(Action? chosen)
+    {
+        Hide();
+        chosen?.Invoke();
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+
+    protected override void OnDeactivate() => (mBuildAction, mBuildAndRushAction) = (null, null);
+}

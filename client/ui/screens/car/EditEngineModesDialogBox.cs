@@ -1,0 +1,59 @@
+/// <summary>The modes of the engine in one car, without leaving the page that shows the car.</summary>
+public class EditEngineModesDialogBox : UIDialogBox
+{
+    public Label engineName;
+    public UIUpgradeEngineModesWidget modes;
+    public UICustomEngineSlots customModes;
+    private EngineInventoryItem? _engine;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(680, 680, dialog =>
+    {
+        dialog.Title(out engineName);
+        engineName.Plain = true;
+        dialog.Content.Box(slots =>
+        {
+            slots.Add(out modes).Fill();
+            slots.Add(out customModes).Fill();
+        }).Grow();
+        dialog.Close(out var close);
+        backButtons = [close];
+    });
+
+    public void Show(int car)
+    {
+        if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
+        _engine = engine;
+        engineName.Text = $"{EngineLooks.NameOf(engine)}, {Localisation.Localise(car == 0 ? Texts.Car1 : Texts.Car2)}";
+        Refresh();
+        UpgradeEngine.Upgraded += OnUpgraded;
+        Game.instance.customEngineManager.Changed += Refresh;
+        Open();
+    }
+
+    private void Refresh()
+    {
+        if (_engine is not { } engine) return;
+        modes.SetActive(!engine.isCustomEngine);
+        customModes.SetActive(engine.isCustomEngine);
+        if (engine.isCustomEngine) customModes.ShowModes();
+        else modes.Setup(engine);
+    }
+
+    private void OnUpgraded(EngineInventoryItem engine, UpgradeEngine.UpgradeType kind) => Refresh();
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+
+    /// <summary>What was chosen is sent, however the dialog closes.</summary>
+    protected override void OnDeactivate()
+    {
+        if (_engine == null) return;
+        _engine = null;
+        UpgradeEngine.Upgraded -= OnUpgraded;
+        if (Game.IsActive()) Game.instance.customEngineManager.Changed -= Refresh;
+        modes.CleanUp();
+    }
+}

@@ -1,0 +1,79 @@
+using Career;
+
+/// <summary>Every engine there is, the team's own first. What is not there yet says when it comes.</summary>
+public class EngineSelectionScreen : UIScreen
+{
+    public ScrollView scrollRect;
+    public List<UIEngineSelectionWidget> engines;
+    public Button swapButton, researchButton;
+    public Label enginesUnlocked;
+    private Template<UIEngineSelectionWidget> _template = null!;
+
+    /// <summary>The engine to show first.</summary>
+    public EngineBalanceData? mEngineTarget { get; set; }
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.Engines;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Words(out enginesUnlocked, "", Ink.Bone).At(24, 92, 600, 24);
+        page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Along(UIEngineSelectionWidget.Height, 132, 24, 0);
+        _template = ui.Template<UIEngineSelectionWidget>();
+        engines = [_template.Make(scrollRect.Content)];
+        page.Second(out swapButton, Texts.ChooseEngine, "swap");
+        page.Main(out researchButton, Texts.ResearchPage);
+    });
+
+    public static void OpenAt(EngineBalanceData? engine) => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen, () =>
+    {
+        if (UIManager.instance.GetScreen<EngineSelectionScreen>() is { } screen) screen.mEngineTarget = engine;
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        swapButton.Clicked.Add(() => EngineSwapScreen.OpenWithCarIndex(0));
+        researchButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PowertrainDevelopmentScreen));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        Game.instance.customEngineManager.Changed += Setup;
+        Setup();
+        Run(ScrollTo(engines.Find(card => card.Node.ActiveSelf && card.Data?.ID == mEngineTarget?.ID) ?? engines[0]));
+    }
+
+    /// <summary>A row has its length one frame after it was filled.</summary>
+    private IEnumerator<Wait> ScrollTo(UIEngineSelectionWidget card)
+    {
+        yield return Wait.Frame;
+        scrollRect.Show(card.Node);
+    }
+
+    public override void OnExit()
+    {
+        Game.instance.customEngineManager.Changed -= Setup;
+        mEngineTarget = null;
+        base.OnExit();
+    }
+
+    public void Setup()
+    {
+        var (game, series) = (Game.instance, Game.instance.player.playerChampionshipData.currentSeriesID);
+        var all = game.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed)
+            .OrderByDescending(engine => engine.IsCustom && series >= engine.UnlockSeries).ToList();
+        while (engines.Count < all.Count) engines.Add(_template.Make(scrollRect.Content));
+        for (var i = 0; i < engines.Count; i++)
+        {
+            engines[i].SetActive(i < all.Count);
+            if (i >= all.Count) continue;
+            if (game.inventoryManager.GetEngineCard(all[i].ID) is { } owned) engines[i].Setup(owned, Texts.LevelUp, false, () => EngineUpgradeScreen.OpenWithEngine(owned));
+            else engines[i].Setup(all[i]);
+        }
+        StringVariableParser.intValue2 = all.Count;
+        enginesUnlocked.Say(Texts.EnginesOfField, game.inventoryManager.Engines.Count);
+        swapButton.SetActive(game.inventoryManager.Engines.Count > 1);
+        researchButton.SetActive(game.customEngineManager.customEngine != null);
+    }
+}

@@ -1,0 +1,78 @@
+using Career;
+
+/// <summary>Which engine drives which car. The team is told when the page is left.</summary>
+public class EngineSwapScreen : UIScreenLHSToggleableCarStats
+{
+    public ScrollView scrollRect;
+    public List<UIEngineSelectionWidget> engineWidgets;
+    public Button doneButton;
+    private Template<UIEngineSelectionWidget> _template = null!;
+    private bool mDirtyFlag;
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.ChooseEngine;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Tabs(tabs =>
+        {
+            tabs.Tab(out car1Toggle, Texts.Car1);
+            tabs.Tab(out car2Toggle, Texts.Car2);
+        }).At(30, 88, 352, 40);
+        page.Ui.Box(stats =>
+        {
+            stats.Add(out UICarStatsWidget figures).Fill(24, 12, 24, 12);
+            carStatsWidget = figures;
+        }).At(24, 140, 364, 324).On(Surface.Panel);
+        page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Along(UIEngineSelectionWidget.Height, 140, 412, 0);
+        _template = ui.Template<UIEngineSelectionWidget>();
+        engineWidgets = [_template.Make(scrollRect.Content)];
+        page.Main(out doneButton, Texts.Continue);
+    });
+
+    public static void OpenWithCarIndex(int car) => UIManager.instance.ChangeScreen(UIScreenType.EngineSwapScreen, () => UIManager.instance.GetScreen<EngineSwapScreen>()?.SetCarIndex(car));
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        doneButton.Clicked.Add(() => UIManager.instance.OnBackButton());
+    }
+
+    public override void OnEnter()
+    {
+        mDirtyFlag = false;
+        base.OnEnter();
+        dontAddToBackStack = true;
+    }
+
+    protected override void Setup()
+    {
+        base.Setup();
+        var (team, engines) = (Game.instance.player.team, new List<EngineInventoryItem>());
+        Game.instance.inventoryManager.GetAllValidEnginesCards(engines);
+        engines.Sort((x, y) => y.performance.CompareTo(x.performance));
+        while (engineWidgets.Count < engines.Count) engineWidgets.Add(_template.Make(scrollRect.Content));
+        for (var i = 0; i < engineWidgets.Count; i++)
+        {
+            engineWidgets[i].SetActive(i < engines.Count);
+            if (i >= engines.Count) continue;
+            var engine = engines[i];
+            var fitted = team.GetCar(GetCarIndex()).engine?.itemId == engine.itemId;
+            engineWidgets[i].Setup(engine, fitted ? Texts.EngineFitted : Texts.FitEngine, fitted, () => Fit(engine));
+        }
+    }
+
+    private void Fit(EngineInventoryItem engine)
+    {
+        var team = Game.instance.player.team;
+        team.GetCar(GetCarIndex()).engine = engine;
+        team.RefreshTraits();
+        mDirtyFlag = true;
+        Setup();
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        if (mDirtyFlag) Game.instance.player.team.SubmitTeamToPlayfab(false);
+    }
+}

@@ -1,0 +1,49 @@
+using Career;
+using VLTShared;
+
+/// <summary>An engine has got better: by how much, and whom the team has overtaken by it.</summary>
+public class EngineUpgradeDialogBox : UIDialogBox
+{
+    public MachineStage picture;
+    public Label titleText, engineUpgradingName, statName, upgradeAmount, passed;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        dialog.Panel.Add(out picture).Along(260, 16, 16, 16);
+        (picture.Yaw, picture.Swing) = (46, 12);
+        dialog.Content.Space(250);
+        dialog.Content.Text(out engineUpgradingName, "", Cut.NameL, Ink.Soft, Align.Centre);
+        dialog.Title(out titleText, Texts.UpgradeFinished, centred: true);
+        dialog.Content.Text(out statName, "", Cut.NameL, align: Align.Centre);
+        dialog.Content.Text(out upgradeAmount, "", Cut.Title, Ink.Good, Align.Centre);
+        dialog.Content.Text(out passed, "", Cut.NameM, Ink.Good, Align.Centre).Shrinks(14);
+        dialog.Action(out continueButton, Texts.Continue);
+    });
+
+    public void Show(EngineInventoryItem engine, UpgradeEngine.UpgradeType kind, string overtaken)
+    {
+        var look = EngineLooks.Of(engine);
+        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
+        engineUpgradingName.Text = EngineLooks.NameOf(engine);
+        titleText.Say(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitFitted : Texts.UpgradeFinished);
+        var (name, gain) = kind switch
+        {
+            UpgradeEngine.UpgradeType.Performance => (Texts.Performance, $"+{engine.performancePerLevel}"),
+            UpgradeEngine.UpgradeType.Reliability => (Texts.Reliability, $"+{engine.reliabilityPerLevel}%"),
+            UpgradeEngine.UpgradeType.FuelEfficiency => (Texts.FuelEfficiency, $"+{engine.fuelEfficiencyPerLevel}%"),
+            UpgradeEngine.UpgradeType.Trait => (Texts.EngineTraitUpgrade, ""), _ => (Texts.EngineModeBonus, ""),
+        };
+        statName.Say(name);
+        upgradeAmount.Text = gain;
+        upgradeAmount.SetActive(gain.Length > 0);
+        passed.Text = overtaken;
+        AudioManager.instance.rewardingJingle.Play();
+        Open();
+    }
+
+    public override void OnContinueButton()
+    {
+        base.OnContinueButton();
+        Hide();
+    }
+}

@@ -1,0 +1,94 @@
+/// <summary>
+/// The one thing on both cars that the engineer can put right after a race. Whoever hasn't let him yet comes here from his
+/// cars, until the next race.
+/// </summary>
+public class FixPartsScreen : UIScreen
+{
+    public WornPartsDriverWidget[] drivers;
+    public UICharacterPortrait engineerPortrait;
+    public Label engineerName, addsPerformance, addsReliability;
+    public Button continueButton, resetButton;
+
+    private static PartsManager Parts => Game.instance.partsManager;
+
+    /// <summary>Whether something has worn that nobody has seen to.</summary>
+    public static bool IsWorthIt => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove();
+
+    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    {
+        screenName = Texts.WornParts;
+        navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showImprovedPartEffect = true };
+        page.Foot = 128;
+        drivers = new WornPartsDriverWidget[Team.CAR_COUNT];
+        page.First(half => half.Add(out drivers[0]).Fill());
+        page.Second(half => half.Add(out drivers[1]).Fill());
+        page.Ui.Box(engineer =>
+        {
+            engineer.Box(frame => frame.Add(out engineerPortrait).Fill()).Foot(8, 0, 112, 112).Clipped();
+            engineer.Name(out engineerName).At(132, 16, 240, 22);
+            engineer.Words(Texts.RepairsOnePart).At(132, 44, 240, 23);
+            engineer.Row(adds =>
+            {
+                adds.Icon("speed", 24, Ink.Soft);
+                adds.Title(out addsPerformance);
+                adds.Space(20);
+                adds.Icon("spanner", 24, Ink.Soft);
+                adds.Title(out addsReliability);
+            }, 10).At(380, 24, 300, 40);
+        }, "Engineer").Foot(24, 16, 692, 88).On(Surface.Panel);
+        page.Second(out resetButton, Texts.ResetChoice, "refresh");
+        page.Main(out continueButton, Texts.Repair, "");
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        continueButton.Clicked.Add(Improve);
+        resetButton.Clicked.Add(() =>
+        {
+            Parts.carParts.ClearEngineerImprovedPart();
+            Refresh();
+        });
+        foreach (var driver in drivers) driver.Changed = Refresh;
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        if (Game.instance.headquarters.engineer is { } engineer)
+        {
+            engineerPortrait.SetEngineerPortrait(engineer.profileData.PortraitData);
+            engineerPortrait.body.picture.Crop = Crop.Bust;
+            engineerName.Text = $"{engineer.profileData.FirstName} {engineer.profileData.LastName}";
+            (addsPerformance.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
+            addsPerformance.Color = addsReliability.Color = Theme.Good;
+        }
+        Refresh();
+    }
+
+    /// <summary>What was chosen and not sent is forgotten.</summary>
+    public override void OnExit()
+    {
+        Parts.OnPartDataUpdated -= Leave;
+        Parts.carParts.ClearEngineerImprovedPart();
+        base.OnExit();
+    }
+
+    public void Refresh()
+    {
+        for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
+        var chosen = Parts.carParts.HasImprovedPart();
+        GameUtility.SetInteractable(continueButton, chosen);
+        GameUtility.SetInteractable(resetButton, chosen);
+    }
+
+    private void Improve()
+    {
+        GameUtility.SetInteractable(continueButton, false);
+        GameUtility.SetInteractable(resetButton, false);
+        Parts.OnPartDataUpdated += Leave;
+        Parts.EngineerImprovePart();
+    }
+
+    private static void Leave() => UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+}

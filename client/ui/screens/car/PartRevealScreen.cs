@@ -1,0 +1,88 @@
+using Career;
+
+/// <summary>A department has finished a part: what it is, and what it would change on the car that needs it more.</summary>
+public class PartRevealScreen : UIScreen
+{
+    public MachineStage part;
+    public Label partName, partLevel;
+    public UIPartRevealScreenStatComparison performanceComparison, reliabilityComparison;
+    public Button continueButton;
+    private SubjectSun _light = null!;
+    private PartType _type;
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.PartFinished;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Put("Light", out _light).Fill();
+        (_light.Middle, _light.Radius) = (new(0, 290), 190);
+        page.Ui.Add(out part).Along(400, 74, 300, 300);
+        (part.Yaw, part.Swing) = (46, 16);
+        page.Ui.Row(level => level.Plate(out partLevel).Fit(true, false), 0, Align.Centre).AlongFoot(26, 214);
+        page.Ui.Text(out partName, "", Cut.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongFoot(56, 154);
+        page.Ui.Row(gains =>
+        {
+            gains.Add(out performanceComparison).Size(240, 48);
+            gains.Add(out reliabilityComparison).Size(240, 48);
+            reliabilityComparison.usePercentage = true;
+        }, 16, Align.Centre).AlongFoot(48, 92);
+        page.Main(out continueButton, Texts.ChooseCar);
+    });
+
+    public static void Open(PartType type) => UIManager.instance.ChangeScreen(UIScreenType.PartRevealScreen, () =>
+    {
+        if (UIManager.instance.GetScreen<PartRevealScreen>() is { } screen) screen._type = type;
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        continueButton.Clicked.Add(() => FitPartsScreen.OpenWithBuiltPart(_type));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        AudioManager.instance.rewardingJingle.Play();
+        var parts = Game.instance.partsManager;
+        if (parts.GetBuildingPart(_type)?.Part is not { } made) return;
+        var quality = FitPartsScreen.QualityOf(made.level);
+        _light.Colours = Theme.Quality(quality);
+        part.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, made.level / 5);
+        partName.Say(Workshop.NameOf(_type));
+        partLevel.Say(Texts.Level, made.level + 1);
+        (partLevel.Node.Parent!.Get<PlateLook>()!.Color, partLevel.Color) = (Theme.Quality(quality).Mid, Theme.Bone);
+        var weaker = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, _type)).OfType<Part>().MinBy(fitted => fitted.performance);
+        performanceComparison.Setup("speed", Texts.Performance, made.performance - (weaker?.performance ?? 0));
+        reliabilityComparison.Setup("spanner", Texts.Reliability, made.reliability - (weaker?.reliability ?? 0));
+    }
+}
+
+/// <summary>By how much one figure gets better or worse.</summary>
+public sealed class UIPartRevealScreenStatComparison : UIElement
+{
+    public Label comparisonString;
+    public bool usePercentage;
+    private Icon _sign = null!;
+    private Label _name = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Row(row =>
+        {
+            row.Icon(out _sign, "speed", 20, Ink.Soft);
+            row.Words(out _name).Grow().Shrinks(13);
+            row.Heading(out comparisonString);
+        }, 10).Fill(16, 0, 16);
+    }
+
+    public void Setup(string sign, string name, int delta)
+    {
+        _sign.Name = sign;
+        _name.Say(name);
+        comparisonString.Text = $"{delta:+0;−0;0}{(usePercentage ? "%" : "")}";
+        comparisonString.Color = delta > 0 ? Theme.Good : delta < 0 ? Theme.Bad : Theme.Bone2;
+    }
+}

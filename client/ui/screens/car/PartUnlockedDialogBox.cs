@@ -1,0 +1,54 @@
+using Career;
+
+/// <summary>A series has brought a new department: its parts can be built from now on.</summary>
+public class PartUnlockedDialogBox : UIDialogBox
+{
+    public MachineStage partSprite;
+    public Label partName;
+    public Button departmentButton;
+    private PartType _type;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        dialog.Panel.Add(out partSprite).Along(280, 24, 16, 16);
+        (partSprite.Yaw, partSprite.Swing) = (40, 12);
+        dialog.Content.Space(290);
+        dialog.Title(out partName, "", centred: true);
+        dialog.Content.Text(out _, Texts.NewDepartment, Cut.Text, Ink.Soft, Align.Centre);
+        dialog.Buttons(buttons =>
+        {
+            departmentButton = buttons.Second(Texts.Department).Button();
+            continueButton = buttons.Main(Texts.Continue).Button();
+        });
+    });
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        departmentButton.Clicked.Wire(() =>
+        {
+            PartDesignSelectionScreen.PartToOpenOn = _type;
+            UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
+            Hide();
+        });
+    }
+
+    /// <returns>Whether this series has one.</returns>
+    public bool Show()
+    {
+        var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
+        _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
+        partName.Say(Workshop.NameOf(_type));
+        partSprite.Show(Workshop.PictureOf(_type), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone);
+        AudioManager.instance.rewardingJingle.Play();
+        Open();
+        return true;
+    }
+
+    public override void OnContinueButton()
+    {
+        base.OnContinueButton();
+        Hide();
+        Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}

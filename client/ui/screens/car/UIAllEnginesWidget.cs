@@ -1,0 +1,133 @@
+using Career;
+
+/// <summary>All engines in one row to step through, and whose cars the chosen one drives.</summary>
+public sealed class UIAllEnginesWidget : UIElement
+{
+    public const float Height = 132;
+
+    public ScrollView scrollRect;
+    public List<UICarosselEngineEntry> engineEntries = [];
+    public UIEngineMapIndicator engineMapEntry;
+    private Template<UICarosselEngineEntry> _template = null!;
+    private ToggleGroup _group = null!;
+    private bool mAreLockedInteractable;
+
+    /// <summary>Hears which engine is chosen, and the team's own card of it, if there is one.</summary>
+    public Action<EngineBalanceData, EngineInventoryItem?> Selected { get; set; } = (_, _) => { };
+
+    protected override void Layout(Ui ui)
+    {
+        ui.ScrollRow(out scrollRect, _ => { }, 12).Fill(0, 12, 0, 0);
+        ui.Add(out engineMapEntry).At(0, -22, 600, 26);
+        _group = ui.Node.Add<ToggleGroup>();
+        _template = ui.Template<UICarosselEngineEntry>();
+    }
+
+    /// <param name="inCanSelectUnowned">Whether engines can be chosen that the team doesn't have.</param>
+    public void OnEnter(bool inCanSelectUnowned)
+    {
+        mAreLockedInteractable = inCanSelectUnowned;
+        SetupEntriesData();
+    }
+
+    public void SetupEntriesData()
+    {
+        var (game, all) = (Game.instance, Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList());
+        var inWork = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
+        while (engineEntries.Count < all.Count)
+        {
+            var entry = _template.Make(scrollRect.Content);
+            entry.toggle.Group = _group;
+            entry.toggle.Changed.Add(on =>
+            {
+                if (on) OnEngineSelected(entry);
+            });
+            engineEntries.Add(entry);
+        }
+        for (var i = 0; i < engineEntries.Count; i++)
+        {
+            engineEntries[i].SetActive(i < all.Count);
+            if (i < all.Count) engineEntries[i].Setup(all[i], game.inventoryManager.GetEngineCard(all[i].ID), inWork?.data.ID == all[i].ID, mAreLockedInteractable);
+        }
+    }
+
+    /// <summary>The first one where none is wanted.</summary>
+    public void SelectEngine(EngineBalanceData? engine)
+    {
+        var entry = engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
+        if (entry.toggle.On) OnEngineSelected(entry);
+        else entry.toggle.On = true;
+        Run(Bring(entry));
+    }
+
+    /// <summary>A row has its length one frame after it was filled.</summary>
+    private IEnumerator<Wait> Bring(UICarosselEngineEntry entry)
+    {
+        yield return Wait.Frame;
+        scrollRect.Show(entry.Node);
+    }
+
+    private void OnEngineSelected(UICarosselEngineEntry entry)
+    {
+        if (entry.Data is not { } engine) return;
+        engineMapEntry.Setup(engine, entry.Owned);
+        Selected(engine, entry.Owned);
+    }
+}
+
+/// <summary>One engine of the row: its shape, its name, and whether the team has it.</summary>
+public sealed class UICarosselEngineEntry : UIElement
+{
+    public Toggle toggle;
+    public MachineStage picture;
+    public Label engineName;
+    public Icon state;
+
+    public EngineBalanceData? Data { get; private set; }
+    public EngineInventoryItem? Owned { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(168, UIAllEnginesWidget.Height - 12);
+        ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
+        {
+            card.Add(out picture).Fill(8, 4, 8, 28);
+            (picture.Still, picture.Yaw) = (true, 38);
+            card.Name(out engineName).AlongFoot(22, 8, 14, 34).Shrinks(13);
+            card.Icon(out state, "lock", 16, Ink.Soft).FootRight(12, 11, 16, 16);
+        }).Fill();
+        engineName.Plain = true;
+    }
+
+    public void Setup(EngineBalanceData data, EngineInventoryItem? owned, bool inWork, bool canSelectUnowned)
+    {
+        (Data, Owned) = (data, owned);
+        var look = EngineLooks.Of(data);
+        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
+        engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.NameOf(owned);
+        state.Name = inWork ? "spanner" : owned == null ? "lock" : "check";
+        toggle.Interactable = owned != null || canSelectUnowned;
+    }
+}
+
+/// <summary>Where an engine comes from, and whose cars it drives or when it comes.</summary>
+public sealed class UIEngineMapIndicator : UIElement
+{
+    public Flag flag;
+    public Label locationText;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Flag(out flag, 26);
+        row.Words(out locationText, "", Ink.Bone).Grow();
+    }, 10).Fill();
+
+    public void Setup(EngineBalanceData engine, EngineInventoryItem? owned)
+    {
+        flag.SetNationality((Nationality.Country)engine.NC);
+        var runs = owned == null ? [] : Enumerable.Range(0, Team.CAR_COUNT).Where(car => Game.instance.player.team.GetCar(car).engine?.itemId == owned.itemId).ToArray();
+        if (owned == null) locationText.Say(Texts.HomeOpensInTier, engine.UnlockSeries + 1);
+        else if (runs.Length == 1) locationText.Say(Texts.EngineInCar, runs[0] + 1);
+        else locationText.Text = runs.Length == 0 ? "" : Localisation.Localise(Texts.EngineInBothCars);
+    }
+}

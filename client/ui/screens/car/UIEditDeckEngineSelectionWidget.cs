@@ -1,0 +1,63 @@
+/// <summary>The team's engines one at a time, to look through with two arrows, and the way to what can be done with each.</summary>
+public sealed class UIEditDeckEngineSelectionWidget : UIElement
+{
+    public MachineStage picture;
+    public Label engineTitle, engineName, topSpeed, reliability, fuelEfficiency;
+    public Button leftArrow, rightArrow;
+    public Segments pips;
+    private List<EngineInventoryItem> mInventory = [];
+    private int mSelectedIndex = -1, mCarIndex = -1;
+
+    public EngineInventoryItem? engine { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out picture).Fill(8, 8, 8, 76);
+        (picture.Still, picture.Yaw) = (true, 38);
+        ui.Small(out engineTitle).At(20, 14, 200, 18);
+        ui.IconButton(out leftArrow, "back", 40, ButtonKind.Bare).At(8, 56, 40, 40);
+        ui.IconButton(out rightArrow, "forward", 40, ButtonKind.Bare).Right(8, 56, 40, 40);
+        ui.Segments(out pips, 1, pips: true).Right(20, 14, 100, 12);
+        ui.Heading(out engineName).Foot(20, 38, 280, 26).Shrinks(16);
+        engineName.Plain = true;
+        ui.Row(figures => figures.EngineFigures(out topSpeed, out reliability, out fuelEfficiency), 6).Foot(20, 10, 372, 24);
+    }
+
+    protected override void OnCreate()
+    {
+        leftArrow.Clicked.Wire(() => Step(-1));
+        rightArrow.Clicked.Wire(() => Step(1));
+    }
+
+    public void Setup(EngineInventoryItem inDefaultEngine, int inCarIndex)
+    {
+        mCarIndex = inCarIndex;
+        mInventory = Game.instance.inventoryManager.Engines;
+        if (mInventory.Count == 0) return;
+        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inDefaultEngine));
+        GameUtility.SetActive([leftArrow, rightArrow, pips], mInventory.Count > 1);
+        pips.Count = mInventory.Count;
+        new Placed(pips.Node).Right(20, 14, mInventory.Count * 13, 12);
+        SetEngine();
+    }
+
+    private void Step(int by)
+    {
+        mSelectedIndex = MathsUtility.Wrap(mSelectedIndex + by, 0, mInventory.Count - 1);
+        SetEngine();
+    }
+
+    public void SetEngine()
+    {
+        var shown = mInventory[mSelectedIndex];
+        engine = shown;
+        var look = EngineLooks.Of(shown);
+        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
+        var fitted = Game.instance.player.team.GetCar(mCarIndex).engine == shown;
+        engineTitle.Say(fitted ? Texts.EngineFitted : Texts.OrdersEngine);
+        engineTitle.Color = fitted ? Theme.Good : Theme.Bone2;
+        engineName.Text = EngineLooks.NameOf(shown);
+        (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shown.performance}", $"{shown.reliability}%", $"{shown.fuelEfficiency}%");
+        (pips.Filled) = mSelectedIndex + 1;
+    }
+}

@@ -1,0 +1,118 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>Both cars, one above the other, and every way from them: to the garage, the engines, the parts and the field.</summary>
+public sealed class UIMyTeamScreenCarObject : UIElement
+{
+    public UICarOverview[] cars;
+    public Button garage, engineButton, compareButton, partsButton, repairButton;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Column(rows => cars = rows.Many<UICarOverview>(Team.CAR_COUNT), 16, name: "Cars").Fill(24, 88, 24, 96);
+        foreach (var car in cars) new Placed(car.Node).Grow();
+        ui.Row(ways =>
+        {
+            ways.Button(out repairButton, Texts.Repair, "spanner").AtLeast(112);
+            ways.Button(out garage, Texts.Garage, "garage").AtLeast(112);
+            ways.Button(out engineButton, Texts.Engines, "engine").AtLeast(112);
+            ways.Button(out compareButton, Texts.Compare, "podium").AtLeast(112);
+            ways.Main(out partsButton, Texts.PartsOfCar).AtLeast(220);
+        }, 16, Align.End, name: "Ways").FootRight(24, 16, 1000, 56);
+    }
+
+    protected override void OnCreate()
+    {
+        repairButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.FixPartsScreen));
+        garage.Clicked.Wire(() => GarageScreen.OpenWithMode(GarageScreen.Mode.Frontend));
+        engineButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen));
+        compareButton.Clicked.Wire(() => ComparisonScreen.Open());
+        partsButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen));
+    }
+
+    public void Setup()
+    {
+        for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
+        repairButton.SetActive(FixPartsScreen.IsWorthIt);
+    }
+}
+
+/// <summary>A car from the side over its whole width, its engine and its parts beside it.</summary>
+public sealed class UICarOverview : UIElement
+{
+    public UICarBay bay;
+    public Button editCar, engineModes;
+    public Label topSpeed;
+    private int _car;
+    public UICarComponent engine;
+    public UICarComponent[] parts;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Press(out editCar, press => press.Add(out bay).Fill()).Fill(0, 0, 624);
+        ui.Row(speed =>
+        {
+            speed.Title(out topSpeed);
+            speed.Words(Texts.TopSpeed, Ink.Bone);
+        }, 8, Align.End).Right(724, 12, 200, 40);
+        ui.Row(row =>
+        {
+            row.Press(out engineModes, press => press.Add(out engine).Fill()).Grow(1.25f);
+            parts = row.Many<UICarComponent>((int)PartType.Count);
+            foreach (var part in parts) new Placed(part.Node).Grow();
+        }, 0, stretch: true).AlongRight(612, 8, 8, 8);
+    }
+
+    protected override void OnCreate()
+    {
+        editCar.Clicked.Wire(() => CarDetailsScreen.OpenWithCarIndex(_car));
+        engineModes.Clicked.Wire(() => UIManager.instance.dialogBoxManager.GetDialog<EditEngineModesDialogBox>()?.Show(_car));
+    }
+
+    public void Setup(int car)
+    {
+        _car = car;
+        var (game, team) = (Game.instance, Game.instance.player.team);
+        bay.Setup(car, SideCamera.Angles.RightSide);
+        topSpeed.Text = $"{team.GetStat(CarStat.Performance, car)}";
+        var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
+        engineModes.Interactable = game.player.playerChampionshipData.currentSeriesID >= game.titleDataManager.balanceDataTable.engineDevUnlockRank;
+        if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, EngineLooks.Of(fitted).First, EngineLooks.Of(fitted).Second, EngineLooks.Of(fitted).Look);
+        for (var i = 0; i < parts.Length; i++)
+            if (game.partsManager.carParts.GetPart(car, i) is { } part)
+                parts[i].Setup(Workshop.PictureOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.FieldPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
+    }
+}
+
+/// <summary>One thing that is built into a car, and how it stands against the field's.</summary>
+public sealed class UICarComponent : UIElement
+{
+    public MachineStage picture;
+    public Label title, performance, reliability, field;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out picture).Fill(0, 0, 0, 92);
+        (picture.Still, picture.Yaw) = (true, 34);
+        ui.Text(out title, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 70);
+        ui.Row(figures =>
+        {
+            figures.Icon("speed", 16, Ink.Faint);
+            figures.Name(out performance);
+            figures.Space(6);
+            figures.Icon("spanner", 16, Ink.Faint);
+            figures.Name(out reliability);
+        }, 5, Align.Centre).AlongFoot(24, 42);
+        ui.Text(out field, "", Cut.NameS, Ink.Bad, Align.Centre).AlongFoot(18, 18);
+    }
+
+    public void Setup(Machine kind, string name, string speed, string sturdy, int ahead, SKColor first, SKColor second, int look)
+    {
+        picture.Show(kind, first, second, look);
+        title.Say(name);
+        (performance.Text, reliability.Text) = (speed, sturdy);
+        field.SetActive(ahead < 0);
+        field.Say(Texts.BelowField, -ahead);
+    }
+}

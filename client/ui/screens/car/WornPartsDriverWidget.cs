@@ -1,0 +1,118 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>One car with its three parts.</summary>
+public sealed class WornPartsDriverWidget : UIElement
+{
+    public UICarBay bay;
+    public UIWornPart[] parts;
+
+    public Action Changed { get; set; } = () => { };
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out bay).Fill(0, 0, 0, 246);
+        ui.Row(row => parts = row.Many<UIWornPart>((int)PartType.Count), 8, stretch: true).AlongFoot(234, 12, 12, 12);
+        foreach (var part in parts) new Placed(part.Node).Grow();
+    }
+
+    public void Setup(int car)
+    {
+        bay.Setup(car, SideCamera.Angles.RightSide);
+        for (var i = 0; i < parts.Length; i++)
+            if (Game.instance.partsManager.carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, Changed);
+    }
+}
+
+/// <summary>A part and its two figures; what has worn shows its loss and can be chosen.</summary>
+public sealed class UIWornPart : UIElement
+{
+    public MachineStage picture;
+    public Label partName, specText;
+    public UIWornStat performance, reliability;
+    public Button improvePartButton;
+    private Part? mPart;
+    private int mDriverIndex;
+    private Action _changed = () => { };
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Press(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).Along(106, 0, 6, 6);
+        (picture.Still, picture.Yaw) = (true, 34);
+        ui.Text(out partName, "", Cut.NameS, Ink.Soft, Align.Centre).Along(18, 106);
+        ui.Add(out performance).AlongFoot(48, 54);
+        ui.Add(out reliability).AlongFoot(48);
+        ui.Small(out specText, Texts.SpecPart).AlongFoot(80, 12, 4, 4);
+        (specText.Wrap, specText.MaxLines, specText.Horizontal) = (true, 4, Align.Centre);
+    }
+
+    protected override void OnCreate() => improvePartButton.Clicked.Wire(() =>
+    {
+        if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, _changed);
+    });
+
+    public void Setup(Part part, int car, Action changed)
+    {
+        (mPart, mDriverIndex, _changed) = (part, car, changed);
+        GameUtility.SetActive([performance, reliability], !part.isSpecPart);
+        specText.SetActive(part.isSpecPart);
+        improvePartButton.Interactable = !part.isSpecPart;
+        var worn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
+        picture.Show(Workshop.PictureOf(part.partType), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, part.level / 5);
+        partName.Say(Workshop.NameOf(part.partType));
+        partName.Color = worn ? Theme.Bone : Theme.Bone3;
+        picture.image.Color = SKColors.White.Alpha(worn ? 1 : .5f);
+        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, changed);
+        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, changed);
+    }
+}
+
+/// <summary>One figure of a part: what it is, what the race took, and what the engineer would add.</summary>
+public sealed class UIWornStat : UIElement
+{
+    public Toggle toggle;
+    public Icon icon;
+    public Label value, change;
+    private Part? _part;
+    private CarStat _stat;
+    private Action _changed = () => { };
+
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, option => option.Row(row =>
+    {
+        row.Icon(out icon, "speed", 18, Ink.Soft);
+        row.Heading(out value).Grow();
+        row.Text(out change, "", Cut.NameL, Ink.Bad, Align.End);
+    }, 8).Fill(12, 0, 12)).Fill();
+
+    protected override void OnCreate() => toggle.Changed.Wire(on =>
+    {
+        if (_part == null) return;
+        var parts = Game.instance.partsManager.carParts;
+        parts.ClearEngineerImprovedPart();
+        if (on) parts.SetEngineerImprovedPart(_part, _stat);
+        _changed();
+    });
+
+    public void Setup(string sign, Part part, CarStat stat, int damage, Action changed)
+    {
+        (_part, _stat, _changed) = (part, stat, changed);
+        var chosen = part.engineerImprovedStat == stat;
+        toggle.SetQuietly(chosen);
+        icon.Name = sign;
+        value.Text = stat == CarStat.Performance ? $"{part.performance}" : $"{part.reliability}%";
+        var gain = GainOf(part, stat);
+
+        // Whatever is not as good as it could be may be chosen, worn or not.
+        toggle.Interactable = gain > 0 && !part.isSpecPart;
+        change.Text = chosen ? $"+{gain}" : damage != 0 ? $"−{Math.Abs(damage)}" : "";
+        change.Color = chosen ? Theme.GoodOnBone : Theme.Bad;
+    }
+
+    /// <summary>What the engineer would add to it; no part gets better than new.</summary>
+    public static int GainOf(Part part, CarStat stat)
+    {
+        var engineer = Game.instance.headquarters.engineer;
+        return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
+            (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.Unimproved(stat));
+    }
+}

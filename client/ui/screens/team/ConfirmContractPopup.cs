@@ -1,0 +1,41 @@
+/// <summary>Asks once more before a driver's new contract is paid.</summary>
+public class ConfirmContractPopup : UIDialogBox
+{
+    public Label driverName;
+    public UIMainPurchaseButton purchaseButton;
+    private Action? mOnConfirmAction;
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        showFinanceTopBar = true;
+        dialog.Sign("contract");
+        dialog.Title(out driverName);
+        dialog.Content.Add(out purchaseButton).Tall(56);
+        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Cancel).Button()]);
+        purchaseButton.showFinanceDialogBox = false;
+        driverName.Plain = true;
+    });
+
+    public void Show(DriverInventoryItem driver, Action on_confirm)
+    {
+        Open();
+        mOnConfirmAction = on_confirm;
+        driverName.Text = driver.name;
+        purchaseButton.Setup(driver.renewal, OnPurchaseButton, true);
+    }
+
+    private void OnPurchaseButton()
+    {
+        var confirmed = mOnConfirmAction;
+        Hide();
+        confirmed?.Invoke();
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+
+    protected override void OnDeactivate() => mOnConfirmAction = null;
+}

@@ -1,0 +1,61 @@
+using Career;
+
+/// <summary>What a sponsor pays, and twice of it for whoever watches an advert first. Here none are ever shown.</summary>
+public class DoubleSponsorDialogBox : UIDialogBox
+{
+    public UICurrencyPopWidget standardCash, standardTokens, doubleCash, doubleTokens;
+    public Button collectStandardReward, watchAd;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Sign("contract", Ink.Good);
+        dialog.Title(Texts.Sponsors);
+        dialog.Content.Row(choices =>
+        {
+            Offer(choices, out standardCash, out standardTokens, out collectStandardReward, Texts.Collect);
+            Offer(choices, out doubleCash, out doubleTokens, out watchAd, "× 2");
+        }, 16, stretch: true).Tall(170);
+        dialog.Close(out var close);
+        backButtons = [close];
+
+        static void Offer(Ui row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens, out Button button, string text)
+        {
+            var column = new Ui(row.Column(_ => { }, 8).Pad(16, 12, 16, 12).Grow().On(Surface.Well).Node);
+            column.Add(out cash).Tall(40);
+            column.Add(out tokens).Tall(40);
+            column.Space();
+            column.Button(out button, text).Tall(48);
+        }
+    });
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        collectStandardReward.Clicked.Wire(OnCollect);
+    }
+
+    public void Show(SponsorSeriesData reward)
+    {
+        collectStandardReward.Interactable = true;
+        watchAd.Interactable = SponsorObjectiveWidget.CanWatchAd;
+        GameUtility.SetActive([standardCash, doubleCash], reward.money > 0);
+        GameUtility.SetActive([standardTokens, doubleTokens], reward.tokens > 0);
+        standardCash.Setup(CurrencyType.Money, SponsorPay.Money(reward));
+        doubleCash.Setup(CurrencyType.Money, SponsorPay.Money(reward) * 2);
+        standardTokens.Setup(CurrencyType.Tokens, SponsorPay.Tokens(reward));
+        doubleTokens.Setup(CurrencyType.Tokens, SponsorPay.Tokens(reward) * 2);
+        Open();
+    }
+
+    private void OnCollect()
+    {
+        collectStandardReward.Interactable = watchAd.Interactable = false;
+        SponsorObjectiveWidget.Collect(standardCash, standardTokens, Hide);
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}

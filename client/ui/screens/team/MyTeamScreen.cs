@@ -1,0 +1,193 @@
+/// <summary>The team at one look: who works for it and for how long, or the cars they work on.</summary>
+public class MyTeamScreen : UIScreen, IHasMode
+{
+    public enum Mode { Team, Car }
+
+    public Toggle teamToggle, carToggle;
+    public Node teamObject;
+    public UIMyTeamScreenCarObject carObject;
+    public UITeamDriver[] drivers;
+    public UIEngineer engineer;
+    public Button engineerButton, renewButton, compareButton;
+    public UIHomeScreenSponsors sponsors;
+    public Tile staffTile, strategyTile;
+    private Node _engineerPanel = null!;
+    private Mode mCurrentMode;
+
+    public Mode currentMode => mCurrentMode;
+    int IHasMode.Mode { get => (int)mCurrentMode; set => mCurrentMode = (Mode)value; }
+
+    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    {
+        screenName = Texts.YourTeam;
+        navBarSettings = new() { showContinueButton = false };
+        page.Add(out carObject).Fill();
+        page.Ui.Box(team =>
+        {
+            team.Row(people =>
+            {
+                drivers = people.Many<UITeamDriver>(Team.CAR_COUNT);
+                foreach (var driver in drivers) new Placed(driver.Node).Grow();
+                people.Press(out engineerButton, LayEngineer).Grow().As(out _engineerPanel);
+            }, 16, stretch: true).Fill(24, 88, 24, 160);
+            team.Row(tiles =>
+            {
+                tiles.Add(out Tile sponsorsTile).Wide(220);
+                sponsors = sponsorsTile.Node.Add<UIHomeScreenSponsors>();
+                sponsors.tile = sponsorsTile;
+                tiles.Add(out staffTile).Wide(220);
+                tiles.Add(out strategyTile).Wide(220);
+            }, 16, stretch: true).Foot(24, 24, 720, 120);
+            team.Row(ways =>
+            {
+                ways.Button(out compareButton, Texts.Compare, "podium").AtLeast(112);
+                ways.Main(out renewButton, Texts.RenewContract, "").AtLeast(220);
+            }, 16, Align.End).FootRight(24, 16, 480, 56);
+        }, "Team").As(out teamObject);
+        page.Ui.Tabs(tabs =>
+        {
+            tabs.Tab(out teamToggle, Texts.Staff);
+            tabs.Tab(out carToggle, Texts.Cars);
+        }).At(330, 20, 400, 40);
+    });
+
+    private void LayEngineer(Ui card)
+    {
+        card.Node.Add<SurfaceLook>();
+        engineer = card.Node.Add<UIEngineer>();
+        card.Box(head => engineer.LayHead(head, Texts.LeadEngineer, UITeamDriver.Head)).Along(UITeamDriver.Head);
+        card.Column(facts =>
+        {
+            facts.Row(skills =>
+            {
+                engineer.stats = new Label[3];
+                foreach (var (sign, i) in new[] { ("speed", 0), ("spanner", 1), ("clock", 2) })
+                {
+                    skills.Icon(sign, 20, Ink.Soft);
+                    skills.Heading(out engineer.stats[i]).Wide(52);
+                }
+            }, 8).Tall(44);
+            engineer.LayContract(facts);
+            facts.Segments(out engineer.racesRemaningSlider, 8);
+            facts.Name(Texts.OutOfContract, Ink.Bad).As(out engineer.contractExpired);
+        }, 8).Fill(24, UITeamDriver.Head + 12, 24, 12);
+    }
+
+    public static void OpenAsTeamScreen() => Open(Mode.Team);
+    public static void OpenAsCarScreen() => Open(Mode.Car);
+
+    private static void Open(Mode mode) => UIManager.instance.ChangeScreen(UIScreenType.MyTeamScreen, () => UIManager.instance.GetScreen<MyTeamScreen>()?.SetMode(mode));
+
+    public void SetMode(Mode mode) => mCurrentMode = mode;
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        teamToggle.Changed.Add(on => Choose(on, Mode.Team));
+        carToggle.Changed.Add(on => Choose(on, Mode.Car));
+        engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
+        compareButton.Clicked.Add(() => ComparisonScreen.Open());
+        renewButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<RenewContractDialogBox>()?.Show(UpdateScreen));
+        sponsors.tile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.SponsorsScreen));
+        staffTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen));
+        strategyTile.button.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(0));
+    }
+
+    private void Choose(bool on, Mode mode)
+    {
+        if (!on) return;
+        SetMode(mode);
+        UpdateScreen();
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        UpdateScreen();
+    }
+
+    public void UpdateScreen()
+    {
+        var people = mCurrentMode == Mode.Team;
+        (people ? teamToggle : carToggle).SetQuietly(true);
+        (people ? carToggle : teamToggle).SetQuietly(false);
+        teamObject.SetActive(people);
+        carObject.SetActive(!people);
+        if (people) ShowPeople();
+        else carObject.Setup();
+    }
+
+    private void ShowPeople()
+    {
+        var (game, series) = (Game.instance, Game.instance.player.playerChampionshipData.currentSeriesID);
+        for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
+        var factory = series >= game.titleDataManager.balanceDataTable.staffUnlockTier;
+        _engineerPanel.SetActive(factory && game.headquarters.engineer != null);
+        engineer.SetupLeadEngineer();
+        sponsors.Refresh();
+        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, Opens(factory, game.titleDataManager.balanceDataTable.staffUnlockTier) ?? Number(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())));
+        staffTile.button.Interactable = factory;
+        strategyTile.SetActive(UIStrategy.AreOpen);
+        strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy, game.player.team.GetCar(0).strategy?.data?.trait?.name ?? "");
+        renewButton.SetActive(UIHomeScreenDrivers.State().OutOfContract);
+
+        static string? Opens(bool open, int tier) => open ? null : Number(Texts.HomeOpensInTier, tier + 1);
+
+        static string Number(string text, int number)
+        {
+            StringVariableParser.intValue1 = number;
+            return Localisation.Localise(text);
+        }
+    }
+}
+
+/// <summary>One of the two drivers, how good he is, and how long he stays.</summary>
+public sealed class UITeamDriver : UIElement
+{
+    public const float Head = 286;
+
+    public UIDriver driver;
+    public Button button;
+    private int _car;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        driver = ui.Node.Add<UIDriver>();
+        ui.Press(out button, card =>
+        {
+            card.Box(head =>
+            {
+                head.Put("Sky", out driver.sky).Fill();
+                (driver.sky.Head, driver.sky.Sinks, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
+                head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(4, 2, Head - 4, Head - 4)).Clipped();
+                driver.portrait.Crop = Crop.Bust;
+                head.Numeral(out driver.overall).At(24, 10, 140, 84);
+                head.Plate(out driver.carNumber).Fit(true, false).At(24, 98, 80, 24);
+                head.Words(out driver.firstName, "", Ink.Bone).At(24, Head - 78, 200, 23);
+                head.Title(out driver.lastName).At(24, Head - 54, 340, 44).Shrinks(24);
+                driver.firstName.Plain = driver.lastName.Plain = true;
+            }).Along(Head);
+            card.Column(facts =>
+            {
+                facts.Box(trait => trait.Add(out driver.permanentTrait).Fill()).Tall(66);
+                                facts.Words(out driver.contractRacesRemaining).As(out driver.contractObject);
+                facts.Name(Texts.OutOfContract, Ink.Bad).As(out var over);
+                facts.Segments(out driver.contractSlider, 8);
+                driver.outOfContractObjects = [over];
+            }, 8).Fill(24, Head + 12, 24, 12);
+        }).Fill();
+    }
+
+    protected override void OnCreate()
+    {
+        driver.Wire();
+        button.Clicked.Wire(() => DriverDetailsScreen.OpenWithCarIndex(_car));
+    }
+
+    public void Setup(int car)
+    {
+        _car = car;
+        driver.Setup(Game.instance.player.team.GetCar(car).driver);
+    }
+}

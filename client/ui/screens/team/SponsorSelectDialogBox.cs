@@ -1,0 +1,29 @@
+using Career;
+
+/// <summary>Two companies offer themselves; one pays money, the other tokens.</summary>
+public class SponsorSelectDialogBox : UIDialogBox
+{
+    public SponsorSelectOption[] options;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Title(Texts.ChooseSponsor);
+        dialog.Content.Row(row => options = row.Many<SponsorSelectOption>(2), 16, stretch: true).Tall(320);
+        foreach (var option in options) new Placed(option.Node).Grow();
+        dialog.Close(out var close);
+        backButtons = [close];
+    });
+
+    public void Show(SponsorOptionResponse response)
+    {
+        Open();
+        options[0].Setup(this, response.A, 0);
+        options[1].Setup(this, response.B, 1);
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
