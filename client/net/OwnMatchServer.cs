@@ -21,6 +21,7 @@ public sealed class OwnMatchServer : IDisposable
     }
 
     public IPAddress Address => _server.Address;
+    public Hub Hub => _server.Hub;
 
     /// <summary>Only where the careers are kept in this game; others find the server that belongs to theirs.</summary>
     public static void Open()
@@ -29,9 +30,13 @@ public sealed class OwnMatchServer : IDisposable
         if (run.OwnMatchServer != null || run.Backend is not EmbeddedBackend backend) return;
         try
         {
-            run.OwnMatchServer = new(StartHere(address => new(address, backend.Server.Matches, run.Clock)
+            run.OwnMatchServer = new(StartHere(address =>
             {
-                IsStepped = !run.HasWindow, Laps = run.MatchLaps, MatchThreads = 1, Log = text => Debug.LogWarning(text),
+                var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
+                {
+                    IsStepped = !run.HasWindow, MatchThreads = 1, Log = text => Debug.LogWarning(text),
+                };
+                return run.ArrangeMatches?.Invoke(options) ?? options;
             }), backend.Server);
         }
         catch (SocketException error)
@@ -95,6 +100,6 @@ public sealed partial class Services
     /// <summary>A new team begins in the second series.</summary>
     public bool IsSeasoned { get; init; }
 
-    /// <summary>Laps of every match here, in place of what its length says; for tests.</summary>
-    public int? MatchLaps { get; set; }
+    /// <summary>Changes how matches run here; for tests.</summary>
+    public Func<MatchServerOptions, MatchServerOptions>? ArrangeMatches { get; set; }
 }

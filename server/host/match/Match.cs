@@ -99,6 +99,9 @@ public sealed class Match
     public RSPMatchDetails Details { get; }
     public MatchPlan Plan => _plan;
 
+    /// <summary>None before the flag.</summary>
+    public PlayfabPlayerResults? Results { get; private set; }
+
     /// <summary>The race has been run, or there won't be one.</summary>
     public bool IsOver => _stage >= Stage.Over;
 
@@ -374,7 +377,7 @@ public sealed class Match
     /// <summary>The race says its result again until it is stored.</summary>
     private void Store(PlayfabPlayerResults results) => _server.Ask(() =>
     {
-        _options.Backend.Store(_plan, results);
+        _options.Backend.Store(_plan, Results = results);
         return true;
     }, (_, failure) =>
     {

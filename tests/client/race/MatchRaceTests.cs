@@ -11,7 +11,7 @@ public class MatchRaceTests
     public void Somebody_alone_races_at_once_and_is_paid_by_the_servers_result()
     {
         using var run = new RaceRun();
-        Services.Current.MatchLaps = 3;
+        Services.Current.ArrangeMatches = options => options with { Laps = 3 };
         run.CareerRace(GameModes.Exhibition);
         run.ToPodium();
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.Session.standings.Select(car => car.standingsPosition));
@@ -25,7 +25,7 @@ public class MatchRaceTests
     public void Whoever_leaves_is_home_at_once_without_his_fee()
     {
         using var run = new RaceRun();
-        Services.Current.MatchLaps = 5;
+        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         run.Until(() => RaceRun.Session.CanPlayerForfeitRace());
         ((MultiplayerRaceState)Game.stateManager.currentState!).Leave();
@@ -37,7 +37,7 @@ public class MatchRaceTests
     public void A_server_that_goes_down_in_a_race_leads_home_with_the_fee()
     {
         using var run = new RaceRun();
-        Services.Current.MatchLaps = 5;
+        Services.Current.ArrangeMatches = options => options with { Laps = 5 };
         run.CareerRace(GameModes.Exhibition);
         var server = Services.Current.OwnMatchServer!;
         // Killed: it says nothing more, and after a while another one starts in its place.

@@ -1,0 +1,74 @@
+using System.Net;
+using System.Net.Sockets;
+
+namespace Tests;
+
+/// <summary>A stretch of network before a match server that loses, delays, doubles and reorders datagrams. Its time is the test's.</summary>
+public sealed class BadLine : IDisposable
+{
+    private const int Port = 8000;
+    private const double Loss = 0.05, Delay = 0.15, Twice = 0.05;
+
+    private readonly Socket _entrance;
+    private readonly IPEndPoint _server;
+    private readonly Random _chance = new(1);
+    private readonly Dictionary<IPEndPoint, Socket> _players = [];
+    private readonly PriorityQueue<Action, double> _underway = new();
+    private readonly byte[] _buffer = new byte[2048];
+    private double _now;
+
+    public BadLine(IPAddress server)
+    {
+        _server = new(server, Port);
+        // Its neighbour; each run has a whole net to itself.
+        var bytes = server.GetAddressBytes();
+        Address = new([127, bytes[1], bytes[2], (byte)(bytes[3] % 254 + 1)]);
+        _entrance = Open(new(Address, Port));
+    }
+
+    public IPAddress Address { get; }
+    public int Lost { get; private set; }
+
+    private static Socket Open(IPEndPoint at)
+    {
+        var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false, ReceiveBufferSize = 1 << 20 };
+        socket.Bind(at);
+        return socket;
+    }
+
+    public void Step(double seconds)
+    {
+        _now += seconds;
+        while (_entrance.Available > 0)
+        {
+            EndPoint from = new IPEndPoint(IPAddress.Any, 0);
+            var bytes = _buffer[.._entrance.ReceiveFrom(_buffer, ref from)];
+            if (!_players.TryGetValue((IPEndPoint)from, out var way)) _players[(IPEndPoint)from] = way = Open(new(IPAddress.Loopback, 0));
+            Carry(() => way.SendTo(bytes, _server));
+        }
+        foreach (var (player, way) in _players)
+            while (way.Available > 0)
+            {
+                var bytes = _buffer[..way.Receive(_buffer)];
+                Carry(() => _entrance.SendTo(bytes, player));
+            }
+        while (_underway.TryPeek(out var deliver, out var due) && due <= _now)
+        {
+            _underway.Dequeue();
+            deliver();
+        }
+    }
+
+    private void Carry(Action deliver)
+    {
+        for (var copies = _chance.NextDouble() < Twice ? 2 : 1; copies > 0; copies--)
+            if (_chance.NextDouble() < Loss) Lost++;
+            else _underway.Enqueue(deliver, _now + Delay * (0.8 + 0.4 * _chance.NextDouble()));
+    }
+
+    public void Dispose()
+    {
+        _entrance.Dispose();
+        foreach (var way in _players.Values) way.Dispose();
+    }
+}

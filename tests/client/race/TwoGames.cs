@@ -1,0 +1,97 @@
+using Engine;
+
+namespace Tests;
+
+/// <summary>
+/// Two whole games in one process that play with each other, each on a thread of its own. Their frames go in step, so
+/// nobody's time runs ahead.
+/// </summary>
+public sealed class TwoGames : IDisposable
+{
+    private const int MostFrames = 40_000;
+
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
+    private readonly Barrier _frames = new(2);
+    private volatile int _unfinished = 2;
+
+    /// <summary>What a script sees of its game. The other one's is the same, a little earlier or later.</summary>
+    public sealed class Player(TwoGames both, GameRun run)
+    {
+        public List<string> Warnings { get; } = [];
+        public World World => run.World;
+
+        /// <summary>After each of the game's frames.</summary>
+        public Action? EachFrame { get; set; }
+
+        public void Until(Func<bool> holds)
+        {
+            for (var frame = 0; !holds(); frame++)
+            {
+                Assert.True(frame < MostFrames, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', Warnings)}");
+                Frame();
+            }
+        }
+
+        public void Frame()
+        {
+            both._frames.SignalAndWait();
+            run.World.Frames(1);
+            EachFrame?.Invoke();
+        }
+
+        public void Screen(string name) => Until(() => UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && ui.currentScreenName == name);
+    }
+
+    /// <summary>The first game has the backend and the match server; the second joins it.</summary>
+    /// <param name="prepare">Runs in the first game, before anybody plays.</param>
+    public void Play(Action prepare, Action<Player> script)
+    {
+        var failures = new List<Exception>();
+        Thread[] threads = [Start("first", null), Start("second", Path.Combine(_folder, "first"))];
+        foreach (var thread in threads) thread.Join();
+        if (failures.Count > 0) throw new AggregateException(failures);
+
+        Thread Start(string name, string? neighbour)
+        {
+            var thread = new Thread(() =>
+            {
+                try
+                {
+                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", IsSeasoned = true, Neighbour = neighbour });
+                    var player = new Player(this, run);
+                    Log.Received += line =>
+                    {
+                        if (line.Level >= LogLevel.Warning) player.Warnings.Add(line.Text);
+                    };
+                    if (neighbour == null)
+                    {
+                        prepare();
+                        OwnMatchServer.Open();
+                    }
+                    player.Screen("HomeScreen");
+                    script(player);
+                    Interlocked.Decrement(ref _unfinished);
+                    // The other may still need this one.
+                    while (_unfinished > 0) player.Frame();
+                }
+                catch (Exception error)
+                {
+                    lock (failures) failures.Add(error);
+                    _unfinished = 0;
+                }
+                finally
+                {
+                    _frames.RemoveParticipant();
+                }
+            }) { Name = name };
+            thread.Start();
+            return thread;
+        }
+    }
+
+    public void Dispose()
+    {
+        _frames.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+}
