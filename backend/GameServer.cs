@@ -287,6 +287,8 @@ public sealed partial class GameServer : IDisposable
                 GetStoreItemsRequest store => With(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Boards.Top(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Boards.Around(session, board, player),
+                GetPictureRequest picture => Pictures.Get(session, picture.PlayerId),
+                LinkProfileRequest link => With(session, player, call => Pictures.Link(call, link)),
                 StartEventsRequest start => EventCollector.Start(session, player, start),
                 EventPackageRequest package => EventCollector.Take(session, player, package),
                 ForgetEventsRequest forget => EventCollector.Forget(session, player, forget),

@@ -33,8 +33,15 @@ public static class RetentionFunctions
     [ServerFunction("Retention_OnRewardAdvertWatched")]
     public static AdvertClaim AdvertWatched(ServerCall call, RequestRetentionAdvertWatch request) => new();
 
+    /// <summary>Once for each account, however often it is linked.</summary>
     [ServerFunction("Retention_ClaimFacebookLinkReward")]
-    public static RetentionFreeClaimResponse LinkReward(ServerCall call) => new();
+    public static FacebookLinkClaimResult LinkReward(ServerCall call)
+    {
+        var offered = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
+        if (offered == null || call.Player.GetFlag("FBLinked") || !Pictures.IsLinked(call.Player)) return new();
+        call.Player.Set("FBLinked", true);
+        return new() { claimed = true, rewards = call.Give(offered.rewards) };
+    }
 
     // ---- the calendar of seven days ----
 

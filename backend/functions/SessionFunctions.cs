@@ -143,7 +143,7 @@ public static class SessionFunctions
     {
         profile = GameServer.Profile(call.Player, own: true), data = call.Player.PublicData(), balances = call.Player.Balances(),
         items = call.Player.Items, statistics = call.Player.Statistics.Current(),
-        events = EventCollector.All(call.Session, call.Player.Id),
+        events = EventCollector.All(call.Session, call.Player.Id), picture = Pictures.Get(call.Session, call.Player.Id).Picture,
     };
 
     [ServerFunction("GDPR_DeleteAccount")]

@@ -204,7 +204,7 @@ public sealed partial class PlayerRecord
     /// <summary>Nothing of the player is left.</summary>
     public void Delete()
     {
-        foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources"])
+        foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
             _database.Execute($"DELETE FROM {table} WHERE player = $1", Id);
         _database.Execute("DELETE FROM players WHERE id = $1", Id);
     }

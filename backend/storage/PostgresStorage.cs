@@ -18,6 +18,7 @@ public sealed class PostgresStorage : IStorage
             ir INTEGER NOT NULL DEFAULT 0, name_key TEXT);
         CREATE TABLE IF NOT EXISTS devices (hash TEXT PRIMARY KEY, player TEXT NOT NULL);
         CREATE TABLE IF NOT EXISTS sessions (hash TEXT PRIMARY KEY, player TEXT NOT NULL, used BIGINT NOT NULL);
+        CREATE TABLE IF NOT EXISTS pictures (player TEXT PRIMARY KEY, png TEXT NOT NULL);
         CREATE TABLE IF NOT EXISTS data (player TEXT, key TEXT, value TEXT NOT NULL, PRIMARY KEY (player, key));
         CREATE TABLE IF NOT EXISTS items (id BIGINT GENERATED ALWAYS AS IDENTITY PRIMARY KEY, player TEXT NOT NULL, instance TEXT NOT NULL UNIQUE,
             item TEXT NOT NULL, class TEXT NOT NULL, bought BIGINT, expires BIGINT, custom TEXT);

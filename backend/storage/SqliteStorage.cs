@@ -19,6 +19,7 @@ public sealed class SqliteStorage : IStorage, ISession
             ir INTEGER NOT NULL DEFAULT 0) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS devices (hash TEXT PRIMARY KEY, player TEXT NOT NULL) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS sessions (hash TEXT PRIMARY KEY, player TEXT NOT NULL, used INTEGER NOT NULL) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS pictures (player TEXT PRIMARY KEY, png TEXT NOT NULL) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS data (player TEXT, key TEXT, value TEXT NOT NULL, PRIMARY KEY (player, key)) WITHOUT ROWID;
         CREATE TABLE IF NOT EXISTS items (id INTEGER PRIMARY KEY, player TEXT NOT NULL, instance TEXT NOT NULL UNIQUE, item TEXT NOT NULL,
             class TEXT NOT NULL, bought INTEGER, expires INTEGER, custom TEXT);

@@ -109,6 +109,7 @@ public sealed class App : Component
         framerateManager.Update();
         if (mProcessPlayfabQueue) PlayFabUtils.ProcessQueuedCloudScriptRequests();
         adverts.OnUpdate();
+        facebookHelper.OnLateUpdate();
         TallyhornManager.Update();
         playfabAccountManager.Update();
     }

@@ -26,13 +26,6 @@ public sealed class AnalyticsManager
     public void OnExit() { }
 }
 
-[NotYet("Profile pictures of friends")]
-public sealed class FacebookHelper
-{
-    /// <summary>Nobody has a picture of his own yet; whoever asks hears so at once.</summary>
-    public static void GetUserProfileImage(string id, string address, Action<string, Sprite?> answer) => answer(id, null);
-}
-
 /// <summary>The window in which a phone's shop asks for a review. Here there is none: every request fails.</summary>
 [NotYet("Reviews")]
 public sealed class ReviewManager

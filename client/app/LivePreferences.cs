@@ -14,7 +14,8 @@ public sealed class LivePreferences : PreferencesBackend
     public override bool HasHints => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true };
     public override bool OffersLanguages => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
     public override bool IsInLobby => PlayWithFriends.sInstance is { mIsPlayerInLobby: true };
-    public override bool IsFacebookLoggedIn => SignInService.Current.IsLoggedIn;
+    public override bool IsFacebookLoggedIn => UserDataManager.UsesFacebookPicture();
+    public override bool ShowsFacebookPicture => DisplayFacebookProfilePicture.ShowFBProfilePic();
     public override int TournamentUnlockTier => Game.IsActive() ? Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier : base.TournamentUnlockTier;
     public override string ExportFile => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{UIGame.Current.PlayerId}.json");
     public override string Version => PlayFabUtils.GetClientFullVersion();
@@ -50,6 +51,8 @@ public sealed class LivePreferences : PreferencesBackend
     }
 
     public override void ShowRecoverAccount() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();
+    public override void SetDisplayFacebookPicture(bool on) => DisplayFacebookProfilePicture.SetDisplayFacebookProfilePicture(on);
+    public override void ToggleFacebookLogin() => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState();
     public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);
     public override void SetNotifyFriendsOnline(bool on) => Player?.SetNotifyFriendsOnline(on);
     public override void RequestExportData(string email, Action done) => App.instance.playfabAccountManager.RequestExportData(email, ExportFile, done);

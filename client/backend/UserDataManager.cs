@@ -11,7 +11,7 @@ public sealed partial class UserDataManager : RemoteCache
         PLAYER_EVENT_LIVERY_ID = "EventLiveryID", PLAYER_EVENT_DATA = "EventData", DECK_NAME = "Team", EVENT_DECK_NAME = "EventTeam",
         RACE_FINISHED_KEY = "RaceFinished", CHECKPOINT_DATA_KEY = "CurrentTutorialStep", TUTORIALS_FINISHED_FLAG = "TutorialsFinished",
         SPONSOR_DATA = "PlayerSponsorData", ENGINE_UPGRADE = "EngineUpgrade", TIMED_REWARD_COOLDOWN = "TimedRewardRefreshTimeMs",
-        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked", COSMETICS_SELECTION = "CosmeticSelection", STORE_DATA = "StoreData",
+        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked", FRIENDS_LINKED = "FriendsLinked", COSMETICS_SELECTION = "CosmeticSelection", STORE_DATA = "StoreData",
         HEADQUARTERS_DATA = "Headquarters", PARTS = "Parts", PARTS_MANAGER_DATA = "PartsManager",
         DRIVER_CONTRACT_COOLDOWN = "DriverContractCooldown", CHAMPIONSHIP_DATA = "ChampionshipData", VIP = "VIP",
         FREE_REWARD_DATA = "HourlyReward", DEVELOPMENT_CURRENCY = "DevelopmentCurrency", RANK_POINTS = "RankPoints",
@@ -36,6 +36,9 @@ public sealed partial class UserDataManager : RemoteCache
     public bool tutorialsFinished { get; set; }
     public int? tutorialCheckpoint { get; private set; }
     public bool hasPreviouslyLinkedFacebook { get; set; }
+
+    /// <summary>Others see who the player is.</summary>
+    public bool isLinkedToFriends { get; set; }
     public long adRefreshTimePlayfab { get; private set; } = -1;
     public StoreData? storeData { get; private set; }
     public SponsorPlayerData sponsorData { get; private set; } = new();
@@ -87,6 +90,8 @@ public sealed partial class UserDataManager : RemoteCache
         ParseLiveries();
         playerDeck = GetDataOrDefault<TeamSerialized>(DECK_NAME, null!);
         hasPreviouslyLinkedFacebook = GetDataOrDefault(PREVIOUSLY_LINKED_FACEBOOK, false);
+        isLinkedToFriends = GetDataOrDefault(FRIENDS_LINKED, false);
+        if (isLinkedToFriends && displayFacebookProfilePicture) Game.instance.player.FetchProfileImage();
         adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN, -1L);
         if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
         tutorialsFinished = GetDataOrDefault(TUTORIALS_FINISHED_FLAG, false);
@@ -204,5 +209,5 @@ public sealed partial class UserDataManager : RemoteCache
         PlayFabUtils.ExecuteCloudScript(NewUser_SetNewUserFlag, new RequestUpdateNewUserFlag { NewUser = true }, null, PlayFabUtils.OnErrorCallback);
     }
 
-    public static bool UsesFacebookPicture() => SignInService.Current.IsLoggedIn;
+    public static bool UsesFacebookPicture() => Game.IsActive() && Game.instance.userDataManager is { isLinkedToFriends: true };
 }

@@ -10,6 +10,7 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
         {
             App.instance.MarkBootingUp(false);
             App.instance.MarkRestarting(false);
+            App.instance.facebookHelper.ClearCachedImages();
         }
         var game = Game.instance;
         game.endSeasonRewards.CheckForSeasonResults();

@@ -151,6 +151,7 @@ public sealed partial class Game
     {
         storeManager.OnTitleDataLoaded();
         dailyRewardManager.RestartTime();
+        retentionRewards.OnTitleDataLoaded();
         gmaManager.OnTitleDataLoaded();
         seasonPassManager.OnTitleDataLoaded();
         userDataManager.dilemmaManager.OnTitleDataLoaded();

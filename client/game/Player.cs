@@ -17,8 +17,12 @@ public sealed class Player
     public PlayerProfileManager? profileManager => App.IsActive() ? App.instance.playerProfileManager : mCatalogues ??= PlayerProfileManager.Load();
     private PlayerProfileManager? mCatalogues;
 
-    /// <summary>A picture from a social network; none as long as the game knows no such network.</summary>
-    public Sprite? GetFacebookPicture() => null;
+    private Sprite? mPicture;
+
+    /// <summary>The picture that others see of the player; none when he shows his team's badge.</summary>
+    public Sprite? GetFacebookPicture() => mPicture;
+    public void FetchProfileImage() => mPicture = FacebookHelper.Read(DesktopPicture.Read());
+    public void OnFacebookDisconnected() => mPicture = null;
 
     public void Start()
     {

@@ -67,6 +67,7 @@ public sealed class PopupNotificationQueue
                 return true;
             };
         mShown[NotificationType.SeasonRewards] = () => UI?.dialogBoxManager.GetDialog<SeasonRewardDialogBox>() is { } season && season.Show();
+        OnShow(NotificationType.FacebookReward, () => UI?.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.ClaimReward));
         mShown[NotificationType.DailyLogin] = () => Run.dailyLoginManager.isReadyToClaim && !Run.raceQueueManager.isInQueue && DailyLoginManager.ShowRewards();
         mShown[NotificationType.RaceResults] = () =>
         {

@@ -10,6 +10,7 @@ public static class Rewards
     public static RetentionRewardData Retention()
     {
         var data = new RetentionRewardData();
+        data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookAccountLink, rewards = [Give(RewardType.PaddockTokens, 20)] });
         for (var series = 0; series <= EndGameSeries; series++)
         {
             data.freeRewards[$"{series}"] = new()

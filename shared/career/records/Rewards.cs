@@ -51,6 +51,12 @@ public class RetentionFreeClaimResponse
     public List<GlobalPlayerResult> rewards = [];
 }
 
+public class FacebookLinkClaimResult
+{
+    public bool claimed;
+    public List<GlobalPlayerResult> rewards = [];
+}
+
 public class DailyLoginRewardsData
 {
     public Dictionary<string, List<RewardEntry>> data = [];

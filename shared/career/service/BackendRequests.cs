@@ -53,6 +53,12 @@ public sealed class RecoveryKeyReply { public string Key = ""; }
 public sealed record FindCareerRequest(string Key) : BackendRequest<FoundCareerReply>;
 public sealed class FoundCareerReply { public string PlayerId = "", Team = ""; public int Series; public DateTime? LastPlayed; }
 
+/// <summary>Shows the player's name and picture to those he has raced with, or no longer.</summary>
+/// <param name="Picture">A small PNG as text; none for the team's badge.</param>
+public sealed record LinkProfileRequest(bool Linked, string? Picture = null) : BackendRequest<DoneReply>;
+public sealed record GetPictureRequest(string PlayerId) : BackendRequest<PictureReply>;
+public sealed class PictureReply { public string? Picture; }
+
 public sealed record GetServerTimeRequest : BackendRequest<ServerTimeReply>;
 public sealed class ServerTimeReply { public DateTime Time; }
 

@@ -23,7 +23,7 @@ public class PreferencesScreen : UIScreen
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, recoverAccount, resetProgressButton;
 
-    private Node signInRow, recoverRow, hintsRow, dropRatesRow, measurementsRow, benchmarkRow;
+    private Node recoverRow, hintsRow, dropRatesRow, measurementsRow, benchmarkRow;
     private DeviceLanguage mLanguage;
     private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
     private Quality mCurrentQualitySetting;
@@ -72,7 +72,7 @@ public class PreferencesScreen : UIScreen
             rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).As(out notSecuredContainer);
             rows.Row(Texts.AccountSecured, row => row.Icon("check", 22, Ink.Good)).As(out securedContainer);
             rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).As(out recoverRow);
-            rows.Button(out facebookLoginButton, Texts.BoardFriends, "").As(out signInRow).Part(out facebookLoginButtonLabel, "Button");
+            rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "").Part(out facebookLoginButtonLabel, "Button");
             rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).As(out FBProfilePicObject);
             rows.Switch(out targetedAdsToggle, Texts.AdsOnTitle).As(out targetedAds);
             rows.Button(out requestDataButton, Texts.WhatGameKnows, Texts.RequestData);
@@ -191,7 +191,6 @@ public class PreferencesScreen : UIScreen
     /// <summary>No switch for what this machine does not have.</summary>
     private void HideWhatIsNotThere()
     {
-        signInRow.SetActive(Backend.HasSignIn);
         recoverRow.SetActive(Backend.HasSignIn);
         hintsRow.SetActive(Backend.HasHints);
         dropRatesRow.SetActive(false);
@@ -375,7 +374,7 @@ public class PreferencesScreen : UIScreen
     private void UpdateFacebookButtonLabel()
     {
         facebookLoginButton.Interactable = UIGame.Current is { IsActive: true, InRaceQueue: false };
-        facebookLoginButtonLabel.Say(Backend.IsFacebookLoggedIn ? Texts.SignOut : Texts.SignIn);
+        facebookLoginButtonLabel.Say(Backend.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
     }
 
     private void SetupFBProfilePicToggle()

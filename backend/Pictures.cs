@@ -1,0 +1,41 @@
+using System.Buffers.Binary;
+using Career;
+
+namespace Backend;
+
+/// <summary>The pictures that players show each other, each once and small. Only who is linked has one.</summary>
+public static class Pictures
+{
+    private const string LinkedKey = "FriendsLinked";
+    private static ReadOnlySpan<byte> PngHead => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
+
+    public static DoneReply Link(ServerCall call, LinkProfileRequest request)
+    {
+        var (player, session) = (call.Player, call.Session);
+        session.Execute("DELETE FROM pictures WHERE player = $1", player.Id);
+        player.SetAvatar("");
+        player.Set(LinkedKey, request.Linked);
+        if (!request.Linked || request.Picture is not { Length: > 0 } picture) return new();
+        if (!IsPicture(picture)) throw new BackendFailure(BackendErrorCode.InvalidRequest, "That is no picture of the right size.");
+        session.Execute("INSERT INTO pictures VALUES ($1, $2)", player.Id, picture);
+        // Whoever knows an older picture sees by its address that there is a new one.
+        player.SetAvatar($"{ProfilePictures.Scheme}{Dice.Hash(picture):x}");
+        return new();
+    }
+
+    public static bool IsLinked(PlayerRecord player) => player.GetFlag(LinkedKey);
+
+    public static PictureReply Get(ISession session, string? player) => new()
+    {
+        Picture = session.Query("SELECT png FROM pictures WHERE player = $1", row => row.GetString(0), player ?? "").FirstOrDefault(),
+    };
+
+    /// <summary>Nobody unpacks a picture that grows beyond its frame.</summary>
+    private static bool IsPicture(string text)
+    {
+        if (text.Length > ProfilePictures.LargestText) return false;
+        var bytes = new byte[text.Length];
+        return Convert.TryFromBase64String(text, bytes, out var length) && length > 24 && bytes.AsSpan().StartsWith(PngHead)
+            && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(16)) == ProfilePictures.Side && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(20)) == ProfilePictures.Side;
+    }
+}

@@ -1,0 +1,47 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>The picture that the player has chosen for himself on this desktop, small enough to be shown to others.</summary>
+public static class DesktopPicture
+{
+    private const long LargestFile = 8_000_000;
+    private const int LargestSide = 4096;
+
+    private static IEnumerable<string> Places
+    {
+        get
+        {
+            var home = Environment.GetFolderPath(Environment.SpecialFolder.UserProfile);
+            yield return Path.Combine(home, ".face");
+            yield return Path.Combine(home, ".face.icon");
+            yield return Path.Combine("/var/lib/AccountsService/icons", Environment.UserName);
+        }
+    }
+
+    /// <returns>None where there is none, or none that can be read.</returns>
+    public static string? Read() => Places.Select(Read).FirstOrDefault(picture => picture != null);
+
+    /// <summary>Cut to a square around its middle.</summary>
+    public static string? Read(string file)
+    {
+        try
+        {
+            if (new FileInfo(file) is not { Exists: true, Length: < LargestFile }) return null;
+            using var codec = SKCodec.Create(file);
+            if (codec is not { Info: { Width: > 0 and <= LargestSide, Height: > 0 and <= LargestSide } }) return null;
+            using var whole = SKImage.FromBitmap(SKBitmap.Decode(codec));
+            using var surface = SKSurface.Create(new SKImageInfo(ProfilePictures.Side, ProfilePictures.Side));
+            var side = Math.Min(whole.Width, whole.Height);
+            var (left, top) = ((whole.Width - side) / 2f, (whole.Height - side) / 2f);
+            surface.Canvas.DrawImage(whole, new SKRect(left, top, left + side, top + side), new SKRect(0, 0, ProfilePictures.Side, ProfilePictures.Side),
+                new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
+            using var small = surface.Snapshot();
+            using var data = small.Encode(SKEncodedImageFormat.Png, 100);
+            return Convert.ToBase64String(data.Span) is { Length: <= ProfilePictures.LargestText } text ? text : null;
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            return null;
+        }
+    }
+}

@@ -1,0 +1,58 @@
+using Career;
+
+/// <summary>Shows the player to those he races with, or no longer, and brings what is given for the first time.</summary>
+public sealed class FacebookRewardsManager
+{
+    private const string ClaimLink = "Retention_ClaimFacebookLinkReward_2024.1.0";
+
+    private static UserDataManager User => Game.instance.userDataManager;
+    private static FacebookDialogBox? Dialog => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>() : null;
+
+    public bool canLink => !UserDataManager.UsesFacebookPicture();
+
+    /// <summary>Somebody who was linked when the game was closed has his reward still coming.</summary>
+    public void Start()
+    {
+        if (!canLink && !User.hasPreviouslyLinkedFacebook && GetReward() != null && !Queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.FacebookReward))
+            Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FacebookReward, true);
+    }
+
+    private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
+
+    /// <summary>The first of what is offered; none when nothing is.</summary>
+    public static GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
+        .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
+
+    public void ToggleFacebookLoginState()
+    {
+        PlayFabUtils.FlushQueuedRequests();
+        Dialog?.Show(FacebookDialogBox.OpenMode.DisplayProgress);
+        if (canLink) LoginToFacebook();
+        else Send(false, Dialog is { } dialog ? dialog.Finish : null);
+    }
+
+    private void LoginToFacebook() => Send(true, () =>
+    {
+        if (User.hasPreviouslyLinkedFacebook || GetReward() == null) Dialog?.Finish();
+        else Dialog?.Show(FacebookDialogBox.OpenMode.ClaimReward);
+    });
+
+    private void Send(bool linked, Action? then) => PlayFabUtils.Ask(new LinkProfileRequest(linked, linked && User.displayFacebookProfilePicture ? DesktopPicture.Read() : null), _ =>
+    {
+        User.isLinkedToFriends = linked;
+        if (linked) Game.instance.player.FetchProfileImage();
+        else Game.instance.player.OnFacebookDisconnected();
+        then?.Invoke();
+    }, error =>
+    {
+        PlayFabUtils.LogPlayFabError(error);
+        Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount);
+    });
+
+    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    public void ClaimRewardPlayFab(Action<Payout?> done) => BackendCalls.Send<FacebookLinkClaimResult>(ClaimLink, new RequestBase(), reply =>
+    {
+        if (reply.claimed) User.hasPreviouslyLinkedFacebook = true;
+        done(reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);
+    }, () => done(null), waits: true);
+}

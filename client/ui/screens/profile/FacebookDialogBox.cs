@@ -1,0 +1,79 @@
+using Career;
+
+/// <summary>Offers to be seen by those one races with, and hands out what is given for it.</summary>
+public class FacebookDialogBox : UIDialogBox
+{
+    public enum OpenMode { LinkAccount, ClaimReward, DisplayProgress }
+
+    public Button loginButton, claimButton;
+    public Label rewardAmount;
+    public Node pressButtonPart, inProgressPart;
+
+    private Action? mCloseAction;
+
+    private static FacebookRewardsManager Rewards => Game.instance.retentionRewards.facebookRewards;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        dialog.Title(Texts.LinkProfileTitle);
+        dialog.Body(Texts.LinkProfileInfo);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Column(part => part.Text(out rewardAmount, "", Cut.NameL, Ink.Amber)).As(out pressButtonPart);
+        dialog.Content.Row(part => part.Words(Texts.OneMoment)).Tall(56).As(out inProgressPart);
+        dialog.Action(out loginButton, Texts.BeSeen);
+        dialog.Action(out claimButton, Texts.Collect);
+        loginButton.Clicked.Wire(OnLoginButton);
+        claimButton.Clicked.Wire(OnClaimButton);
+    });
+
+    /// <param name="closeAction">Called once when the dialog has done its work or was left.</param>
+    public void Show(OpenMode mode, Action? closeAction)
+    {
+        mCloseAction = closeAction;
+        Show(mode);
+    }
+
+    public void Show(OpenMode mode)
+    {
+        var (waits, reward) = (mode == OpenMode.DisplayProgress, FacebookRewardsManager.GetReward());
+        pressButtonPart.SetActive(!waits && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
+        inProgressPart.SetActive(waits);
+        loginButton.Node.Parent!.SetActive(mode == OpenMode.LinkAccount);
+        claimButton.Node.Parent!.SetActive(mode == OpenMode.ClaimReward);
+        backButtonActive = mode == OpenMode.LinkAccount;
+        rewardAmount.Text = $"{UIConstants.TOKEN_ICON} +{reward?.rewardValue}";
+        loginButton.Interactable = !Game.instance.raceQueueManager.isInQueue;
+        claimButton.Interactable = true;
+        Open();
+    }
+
+    private void OnLoginButton()
+    {
+        loginButton.Interactable = false;
+        Rewards.ToggleFacebookLoginState();
+    }
+
+    private void OnClaimButton()
+    {
+        claimButton.Interactable = false;
+        Rewards.ClaimRewardPlayFab(payout =>
+        {
+            if (payout == null) Finish();
+            else payout.Fly(rewardAmount.Node, Finish);
+        });
+    }
+
+    public void Finish()
+    {
+        Hide();
+        var then = mCloseAction;
+        mCloseAction = null;
+        then?.Invoke();
+        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        else if (UIManager.instance.currentScreen is PreferencesScreen page) page.OnEnter();
+    }
+
+    public override void OnBackButton() => Finish();
+}

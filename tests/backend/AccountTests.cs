@@ -1,0 +1,64 @@
+using System.Buffers.Binary;
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>Who a player is for others, and how he proves it elsewhere.</summary>
+public class AccountTests
+{
+    private static string Picture(int width, int height, int length = 200)
+    {
+        var bytes = new byte[length];
+        ((ReadOnlySpan<byte>)[0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A]).CopyTo(bytes);
+        BinaryPrimitives.WriteInt32BigEndian(bytes.AsSpan(16), width);
+        BinaryPrimitives.WriteInt32BigEndian(bytes.AsSpan(20), height);
+        return Convert.ToBase64String(bytes);
+    }
+
+    [Fact]
+    public void Others_see_a_picture_only_while_its_owner_wants_it_and_only_a_small_one()
+    {
+        using var career = new TestCareer();
+        var (me, small) = (career.Login.PlayerId, Picture(128, 128));
+        career.Ask(new LinkProfileRequest(true, small));
+        Assert.StartsWith(ProfilePictures.Scheme, career.Ask(new GetPlayerProfileRequest(me)).AvatarUrl);
+        Assert.Equal(small, career.Ask(new GetPictureRequest(me)).Picture);
+        foreach (var bad in (string[])[Picture(60000, 60000), Picture(128, 128, 100_000), "no picture"])
+            Assert.Throws<AskFailed>(() => career.Ask(new LinkProfileRequest(true, bad)));
+        Assert.Equal(small, career.Ask(new GetPictureRequest(me)).Picture);
+
+        career.Ask(new LinkProfileRequest(false));
+        Assert.Null(career.Ask(new GetPictureRequest(me)).Picture);
+        Assert.Equal("", career.Ask(new GetPlayerProfileRequest(me)).AvatarUrl);
+    }
+
+    [Fact]
+    public void To_be_seen_pays_once()
+    {
+        using var career = new TestCareer();
+        var tokens = career.Tokens;
+        Assert.False(Claim());
+        for (var i = 0; i < 2; i++)
+        {
+            career.Ask(new LinkProfileRequest(true));
+            Assert.Equal(i == 0, Claim());
+            career.Ask(new LinkProfileRequest(false));
+        }
+        Assert.Equal(tokens + 20, career.Tokens);
+        bool Claim() => career.Call<FacebookLinkClaimResult>("Retention_ClaimFacebookLinkReward").claimed;
+    }
+
+    [Fact]
+    public void A_new_recovery_key_ends_the_old_one_and_outlives_a_new_beginning()
+    {
+        using var career = new TestCareer();
+        var first = career.Ask(new MakeRecoveryKeyRequest()).Key;
+        var second = career.Ask(new MakeRecoveryKeyRequest()).Key;
+        Assert.Throws<AskFailed>(() => career.Ask(new FindCareerRequest(first)));
+        career.Call<object>("ResetProgress");
+        Assert.Equal(career.Login.PlayerId, career.Ask(new FindCareerRequest(second)).PlayerId);
+        Assert.True(career.Ask(new GetPlayerProfileRequest()).Secured);
+        Assert.Equal(0, career.Query("SELECT count(*) FROM replies WHERE reply LIKE $1", $"%{second}%"));
+    }
+}
