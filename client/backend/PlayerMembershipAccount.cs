@@ -16,7 +16,7 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
     {
         var pay = Payout.Take(rewards);
         Game.instance.storeManager.Announce();
-        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(pay, Texts.Membership);
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<RewardPopupDialogBox>()?.Show(pay, Texts.Membership);
     }
 
     public void Execute<TReply>(string function, Action<TReply> onReply, Action onFailure) where TReply : class =>

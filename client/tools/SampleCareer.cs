@@ -67,6 +67,7 @@ public static class SampleCareer
         }
         else if (SampleFactory.IsBusy && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
         else if (SampleFactory.IsBusy && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
+        else if (type == UIScreenType.CarUnlockedScreen) CarUnlockedScreen.OpenWithVehicle(5);
         else
         {
             if (type == UIScreenType.SessionHUD) SampleRace.Show();

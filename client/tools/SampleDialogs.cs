@@ -59,6 +59,7 @@ public static class SampleDialogs
                 break;
             case DailyLoginDialogBox presents: presents.Show(); break;
             case PurchaseCompleteDialogBox yours: SampleShop.Show(yours); break;
+            case RewardPopupDialogBox pay: SampleShop.Show(pay); break;
             case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
             default:
                 if (SampleCareer.Show(dialog)) break;

@@ -31,6 +31,11 @@ public static class SampleShop
         ],
     }));
 
+    public static void Show(RewardPopupDialogBox pay) => pay.Show(Payout.Take(new PurchaseReply
+    {
+        Contents = [new() { rewardType = GlobalPlayerReward.RewardType.Money, rewardValue = 180 }, new() { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 15 }],
+    }), Texts.Membership);
+
     private static readonly string[] Names =
     [
         "Lantern Row", "Thistlow", "Second Breakfast GP", "Corvane", "Tin Hare", "Pelagos", "Slow Hands", "Ostrand", "Kite and Anchor", "Solmare",

@@ -43,6 +43,15 @@ public class CarStage : UIElement
         if (beside) car.Node.Rect.AlongLeft(470, 14, 190, 250);
     }
 
+    /// <summary>The studio is dark at first, then the lamps find the car while it turns.</summary>
+    public void Reveal(LiveryPropertiesEntry livery)
+    {
+        Show(livery);
+        if (!_live) return;
+        Cars.Enable();
+        Cars.carDisplay!.ShowReveal(livery);
+    }
+
     public void Show(LiveryPropertiesEntry? livery)
     {
         if (livery == null) return;

@@ -159,9 +159,11 @@ public class GarageScreen : UIScreen
     private IEnumerator<Wait> SelectDefault()
     {
         yield return Wait.Frame;
-        var mine = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery) ?? vehicleWidgets[0];
-        mine.toggle.On = true;
-        vehicleRect.Show((vehicleWidgets.FindLast(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID) ?? mine).Node);
+        var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID)
+            ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery) ?? vehicleWidgets[0];
+        mPreselectVehicleID = null;
+        first.toggle.On = true;
+        vehicleRect.Show(first.Node);
 
         // The pictures of the cars come one by one, so that the page stands at once.
         foreach (var widget in vehicleWidgets.Where(widget => widget.Node.ActiveSelf).ToList())
@@ -362,8 +364,8 @@ public class GarageVehicleWidget : UIElement
         BackendCalls.Send<VehiclePurchaseResult>(Liveries_PurchaseVehicle, new RequestPurchaseVehicle { vehicleID = mVehicleData.id }, result =>
         {
             Payout.Take(result);
-            UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(Payout.TakeVehicle(result.VehicleId));
-            Again();
+            Payout.TakeVehicle(result.VehicleId);
+            CarUnlockedScreen.OpenWithVehicle(result.VehicleId);
         }, Again, waits: true);
 
         void Again()

@@ -79,7 +79,7 @@ public partial class HomeScreen : UIScreen
         SetupButtons();
         ShowCar();
         playerDetails.SetupLocalPlayer();
-        playerNotification.Waiting = CareerCounts.GetAchievementsToLevelUp() > 0;
+        playerNotification.Count = CareerCounts.GetAchievementsToLevelUp();
         championshipWidget.Refresh();
         ShowTiles();
         TellOfNewCar();

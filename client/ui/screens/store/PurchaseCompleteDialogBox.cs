@@ -63,6 +63,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         Hide();
         (var then, mThen) = (mThen, null);
         then?.Invoke();
+        if (then == null && mPayout.Vehicles is [var car, ..]) CarUnlockedScreen.OpenWithVehicle(car);
     }
 }
 

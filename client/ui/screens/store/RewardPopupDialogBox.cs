@@ -1,0 +1,54 @@
+using Career;
+
+/// <summary>Pay that comes again and again, like that of a membership. Whoever has a free reward waiting finds it next.</summary>
+public class RewardPopupDialogBox : UIDialogBox
+{
+    private const int Most = 3;
+
+    public Label title;
+    public RewardCell[] rewards;
+
+    private Payout mPayout = new();
+    private Action? mCloseAction;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Most), 16, Align.Centre).Along(140, 96, 24, 24).Loose();
+        dialog.Content.Space(288);
+        dialog.Title(out title, centred: true);
+        dialog.Action(out continueButton, Texts.Collect);
+        backButtons = [];
+    });
+
+    /// <param name="from">Who pays: a text key.</param>
+    public void Show(Payout payout, string from, Action? closeAction = null)
+    {
+        (mPayout, mCloseAction) = (payout, closeAction);
+        title.Say(from);
+        var faces = RewardFaces.Of(payout).ToList();
+        for (var i = 0; i < rewards.Length; i++)
+        {
+            rewards[i].SetActive(i < faces.Count);
+            if (i < faces.Count) rewards[i].Setup(faces[i].Face, RewardLook.Ahead);
+        }
+        continueButtonInteractable = true;
+        Open();
+    }
+
+    public override void OnContinueButton()
+    {
+        continueButtonInteractable = false;
+        mPayout.Fly(rewards[0].Node, Close);
+    }
+
+    public override void OnBackButton() => OnContinueButton();
+
+    private void Close()
+    {
+        Hide();
+        if (Game.instance.retentionRewards.freeRewards.CanClaim()) UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
+        (var close, mCloseAction) = (mCloseAction, null);
+        close?.Invoke();
+    }
+}
