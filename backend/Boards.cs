@@ -9,7 +9,7 @@ namespace Backend;
 /// </summary>
 public sealed class Boards(GameServer server)
 {
-    private const int LeagueTeams = 60, FamousTeams = 100, TournamentTeams = 120;
+    private const int LeagueTeams = 60, FamousTeams = 100;
 
     /// <summary>What the best team of a league wins in a week.</summary>
     private static readonly Dictionary<LeaderboardTier, int> Purses = new()
@@ -86,7 +86,7 @@ public sealed class Boards(GameServer server)
     {
         var players = Players(session, board, version);
         if (friendsOnly) players.RemoveAll(row => row.PlayerId != player);
-        var rows = (friendsOnly ? players : players.Concat(Computer(board, version)))
+        var rows = (friendsOnly ? players : players.Concat(board == Tournament.Board ? Masters(session, version, player) : Computer(board, version)))
             .OrderByDescending(row => row.StatValue).ToArray();
         for (var i = 0; i < rows.Length; i++) rows[i].Position = i;
         return rows;
@@ -112,12 +112,19 @@ public sealed class Boards(GameServer server)
         return rows;
     }
 
+    /// <summary>A player's own races decide what those have whom he met there.</summary>
+    private IEnumerable<LeaderboardEntry> Masters(ISession session, int tournament, string player)
+    {
+        var now = server.Clock.UtcNow;
+        var met = PlayerRecord.Find(session, player, now) is { } record ? Tournament.Met(record) : [];
+        return Enumerable.Range(0, TournamentTeams.Count).Select(team => Entry(ComputerTeams.TournamentGroup, team, TournamentTeams.Points(team, tournament, now, met)));
+    }
+
     private static IEnumerable<LeaderboardEntry> Make(string board, int version, DateTime now, int day) => board switch
     {
         "PrizeMoney" => Purses.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, FamousTeams)
             .Select(i => Entry("famous", i, (int)(12000 * Math.Pow(1 - i / (double)FamousTeams, 2)) + day % 7 * (i % 5))),
-        "Masters" => Enumerable.Range(0, TournamentTeams).Select(i => Entry("masters", i, Masters(i, version, day))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
             out var tier) => League(tier, version, now),
         _ => [],
@@ -140,35 +147,8 @@ public sealed class Boards(GameServer server)
         }
     }
 
-    private static int Masters(int team, int tournament, int day)
-    {
-        var first = tournament * TournamentClock.TotalDays + TournamentClock.CountdownDays;
-        var races = 2 * Math.Clamp(day - first, 0, TournamentClock.RaceDays);
-        var luck = new Dice("masters", tournament, team);
-        var points = 0;
-        for (var race = 0; race < races; race++)
-        {
-            // Three even draws make a fair bell of deviation 5.
-            var noise = luck.Around(5) + luck.Around(5) + luck.Around(5);
-            points += Math.Clamp((int)Math.Round(44 - 38.0 * team / TournamentTeams + noise), 2, 47);
-        }
-        return points;
-    }
-
-    private static readonly string[] Beginnings =
-        ["Ash", "Brim", "Calder", "Dun", "Elder", "Fen", "Gale", "Hollow", "Iron", "Juniper", "Kite", "Larch", "Moor",
-            "North", "Osprey", "Pine", "Quarry", "Raven", "Salt", "Thorn"];
-
-    private static readonly string[] Endings =
-        ["bridge Racing", " & Sons", "wick GP", " Motorsport", "ford Works", "gate Racing", " Speed", "mere Autosport",
-            " Garage", "field Racing"];
-
-    private static LeaderboardEntry Entry(string group, int i, int value)
-    {
-        var name = new Dice("name", group, i);
-        return new() { PlayerId = $"team-{group}-{i}", DisplayName = name.Pick(Beginnings) + name.Pick(Endings),
-            StatValue = value };
-    }
+    private static LeaderboardEntry Entry(string group, int i, int value) =>
+        new() { PlayerId = $"team-{group}-{i}", DisplayName = BoardTeams.Name(group, i), StatValue = value };
 
     // ---- other people ----
 
@@ -196,7 +176,7 @@ public sealed class Boards(GameServer server)
     public PlayerProfile Profile(ISession session, string id)
     {
         if (!IsComputer(id)) return GameServer.Profile(Other(session, id), own: false);
-        var name = ComputerTeams.TryParse(id, out _, out var rival) ? Rivals.All[rival].Name
+        var name = ComputerTeams.NameOf(id) is { } known ? known
             : id.Split('-') is [_, var group, var number] && int.TryParse(number, out var i)
                 ? Entry(group, i, 0).DisplayName : id;
         return new() { PlayerId = id, DisplayName = name };

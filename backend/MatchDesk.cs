@@ -76,7 +76,13 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntry.TicketKey);
         if (!call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0 || ticket.Mode != mode) return null;
-        return mode == GameModes.Championship ? new MatchWish(mode, ticket.Series, ticket.Championship, ticket.RaceIndex) : new(mode, ticket.Series, -1, -1);
+        return mode switch
+        {
+            GameModes.Championship => new MatchWish(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
+            // The day may have turned since the fee was paid.
+            GameModes.Tournament => Tournament.Obstacle(call) == null ? new(mode, ticket.Series, -1, TournamentClock.At(call.Now).DayIndex) : null,
+            _ => new(mode, ticket.Series, -1, -1),
+        };
     });
 
     public bool IsAnybodyElseAbout(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
@@ -99,6 +105,7 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
         {
             var (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
             if (!call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
+            if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket });
             call.Player.Set(InRaceKey, new PlayerInRace { raceFlag = true, gameMode = (int)wish.Mode, clusterIPAddress = address });
@@ -117,12 +124,13 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
         var series = content.Series(wish.Series) ?? throw new InvalidOperationException($"There is no series {wish.Series}.");
         var championship = content.Championship(wish.Championship >= 0 ? wish.Championship : players[0].Place.Championship)
             ?? content.Championship(series.Championships[0])!;
-        var calendar = championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races;
+        var tournament = wish.Mode == GameModes.Tournament ? Tournament.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
+        var calendar = tournament?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
         var race = wish.Race >= 0 && wish.Race < calendar.Count ? calendar[wish.Race] : luck.Pick(calendar);
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
-        var rules = content.Ruleset(wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset);
+        var rules = content.Ruleset(tournament != null ? tournament.ruleset : wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset);
 
-        var bots = ComputerTeams.Ids(championship.ID).ToArray();
+        var bots = tournament != null ? Tournament.Field(players[0], championship, Places - players.Length, luck) : [.. ComputerTeams.Ids(championship.ID)];
         luck.Shuffle(bots);
         string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
         luck.Shuffle(ids);
@@ -198,7 +206,11 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
     public void Store(MatchPlan match, PlayfabPlayerResults results) => ForEach(match, (call, own) =>
     {
         if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
-            PostRaceFunctions.Accept(call, own.Ticket, PostRaceFunctions.OutcomeOf(team, results.Results));
+        {
+            var outcome = PostRaceFunctions.OutcomeOf(team, results.Results);
+            if (own.Ticket.Mode == GameModes.Tournament) outcome.Tournament = Tournament.Score(call, own.Ticket, outcome, results.Results);
+            PostRaceFunctions.Accept(call, own.Ticket, outcome);
+        }
     });
 
     public void Cancel(MatchPlan match) => ForEach(match, GiveFeeBack);

@@ -11,6 +11,7 @@ public sealed class RaceOutcome
     public bool FastestLap, Pole;
     /// <summary>Whether the rival's better car was behind; none without a rival.</summary>
     public bool? RivalBeaten;
+    public TournamentRace? Tournament;
 
     public int Better => Math.Min(D1Pos, D2Pos);
     public bool ReachedTarget => Objective > 0 && Better <= Objective;
@@ -140,21 +141,20 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private void ScoreTournament()
     {
-        var tournament = TournamentClock.At(call.Now);
-        var record = Tournament.Current(call);
-        var table = _content.Points(GameEnums.PointsDistribution.All)!;
-        var points = table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos);
-        var day = $"{tournament.DayIndex}";
-        if (!record.RacesResults.TryGetValue(day, out var races)) record.RacesResults[day] = races = [];
-        races.Add(new() { points = points, position = race.Better });
-        record.LastPlayedTournamentID = tournament.ID;
-        _player.Statistics.Add("Masters", points);
+        var (tournament, record) = (race.Tournament!, Tournament.Current(call));
+        if (record.LastPlayedTournamentID < tournament.Tournament) record.RacesResults.Clear();
+        if (record.LastPlayedTournamentID <= tournament.Tournament)
+        {
+            record.LastPlayedTournamentID = tournament.Tournament;
+            var day = $"{tournament.Day}";
+            if (!record.RacesResults.TryGetValue(day, out var races)) record.RacesResults[day] = races = [];
+            races.Add(new() { points = tournament.Points, position = race.Better });
+        }
 
-        var tokens = (int)Math.Round(points / 5.0, MidpointRounding.ToEven);
+        var tokens = (int)Math.Round(tournament.Points / 5.0, MidpointRounding.ToEven);
         _player.Earn(CurrencyType.TournamentTokens, tokens);
-        (_result.RewardsDelta.TT, _result.TournamentID, _result.TournamentPts, _result.TournamentPos,
-            _result.TournamentDayIndex) =
-            (tokens, tournament.ID, points, race.Better - 1, tournament.DayIndex);
+        (_result.RewardsDelta.TT, _result.TournamentID, _result.TournamentPts, _result.TournamentPos, _result.TournamentDayIndex) =
+            (tokens, tournament.Tournament, tournament.Points, race.Better - 1, tournament.Day);
     }
 
     // ---- drivers ----

@@ -23,8 +23,6 @@ public static class RaceEntry
     /// <summary>In seconds, by length: no race is over sooner, however fast it runs.</summary>
     private static readonly int[] ShortestRaces = [40, 55, 75];
 
-    private const int TournamentRacesPerDay = 2;
-
     [ServerFunction("Championship_PayForRace")]
     public static PayForRaceResult Pay(ServerCall call, RequestPayForRace request)
     {
@@ -60,9 +58,7 @@ public static class RaceEntry
                 result.ExhibitionIndex = exhibition;
                 break;
             case GameModes.Tournament:
-                var today = $"{TournamentClock.At(call.Now).DayIndex}";
-                if (Tournament.Current(call).RacesResults.GetValueOrDefault(today)?.Count >= TournamentRacesPerDay)
-                    throw new Refusal("Both races of today have been run.");
+                if (Tournament.Obstacle(call) is { } obstacle) throw new Refusal(obstacle);
                 break;
             default:
                 throw new Refusal("There is no fee for that.");

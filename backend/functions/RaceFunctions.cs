@@ -125,10 +125,10 @@ public static class RaceFunctions
                     Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
                 },
             };
-            if (ComputerTeams.TryParse(id, out _, out var rival))
+            if (ComputerTeams.NameOf(id) is { } name)
             {
                 opponent.TeamData.Team = ComputerTeams.Deck(team);
-                opponent.UserData = new() { PlayFabId = id, DisplayName = Rivals.All[rival].Name };
+                opponent.UserData = new() { PlayFabId = id, DisplayName = name };
                 opponent.ProfileInfo = new() { PlayFabId = id, LiveryID = LiveryPropertiesEntry.DefaultLivery };
                 return opponent;
             }

@@ -116,6 +116,7 @@ public sealed partial class TitleDataManager : RemoteCache
         Take(BOT_PLAYFAB_IDS, ref mTierBotData);
         ParseGoverningBody();
         if (Game.IsActive()) Game.instance.seasonPassManager?.TryParseSeasonPassData();
+        if (Game.IsActive()) Game.instance.tournamentManager?.ParseTitleData(this);
         numberOfOnlinePlayers = GetDataOrDefault(ONLINE_PLAYER_COUNT, RandomUtility.GetRandomInc(1024, 2047));
         isReady = true;
     }

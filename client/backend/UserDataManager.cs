@@ -118,6 +118,7 @@ public sealed partial class UserDataManager : RemoteCache
         game.gmaManager?.ProcessPlayerTitleData();
         game.retentionRewards?.ProcessPlayerTitleData();
         game.seasonPassManager?.ProcessPlayerTitleData();
+        game.tournamentManager?.ProcessPlayerTitleData();
         mIsReady = true;
     }
 

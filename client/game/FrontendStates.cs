@@ -14,7 +14,9 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
         }
         var game = Game.instance;
         game.endSeasonRewards.CheckForSeasonResults();
-        if (!game.tutorialManager.tutorialFirstCoreLoop) game.dailyLoginManager.TryCheckStatus();
+        if (game.tutorialManager.tutorialFirstCoreLoop) return;
+        game.dailyLoginManager.TryCheckStatus();
+        game.endTournamentRewards.CheckForTournamentResults();
     }
 
     public override FirstScreen GetFirstScreenForState()

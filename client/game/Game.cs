@@ -49,6 +49,8 @@ public sealed partial class Game
     public EventManager eventManager = null!;
     public readonly Leaderboards leaderboards = new();
     public readonly EndSeasonRewards endSeasonRewards = new();
+    public readonly TournamentLeaderboards tournamentLeaderboards = new();
+    public readonly EndTournamentRewards endTournamentRewards = new();
 
     private bool mIsBeingDestroyed;
 
@@ -200,6 +202,7 @@ public sealed partial class Game
         customEngineManager.Update();
         partsManager.Update();
         tournamentManager.Update();
+        endTournamentRewards.Update();
         gmaManager.Update();
         dailyLoginManager.Update();
         eventManager.Update();

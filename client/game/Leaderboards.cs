@@ -87,6 +87,7 @@ public sealed class Leaderboards
 
     public IReadOnlyList<LeaderboardRow> GetRows(LeaderboardType type)
     {
+        if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Shown);
         if (!mTables.TryGetValue(type, out var board)) return [];
         var rows = board.Rows.Select(Row).ToList();
         if (board.Own is { } own && !rows.Exists(row => row.IsPlayer))
@@ -94,7 +95,7 @@ public sealed class Leaderboards
         return rows;
     }
 
-    private static LeaderboardRow Row(Entry entry)
+    internal static LeaderboardRow Row(Entry entry)
     {
         var mine = entry.PlayerId == Player.mPlayfabPlayerID;
         return new(entry.Position, mine ? Player.mPlayerName : entry.DisplayName, mine ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(entry.DisplayName),

@@ -102,7 +102,7 @@ public sealed class RaceQueueManager
         mNextMastersTournamentTime = NextSlot(wait, out _);
 
         // Nobody shall race across the day's change.
-        var tick = ServerTime.GetCorrectedLocalTimeOffset(TitleDataManager.GetNextDailyTickTime());
+        var tick = TitleDataManager.GetNextDailyTickTime();
         var opens = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
         if (Now <= opens)
             while (mNextMastersTournamentTime <= opens) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(wait);

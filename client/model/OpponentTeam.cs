@@ -77,7 +77,7 @@ public sealed class OpponentTeam : Team
         else
         {
             var name = RandomNameAsset.GetRandomName(random);
-            mBotName = ComputerTeams.TryParse(record.playerPlayfabID, out _, out var rival) ? Rivals.All[rival].Name : name;
+            mBotName = ComputerTeams.NameOf(record.playerPlayfabID) ?? name;
             facebookImage = Game.instance.player.profileManager?.AssignProfileImage(random);
             mVIPStatus = random.NextDouble() > 0.04 ? VIPStatus.NotVIP : random.NextDouble() > 0.33 ? VIPStatus.SilverVIP : VIPStatus.GoldVIP;
         }

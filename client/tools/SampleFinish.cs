@@ -93,7 +93,7 @@ public static class SampleFinish
                 break;
             case Tournament:
                 (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, won.TT) = ((int)VLTShared.GameModes.Tournament, 34, 1, 1_410, 160);
-                if (game.tournamentManager.GetResults(0, 0).Count == 0) game.tournamentManager.AddRaceResults(0, 0, new() { points = 22, position = 6 });
+                if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0) game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex, new() { points = 22, position = 6 });
                 break;
             case TopTier:
                 var ranks = game.playerRank.endGameRankData!;

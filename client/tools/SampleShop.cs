@@ -6,7 +6,6 @@ public static class SampleShop
     public static void Fill()
     {
         if (Game.IsActive()) Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
-        MastersEventScreen.Current = Tournament;
         LeaderboardPanel.Rows = Board;
         LeaderboardRewardsPanel.Tier = type => type == LeaderboardType.League ? (Texts.LeagueGold, Theme.Gold) : (Texts.SeasonPrizes, Theme.Platinum);
         LeaderboardLastSeasonWinner.Winner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
@@ -56,11 +55,4 @@ public static class SampleShop
     ];
 
     private static LiveryPropertiesEntry? Livery(int id) => CarRenderManager.instance.GetLivery(id);
-
-    private static TournamentView Tournament()
-    {
-        var circuits = Game.instance.circuitManager.circuits;
-        TournamentDay Day(int circuit, int first, int second, int points) => new(circuits[circuit], [first, second], points);
-        return new(2, [Day(4, 3, 5, 25), Day(0, 1, 2, 43), Day(6, 2, 0, 18), Day(3, 0, 0, 0), Day(13, 0, 0, 0)], 86, "Top 10%", 1_250, Livery(42), true, new(0, 4, 12));
-    }
 }

@@ -73,6 +73,15 @@ public sealed class Payout
         return payout;
     }
 
+    public static Payout Take(TournamentReward granted)
+    {
+        var payout = Take((EndSeasonCosmeticRewards)granted);
+        if (granted.DevelopmentCurrency is not { } materials) return payout;
+        if (User.GetDevCurrencyChange(materials, out var won)) won!.CopyTo(payout._materials, 0);
+        User.SetDevCurrency(materials);
+        return payout;
+    }
+
     /// <summary>Each kind has one who keeps it; the first that takes it has it.</summary>
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {

@@ -110,4 +110,10 @@ public static class LabelExtensions
         (StringVariableParser.intValue1, StringVariableParser.stringValue1) = (number, words);
         label.Text = Localisation.Localise(key);
     }
+
+    public static void Say(this Label label, string key, int number, int second)
+    {
+        StringVariableParser.intValue2 = second;
+        label.Say(key, number);
+    }
 }

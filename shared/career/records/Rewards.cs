@@ -100,6 +100,9 @@ public class EndSeasonCosmeticRewards
     public PlayerRewardResult? Currencies, CurrenciesDelta;
 }
 
+/// <summary>Currencies are the new balances, materials the new record.</summary>
+public class TournamentReward : EndSeasonCosmeticRewards { public DevelopmentCurency? DevelopmentCurrency; }
+
 public class EndTournamentResults
 {
     public EndSeasonRewardsStatus RewardsToCollect;

@@ -7,6 +7,10 @@ public static class BoardPlaces
     public static int Percentage(int place, int count) =>
         count < 1 ? 1 : Math.Clamp((int)MathF.Floor((place + (count > 99 ? 1 : 0)) / (float)count * 100), 1, 100);
 
+    /// <summary>The bracket that pays for a place in a tournament. The last one takes everybody else.</summary>
+    public static TournamentLeaderboardRewardData BracketOf(TournamentLeaderboardRewardData[] brackets, int place, int count) =>
+        Array.Find(brackets, entry => IsInBracket(place, count, entry.positionAbs, entry.positionPercEnd)) ?? brackets[^1];
+
     /// <summary>The brackets of a tournament: of several that hold a place the first one counts.</summary>
     /// <param name="exact">Below 0 where the bracket is a share of the field.</param>
     public static bool IsInBracket(int place, int count, int exact, int percentEnd) =>

@@ -16,10 +16,26 @@ public sealed class ComputerTeams(CareerContent content)
     {
         championship = rival = 0;
         if (!id.StartsWith("rival-", StringComparison.Ordinal)) return false;
+        if (id.IndexOf(BoardMark) is > 0 and var mark) id = id[..mark];
         var cut = id.LastIndexOf('-');
         return cut > 6 && int.TryParse(id.AsSpan(6, cut - 6), out championship) && int.TryParse(id.AsSpan(cut + 1), out rival)
             && rival is >= 1 and <= Count;
     }
+
+    // ---- In tournaments teams of its board drive the cars of the nine ----
+
+    public const string TournamentGroup = "masters";
+    private const char BoardMark = '@';
+
+    public static string TournamentId(int championship, int rival, int team) => $"{Id(championship, rival)}{BoardMark}{team}";
+
+    /// <returns>The team's number on the tournament's board; -1 when it isn't one of them.</returns>
+    public static int TournamentTeamOf(string id) => TryParse(id, out _, out _) && id.IndexOf(BoardMark) is > 0 and var mark
+        && int.TryParse(id.AsSpan(mark + 1), out var team) && team >= 0 ? team : -1;
+
+    /// <returns>None when it isn't a computer team of the paddock.</returns>
+    public static string? NameOf(string id) => !TryParse(id, out _, out var rival) ? null
+        : TournamentTeamOf(id) is >= 0 and var team ? BoardTeams.Name(TournamentGroup, team) : Rivals.All[rival].Name;
 
     public static IEnumerable<string> Ids(int championship) =>
         Enumerable.Range(1, Count).Select(rival => Id(championship, rival));

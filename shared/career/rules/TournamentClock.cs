@@ -17,4 +17,9 @@ public static class TournamentClock
             GlobalIndex = at,
         };
     }
+
+    /// <summary>The moment at which the countdown to a tournament begins, and the one before it is over.</summary>
+    public static DateTime Start(int tournament) => Calendar.DayStart(tournament * TotalDays);
+
+    public static DateTime RaceDay(int tournament, int day) => Start(tournament).AddDays(CountdownDays + day);
 }

@@ -262,7 +262,7 @@ public class LeaderboardEntry : UIElement
         teamLogo.Look = row.Logo;
         (_band.Color, _band.Share) = (row.Logo.Primary, Best > 0 ? row.Value / (float)Best : 0);
         _band.SetActive(!row.IsPlayer);
-        var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame);
+        var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters);
         teamScore.Text = money ? $"{UIConstants.CASH_ICON} {row.Value * 1000:N0}" : $"{row.Value:N0}";
         isPlayerContainer.SetQuietly(row.IsPlayer);
         isPlayerContainer.Look.Finish();

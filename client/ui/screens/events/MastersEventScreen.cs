@@ -1,31 +1,29 @@
 using Career;
-using SkiaSharp;
-
-/// <summary>A day of the tournament: its circuit, and what each of its two races brought (0: not driven yet).</summary>
-public sealed record TournamentDay(CircuitEntry Circuit, int[] Places, int Points);
-
-/// <summary>How the tournament stands for the player.</summary>
-public sealed record TournamentView(int Day, IReadOnlyList<TournamentDay> Days, int Points, string Bracket, int Tokens, LiveryPropertiesEntry? Prize, bool IsPrizeNew, TimeSpan NextRace);
+using GameModes = VLTShared.GameModes;
 
 /// <summary>
 /// The week's tournament: today's circuit fills the page, the other days stand below it in their order. At the right is what
 /// it has brought so far, and the car that its tokens can buy.
 /// </summary>
-[NotYet("Tournaments")]
 public class MastersEventScreen : UIScreen
 {
-    public const int RacesADay = 2;
+    private const string LastLivery = "LastLiveryId";
 
-    public Label dayText, trackName, points, position, tournamentTokens, nextRace, prizeName;
+    public Label dayText, trackName, points, position, tournamentTokens, timerText, timer, prizeName;
     public Flag flag;
     public CircuitSign circuit;
-    public UITodaysRace[] todaysResults;
+    public UIDayResult[] todaysResults;
     public UIDayEntry[] dayEntries;
-    public Button calendarButton, storeButton;
+    public Button calendarButton, storeButton, cancelButton, leaderboardButton;
     public CarViewImage carRender;
-    public Node saleBanner, nextRaceTimer;
+    public Node saleBanner, timerObject;
+    private int mLastSecondDayTimer;
 
-    public static Func<TournamentView?> Current { get; set; } = () => null;
+    private static TournamentManager Tournament => Game.instance.tournamentManager;
+    private static RaceQueueManager Queue => Game.instance.raceQueueManager;
+
+    /// <summary>The player waits for a race of the tournament.</summary>
+    public static bool IsQueued => Queue.isInQueue && MultiplayerClient.instance.data.mGameMode == GameModes.Tournament;
 
     protected override void Layout(Ui ui) => ui.Hub(page =>
     {
@@ -39,104 +37,178 @@ public class MastersEventScreen : UIScreen
             head.Words(out dayText, "", Ink.Bone);
         }, 12).At(24, 92, 400, 24);
         page.Ui.Numeral(out trackName).At(24, 116, 820, 84).Shrinks(56);
-        page.Ui.Column(results => todaysResults = results.Many<UITodaysRace>(RacesADay), 8).At(24, 236, 264, 200);
+        page.Ui.Column(results => todaysResults = results.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).At(24, 236, 288, 200);
         page.Ui.Row(days =>
         {
-            dayEntries = days.Many<UIDayEntry>(5);
+            dayEntries = days.Many<UIDayEntry>(TournamentClock.RaceDays);
             foreach (var day in dayEntries) new Placed(day.Node).Grow();
         }, 12, stretch: true).AlongFoot(132, 24, 24, 400);
 
-        page.Ui.Box(standing =>
+        page.Ui.Press(out leaderboardButton, standing =>
         {
-            standing.Words("Your points").At(24, 18, 200, 23);
+            standing.Words(Texts.YourPoints).At(24, 18, 200, 23);
             standing.Numeral(out points).At(24, 40, 190, 84);
             standing.Put<TrophyPicture>("Trophy", out var trophy).Right(24, 14, 100, 82);
             trophy.Cup = "GoldCup";
             standing.Text(out position, "", Cut.NameM, align: Align.Centre).Right(14, 100, 120, 22);
-        }, "Standing").Right(24, 88, 352, 140).On(Surface.Panel);
+        }).Right(24, 88, 352, 140).On(Surface.Panel);
         page.Ui.Box(prize =>
         {
             prize.Put<FieldLook>("Sky", out var sky).Fill(0, 0, 0, 76);
             (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 50, .8f);
             prize.Add(out carRender).Fill(0, 18, 0, 66);
             carRender.presetAngle = SideCamera.Angles.RivalB;
-            prize.Plate(out _, "New").Fit(true, false).At(12, 14, 60, 26).As(out saleBanner);
-            prize.Heading(out prizeName).AlongFoot(26, 46, 24, 24);
-            prize.Name(out tournamentTokens, "", Ink.Soft).AlongFoot(22, 20, 24, 24);
+            prize.Plate(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).As(out saleBanner);
+            prize.Heading(out prizeName).AlongFoot(26, 46, 24, 150).Shrinks(16);
+            prize.Name(out tournamentTokens, "", Ink.Soft).AlongFoot(22, 20, 24, 150);
             prize.Button(out storeButton, Texts.Store).FootRight(16, 18, 108, 48);
         }, "Prize").AlongRight(352, 24, 244, 120).On(Surface.Panel);
         page.Ui.Row(next =>
         {
             next.Icon("clock", 16, Ink.Soft);
-            next.Words("Next start in");
-            next.Text(out nextRace, "", Cut.LiveM);
-        }, 8, Align.End).FootRight(24, 84, 352, 24).As(out nextRaceTimer);
+            next.Words(out timerText);
+            next.Text(out timer, "", Cut.LiveM);
+        }, 8, Align.End).FootRight(24, 84, 352, 24).As(out timerObject);
         page.Ui.Main(out calendarButton).FootRight(24, 16, 352, 56);
+        page.Ui.Button(out cancelButton, Texts.LeaveQueue).FootRight(24, 16, 352, 56);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        calendarButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen));
+        calendarButton.Clicked.Add(OnCalendarButton);
+        cancelButton.Clicked.Add(OnCancelQueuedRaceButton);
         storeButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MastersStoreScreen));
+        leaderboardButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
+        OwnMatchServer.Open();
         RefreshScreen();
-    }
-
-    public void RefreshScreen()
-    {
-        if (Current() is not { } now) return;
-        var today = now.Days[now.Day];
-        (StringVariableParser.intValue1, StringVariableParser.intValue2) = (now.Day + 1, now.Days.Count);
-        dayText.Text = Localisation.Localise(Texts.DayOfDays);
-        trackName.Say(today.Circuit.Name);
-        flag.SetNationality(Countries.ByIndex(today.Circuit.Country));
-        circuit.Outline = CircuitLooks.OutlineOf(today.Circuit);
-        for (var race = 0; race < RacesADay; race++) todaysResults[race].Setup(race, today.Places[race]);
-        for (var day = 0; day < dayEntries.Length; day++) dayEntries[day].Setup(day, now.Day, now.Days[day]);
-
-        var driven = today.Places.Count(place => place > 0);
-        calendarButton.Node.FirstBelow<Label>()!.Say(driven == RacesADay ? "Raced today" : $"Race {driven + 1} of {RacesADay}");
-        GameUtility.SetInteractable(calendarButton, driven < RacesADay);
-        nextRace.Text = $"{(int)now.NextRace.TotalMinutes:00}:{now.NextRace.Seconds:00}";
-        points.Text = $"{now.Points}";
-        position.Say(now.Bracket);
-        tournamentTokens.Text = $"You have {UIConstants.TOURNAMENT_TOKEN_ICON} {now.Tokens:N0}";
-        saleBanner.SetActive(now.IsPrizeNew);
-        carRender.Setup(now.Prize);
-        prizeName.Say(now.Prize?.NameCVNID ?? "");
+        Tournament.refreshOnDailyTick += RefreshScreen;
+        Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(fetched =>
+        {
+            if (fetched && UIManager.instance.currentScreen == this) ShowStanding();
+        });
     }
 
     public override void OnExit()
     {
         base.OnExit();
         carRender.Release();
+        Tournament.refreshOnDailyTick -= RefreshScreen;
+    }
+
+    public void RefreshScreen()
+    {
+        // The last day is over: what comes next is the shop and the next tournament.
+        if (!Tournament.TournamentActive)
+        {
+            if (UIManager.instance.currentScreen == this) UIManager.instance.ChangeScreen(UIScreenType.MastersStoreScreen);
+            return;
+        }
+        var (today, results) = (Tournament.GetCircuit(Tournament.DayIndex)!, Tournament.GetResults(Tournament.DayIndex));
+        dayText.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
+        trackName.Say(today.Name);
+        flag.SetNationality(Countries.ByIndex(today.Country));
+        circuit.Outline = CircuitLooks.OutlineOf(today);
+        for (var race = 0; race < todaysResults.Length; race++) todaysResults[race].SetResult(race, results.ElementAtOrDefault(race));
+        for (var day = 0; day < dayEntries.Length; day++)
+        {
+            dayEntries[day].SetActive(day < Tournament.TournamentLength);
+            if (day < Tournament.TournamentLength) dayEntries[day].Setup(Tournament.DayIndex, day);
+        }
+        ShowWayOn();
+        ShowStanding();
+        ShowPrize();
+    }
+
+    /// <summary>To the grid, out of the queue, or on to tomorrow.</summary>
+    private void ShowWayOn()
+    {
+        mLastSecondDayTimer = -1;
+        calendarButton.SetActive(!IsQueued);
+        cancelButton.SetActive(IsQueued);
+        var label = calendarButton.Node.FirstBelow<Label>()!;
+        if (Tournament.RaceAvailable) label.Say(Texts.RacesToday, Tournament.RacesCompletedToday + 1, TournamentManager.NUMBER_RACES_PER_DAY);
+        else label.Say(Texts.BothRacesRun);
+        timerText.Say(IsQueued ? Texts.YouStartIn : Tournament.RaceAvailable ? Texts.NextStartIn : Texts.NextDayIn);
+        OnUpdate();
+    }
+
+    private void ShowStanding()
+    {
+        points.Text = $"{Tournament.PlayerPoints}";
+        position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : "-");
+    }
+
+    private void ShowPrize()
+    {
+        var livery = CarRenderManager.instance.GetLivery(Tournament.longStore?.liveryID ?? -1);
+        tournamentTokens.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} {Game.instance.financeManager.tournamentTokens:N0}";
+        carRender.Setup(livery);
+        prizeName.Say(livery?.NameCVNID ?? "");
+        var isNew = livery != null && Preferences.GetText(LastLivery) != $"{livery.ID}";
+        saleBanner.SetActive(isNew);
+        if (!isNew) return;
+        Preferences.SetText(LastLivery, $"{livery!.ID}");
+        Preferences.Save();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        var left = IsQueued || Tournament.RaceAvailable ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
+        if ((int)left.TotalSeconds == mLastSecondDayTimer) return;
+        mLastSecondDayTimer = (int)left.TotalSeconds;
+        if (IsQueued || left.TotalHours < 1) timer.Text = RaceClock.Text(left);
+        else GameUtility.FormatTimeSpan(left, timer);
+    }
+
+    public static void OnCalendarButton()
+    {
+        if (UIHomeScreenRaceButton.HasContractRunOut()) UIManager.instance.dialogBoxManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        else if (!Game.instance.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
+        else UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
+    }
+
+    private void OnCancelQueuedRaceButton()
+    {
+        if (!Queue.isInQueue) return;
+        Queue.RemoveFromQueue(false);
+        RefreshScreen();
     }
 }
 
-/// <summary>One of today's races: its place on a plate, or an empty grid slot.</summary>
-public class UITodaysRace : UIElement
+/// <summary>One of a day's races: its place and points on a taken grid slot, or an empty one.</summary>
+public class UIDayResult : UIElement
 {
-    public Label race, place;
+    public Label race, positionLabel, pointsLabel;
     private GridSlot _slot = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 76;
         ui.Put("Slot", out _slot).Fill();
-        ui.Words(out race).At(24, 26, 120, 23);
-        ui.Text(out place, "", Cut.Clock, align: Align.End).Right(20, 18, 130, 40);
+        ui.Column(words =>
+        {
+            words.Text(out race, "", Cut.NameS, Ink.Soft);
+            words.Small(out pointsLabel);
+        }, 0, Align.Centre).Fill(20, 8, 88, 8);
+        ui.Text(out positionLabel, "", Cut.Clock, align: Align.End).Fill(90, 0, 14);
     }
 
-    public void Setup(int index, int finished)
+    /// <param name="index">Which race of the day, from 0.</param>
+    public void SetResult(int index, TournamentRaceResult? result)
     {
-        race.Text = $"Race {index + 1}";
-        place.Text = finished > 0 ? GameUtility.OrdinalString(finished) : "";
-        _slot.Taken = finished > 0;
+        var has = result is { HasResults: true };
+        race.Say(Texts.TournamentRaceOf, index + 1);
+        positionLabel.Text = has ? GameUtility.OrdinalString(result!.position!.Value) : "";
+        pointsLabel.SetActive(has);
+        if (has) pointsLabel.Say(Texts.PointsTotal, result!.points!.Value);
+        _slot.Taken = has;
     }
 }
 
@@ -147,13 +219,13 @@ public sealed class GridSlot : Graphic
 
     public bool Taken { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    protected override void Draw(SKCanvas canvas, SKRect rect)
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
         if (Taken) canvas.Fill(rect, Theme.Ink2.Alpha(.82f), Theme.Corner);
         var paint = Theme.Bone.Alpha(Taken ? 1 : .55f);
-        canvas.Fill(new SKRect(0, 0, 6, rect.Height), paint);
-        canvas.Fill(new SKRect(0, 0, 46, 4), paint);
-        canvas.Fill(new SKRect(0, rect.Height - 4, 46, rect.Height), paint);
+        canvas.Fill(new SkiaSharp.SKRect(0, 0, 6, rect.Height), paint);
+        canvas.Fill(new SkiaSharp.SKRect(0, 0, 46, 4), paint);
+        canvas.Fill(new SkiaSharp.SKRect(0, rect.Height - 4, 46, rect.Height), paint);
     }
 }
 
@@ -161,23 +233,26 @@ public sealed class GridSlot : Graphic
 public class UIDayEntry : UIElement
 {
     public Toggle toggle;
-    public Label day, result;
-    public CircuitSign circuit;
+    public Label dayText, result;
+    public CircuitSign trackImage;
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
     {
-        card.Put("Circuit", out circuit).Fill(24, 16, 24, 52);
-        card.Name(out day).AlongFoot(22, 24, 14, 8);
-        card.Small(out result).AlongFoot(18, 8, 14, 8);
+        card.Put("Circuit", out trackImage).Fill(24, 16, 24, 52);
+        card.Name(out dayText).AlongFoot(22, 24, 14, 8);
+        card.Small(out result).AlongFoot(18, 8, 14, 8).Shrinks(12);
     }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
 
-    public void Setup(int index, int today, TournamentDay what)
+    public void Setup(int currentDay, int entryDay)
     {
-        day.Say(Texts.DayNumber, index + 1);
-        result.Text = index > today ? Localisation.Localise(what.Circuit.Name) : what.Points == 0 && index < today ? "Not raced" : $"{string.Join(", ", what.Places.Where(place => place > 0).Select(GameUtility.OrdinalString))}: {what.Points} points";
-        circuit.Outline = CircuitLooks.OutlineOf(what.Circuit);
-        circuit.Locked = index >= today;
-        toggle.SetQuietly(index == today);
+        var tournament = Game.instance.tournamentManager;
+        var (circuit, results) = (tournament.GetCircuit(entryDay), tournament.GetResults(entryDay));
+        dayText.Say(Texts.DayNumber, entryDay + 1);
+        if (results.Count > 0) result.Say(Texts.PlacesWithPoints, results.Sum(static race => race.points ?? 0), string.Join(", ", results.Select(static race => GameUtility.OrdinalString(race.position ?? 0))));
+        else result.Say(entryDay < currentDay ? Texts.NotRaced : circuit?.Name ?? "");
+        if (circuit != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
+        trackImage.Locked = entryDay >= currentDay;
+        toggle.SetQuietly(entryDay == currentDay);
         toggle.Look.Finish();
     }
 }

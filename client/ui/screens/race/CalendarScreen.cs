@@ -77,6 +77,7 @@ public class CalendarScreen : UIScreen
         {
             GameModes.Championship => Place.GetCurrentRace(),
             GameModes.Event => Game.instance.eventManager.GetCircuit(),
+            GameModes.Tournament => Game.instance.tournamentManager.GetCircuit(Game.instance.tournamentManager.DayIndex),
             _ => null,
         };
         OnEnteredRace(circuit, (int)mode);
@@ -477,7 +478,8 @@ public class CalendarScreenEnteredRace : UIElement
         }
         var left = mMode switch
         {
-            GameModes.Exhibition => queue.GetExhibitionCountdownSeconds(), GameModes.Event => queue.GetRaceEventCountdownSeconds(), _ => queue.GetCalendarCountdownSeconds(),
+            GameModes.Exhibition => queue.GetExhibitionCountdownSeconds(), GameModes.Event => queue.GetRaceEventCountdownSeconds(), GameModes.Tournament => queue.GetMastersTournamentCountdownSeconds(),
+            _ => queue.GetCalendarCountdownSeconds(),
         };
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;

@@ -10,7 +10,7 @@ public readonly record struct HomeEntries(GameModes Mode, int Series, bool Queue
         var game = Game.instance;
         var (series, unlock) = (game.player.playerChampionshipData.currentSeriesID, game.titleDataManager.balanceDataTable.tournamentUnlockTier);
         return new(MultiplayerClient.instance.data.mGameMode, series, game.raceQueueManager.isInQueue, PlayWithFriends.IsPlayerInLobby(), unlock,
-            series >= unlock && game.tournamentManager.isTournamentActive, game.raceQueueManager.isNotifyActive);
+            series >= unlock && game.tournamentManager.TournamentActive, game.raceQueueManager.isNotifyActive);
     }
 
     public bool Newcomer => Series < 1;

@@ -171,6 +171,8 @@ public sealed class RaceKindWords : Component
         _name.Say(name);
         _text.Say(text);
     }
+
+    public void Say(string text, int number, int second) => _text.Say(text, number, second);
 }
 
 /// <summary>The next race of the championship, large: where it is, when it starts and what it pays.</summary>

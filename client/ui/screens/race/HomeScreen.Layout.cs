@@ -25,6 +25,7 @@ public partial class HomeScreen
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
             row.Add(out SeasonPassWidget).Tall(48);
             row.Button(out GmaButton, Texts.RulesVote, "contract");
+            row.Add(out tournamentDoor);
         });
         page.Entry(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.raceCountdownObject, careerRace.trackName);

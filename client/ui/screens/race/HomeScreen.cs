@@ -10,6 +10,7 @@ public partial class HomeScreen : UIScreen
 
     public UIPlayerProfileWidget playerDetails;
     public UIHomeScreenStore storeDoor;
+    public UIHomeScreenTournamentButton tournamentDoor;
     public UIHomeScreenChampionshipWidget championshipWidget;
     [NotBuilt("Nothing of the kind can be won yet.")] public UIWidget? cosmeticNotifcation;
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
@@ -182,6 +183,7 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetInteractable(TournamentRaceButton, rules.TournamentOpen);
         GameUtility.SetActive(AllEventsButton, rules.AllEventsShown);
         TournamentButton.SetActive(rules.TournamentShown);
+        tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
         ExhibitionButton.SetActive(rules.WaitsFor(GameModes.Exhibition));
         LobbyActive.SetActive(rules.Lobby);
         GameUtility.SetActive(RaceWithFriendsButton, !rules.Lobby && UIScenes.IsOpen(UIScreenType.CreateLobbyScreen));
@@ -193,8 +195,8 @@ public partial class HomeScreen : UIScreen
         if (rules.Tournament)
             for (var i = 0; i < TournamentRacesResults.Length; i++)
             {
-                TournamentRacesResults[i].SetActive(i < Live.tournamentManager.racesCompletedToday);
-                TournamentRacesResultsCountdown[i].SetActive(i < Live.tournamentManager.racesCompletedToday);
+                TournamentRacesResults[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
+                TournamentRacesResultsCountdown[i].SetActive(i < Live.tournamentManager.RacesCompletedToday);
             }
         GameUtility.SetActive(GmaButton, !rules.Newcomer && (UIScenes.HasClass(UIScreenType.GMAOverviewScreen) || Live.gmaManager.PlayerHasUnassignedStrat));
         GameUtility.SetOptionalTextIntValue(FriendsCounter, 0);
@@ -202,6 +204,7 @@ public partial class HomeScreen : UIScreen
 
         _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.ExhibitionInfo, 2);
         TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
+        if (!rules.Queued && rules.Tournament) TournamentButton.Node.Get<RaceKindWords>()?.Say(Texts.DayOfDays, Live.tournamentManager.DayIndex + 1, Live.tournamentManager.TournamentLength);
         ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.YourRaceStarts);
         if (Place.currentChampionship is { } championship)
             _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));

@@ -419,8 +419,6 @@ public class UIRaceRewardsChampionship : UIElement
 /// <summary>The races of the day in a tournament.</summary>
 public class UIRaceRewardsMastersTournament : UIElement
 {
-    private const int RacesADay = 3;
-
     public UIDayResult[] results;
 
     protected override void Layout(Ui ui)
@@ -429,7 +427,7 @@ public class UIRaceRewardsMastersTournament : UIElement
         ui.Heading(Texts.RacesOfToday).Along(26, 16, 24, 24);
         ui.Row(row =>
         {
-            results = row.Many<UIDayResult>(RacesADay);
+            results = row.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
             foreach (var day in results) new Placed(day.Node).Grow();
         }, 16, stretch: true).Fill(24, 58, 24, 24);
     }
@@ -438,29 +436,11 @@ public class UIRaceRewardsMastersTournament : UIElement
     {
         if (!Game.IsActive()) return;
         var rewards = PostRaceRewards.GetPostRaceRewards();
-        List<TournamentRaceResult> today = [.. Game.instance.tournamentManager.GetResults(rewards?.TournamentID ?? 0, rewards?.TournamentDayIndex ?? 0)];
+        var tournament = Game.instance.tournamentManager;
+        // The last race of a tournament may end after its last day.
+        List<TournamentRaceResult> today = rewards?.TournamentID == tournament.TournamentID ? [.. tournament.GetResults(rewards.TournamentDayIndex)] : [];
         if (rewards != null) today.Add(new() { points = rewards.TournamentPts, position = rewards.TournamentPos + 1 });
-        for (var i = 0; i < results.Length; i++) results[i].Setup(today.ElementAtOrDefault(i));
-    }
-}
-
-/// <summary>One race of a tournament's day; a dash until it has been driven.</summary>
-public class UIDayResult : UIElement
-{
-    public Label positionLabel, pointsLabel;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
-        ui.Text(out positionLabel, "", Cut.Clock, align: Align.Centre).Share(0, .5f, 1, .5f, 40, 12);
-        ui.Text(out pointsLabel, "", Cut.Text, Ink.Soft, Align.Centre).Share(0, .5f, 1, .5f, 23, -22);
-    }
-
-    public void Setup(TournamentRaceResult? result)
-    {
-        positionLabel.Text = result?.position is { } place ? GameUtility.OrdinalString(place) : "-";
-        pointsLabel.SetActive(result != null);
-        if (result != null) pointsLabel.Say("KRD_Frontend_10009025", result.points ?? 0);
+        for (var i = 0; i < results.Length; i++) results[i].SetResult(i, today.ElementAtOrDefault(i));
     }
 }
 

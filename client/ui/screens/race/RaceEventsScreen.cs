@@ -9,6 +9,7 @@ public class RaceEventsScreen : UIScreen
     public Node exhibitionObject, eventObject;
     public RaceKind championshipRace;
     public UIExhibitionRace exhibitionRace;
+    public UIMastersTournamentRace tournamentRace;
     public UIEventRace eventRace;
     public Button eventRaceButton;
 
@@ -22,6 +23,7 @@ public class RaceEventsScreen : UIScreen
         {
             row.Add(out championshipRace).Grow();
             row.Add(out exhibitionRace).Grow().As(out exhibitionObject);
+            row.Add(out tournamentRace).Grow();
             row.Add(out eventRace).Grow().As(out eventObject);
         }, 16, stretch: true).Fill(24, 88, 24, 24);
         eventRaceButton = eventRace.button;

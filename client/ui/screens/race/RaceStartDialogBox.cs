@@ -59,6 +59,8 @@ public class RaceStartDialogBox : UIDialogBox
             flag.SetNationality(Countries.ByIndex(circuit.Country));
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
+        if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
+            mastersTournamentTrackImage.Outline = CircuitLooks.OutlineOf(tournament.GetCircuit(tournament.DayIndex)!);
         Open();
         UpdateCountdown();
     }

@@ -1,0 +1,67 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>A computer team's race against a player, and what it scored there.</summary>
+public sealed class MetInTournament { public int Tournament, Day, Team, Points; }
+
+/// <summary>
+/// The computer teams of the tournaments. Each races twice a day, at hours of its own. What it scored on the track against a
+/// player stands on that player's board in place of what its strength alone would have given.
+/// </summary>
+public static class TournamentTeams
+{
+    public const int Count = 120;
+    private const int RacesPerDay = 2;
+
+    /// <summary>Every fourth team races last thing in the day, so that there is always somebody to race.</summary>
+    private const int Late = 4;
+
+    /// <summary>A match that begins now ends before that.</summary>
+    private static readonly TimeSpan LongestRace = TimeSpan.FromMinutes(10);
+
+    /// <summary>How many races of a tournament's day a team has behind it.</summary>
+    private static int Raced(int team, int tournament, int day, DateTime now)
+    {
+        var gone = (now - TournamentClock.RaceDay(tournament, day)).TotalDays;
+        if (gone is <= 0 or >= 1) return gone <= 0 ? 0 : RacesPerDay;
+        var hours = new Dice("hours", tournament, team, day);
+        var first = 0.7 * hours.Next();
+        var second = (team + day) % Late == 0 ? 1 : first + (1 - first) * hours.Next();
+        return (first <= gone ? 1 : 0) + (second <= gone ? 1 : 0);
+    }
+
+    /// <summary>Whether the team still has a race to run today.</summary>
+    public static bool IsFree(int team, int tournament, DateTime now, List<MetInTournament> met)
+    {
+        var day = TournamentClock.At(now).DayIndex;
+        var end = TournamentClock.RaceDay(tournament, day + 1).AddSeconds(-1);
+        var then = now + LongestRace;
+        return Raced(team, tournament, day, then < end ? then : end)
+            + met.Count(race => (race.Tournament, race.Day, race.Team) == (tournament, day, team)) < RacesPerDay;
+    }
+
+    /// <param name="team">0 for the strongest.</param>
+    public static int Points(int team, int tournament, DateTime now, List<MetInTournament> met)
+    {
+        var points = 0;
+        for (var day = 0; day < TournamentClock.RaceDays; day++)
+        {
+            var open = RacesPerDay;
+            foreach (var race in met)
+            {
+                if ((race.Tournament, race.Day, race.Team) != (tournament, day, team)) continue;
+                points += race.Points;
+                open--;
+            }
+            var luck = new Dice("masters", tournament, team, day);
+            for (var race = Math.Min(open, Raced(team, tournament, day, now)); race > 0; race--)
+            {
+                // Three even draws make a fair bell of deviation 5.
+                var noise = luck.Around(5) + luck.Around(5) + luck.Around(5);
+                points += Math.Clamp((int)Math.Round(44 - 38.0 * team / Count + noise), 2, 47);
+            }
+        }
+        return points;
+    }
+}

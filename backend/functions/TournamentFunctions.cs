@@ -1,0 +1,159 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>A race of a tournament that has been run, until it is settled.</summary>
+public sealed class TournamentRace { public int Tournament = -1, Day, Points; }
+
+/// <summary>The tournament of each cycle: who may race, what it scores, its brackets and its shop.</summary>
+public static class Tournament
+{
+    public const string Board = "Masters";
+    private const int RacesPerDay = 2;
+    private const string FieldKey = "$tournamentField";
+
+    /// <summary>The player's results; those of an older tournament make room once the next one runs.</summary>
+    public static TournamentPlayerData Current(ServerCall call)
+    {
+        var record = call.Player.Get<TournamentPlayerData>("TournamentData");
+        var now = TournamentClock.At(call.Now);
+        if (now.Active && record.LastPlayedTournamentID != now.ID) record.RacesResults.Clear();
+        return record;
+    }
+
+    public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster")[id];
+
+    // ---- racing ----
+
+    /// <returns>Why the player can't race now; none when he can.</returns>
+    public static string? Obstacle(ServerCall call)
+    {
+        var now = TournamentClock.At(call.Now);
+        if (call.Place.Series < call.Number("TournamentUnlockTier")) return "The tournament isn't open to you yet.";
+        if (!now.Active) return "The tournament hasn't begun.";
+        var raced = Current(call).RacesResults.GetValueOrDefault($"{now.DayIndex}")?.Count ?? 0;
+        if (Unsettled(call) is { } race && (race.Tournament, race.Day) == (now.ID, now.DayIndex)) raced++;
+        return raced >= RacesPerDay ? "Both races of today have been run." : null;
+    }
+
+    private static TournamentRace? Unsettled(ServerCall call) => call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult
+        ? call.Player.Get<RaceOutcome>(RaceSettlement.OutcomeKey).Tournament : null;
+
+    /// <summary>Counts on the board as soon as the race is over, for the player and for the nine whom he raced.</summary>
+    public static TournamentRace Score(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
+    {
+        var day = TournamentClock.At(Calendar.FromMilliseconds(ticket.Started));
+        var table = call.Content.Points((GameEnums.PointsDistribution)Roster(call.Server, day.RosterID).pointsDistribution)!;
+        var race = new TournamentRace { Tournament = day.ID, Day = day.DayIndex, Points = table.PointsFor(outcome.D1Pos) + table.PointsFor(outcome.D2Pos) };
+        call.Player.Statistics.Set(Board, call.Player.Statistics.Get(Board, day.ID) + race.Points, day.ID);
+
+        var met = call.Player.Get<List<MetInTournament>>(FieldKey);
+        // Those of a tournament whose prizes are paid decide nothing any more.
+        met.RemoveAll(entry => entry.Tournament < day.ID - 1 && entry.Tournament <= call.Player.Get<TournamentPlayerData>("TournamentData").LastCollectedTournamentID);
+        foreach (var team in results)
+            if (ComputerTeams.TournamentTeamOf(team.ID) is >= 0 and var number)
+                met.Add(new() { Tournament = day.ID, Day = day.DayIndex, Team = number, Points = table.PointsFor(team.D1Pos) + table.PointsFor(team.D2Pos) });
+        return race;
+    }
+
+    /// <summary>What the computer teams have scored in races against this player.</summary>
+    public static List<MetInTournament> Met(PlayerRecord player) => player.Get<List<MetInTournament>>(FieldKey);
+
+    /// <summary>The computer teams that stand about where the player stands, in the cars of the paddock: the better their place, the better the car.</summary>
+    public static string[] Field(ServerCall call, ChampionshipData championship, int count, Dice luck)
+    {
+        var today = TournamentClock.At(call.Now);
+        var (met, own) = (Met(call.Player), call.Player.Statistics.Get(Board, today.ID));
+        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.IsFree(team, today.ID, call.Now, met)).ToArray();
+        luck.Shuffle(teams);
+        int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, call.Now, met) - own)).Take(count).Order()];
+        var cars = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(rival => ComputerTeams.StrengthRank(championship.ID, rival));
+        return [.. field.Zip(cars, (team, rival) => ComputerTeams.TournamentId(championship.ID, rival, team))];
+    }
+
+    // ---- prizes ----
+
+    /// <summary>The oldest tournament that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>
+    private static int Ended(ServerCall call)
+    {
+        var (collected, running) = (call.Player.Get<TournamentPlayerData>("TournamentData").LastCollectedTournamentID, TournamentClock.At(call.Now).ID);
+        return call.Player.Statistics.Versions(Board).Where(id => id > collected && id < running).DefaultIfEmpty(-1).First();
+    }
+
+    [ServerFunction("Tournament_GetResults")]
+    public static EndTournamentResults Results(ServerCall call)
+    {
+        var results = new EndTournamentResults();
+        if (Ended(call) is var tournament && tournament < 0) return results;
+        // The last races may still be on.
+        var end = TournamentClock.Start(tournament + 1);
+        if (call.Now < end.AddSeconds(call.Number("TournamentCrossoverAfterTime")))
+        {
+            results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
+            return results;
+        }
+        results.PlayerTournamentPosition = call.Server.Boards.Position(call.Session, Board, tournament, call.Player.Id,
+            out results.TournamentPlayerCount);
+        results.RewardsToCollect = EndSeasonRewardsStatus.Available;
+        return results;
+    }
+
+    [ServerFunction("Tournament_CollectRewards")]
+    public static TournamentReward Collect(ServerCall call, RequestCollectEndSeasonLeaderboardRewards request)
+    {
+        var results = Results(call);
+        if (results.RewardsToCollect != EndSeasonRewardsStatus.Available) return new();
+        var (tournament, position) = (Ended(call), results.PlayerTournamentPosition);
+        var rewards = BoardPlaces.BracketOf(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
+
+        for (var i = 0; i < rewards.types.Length; i++)
+        {
+            var (type, value) = (rewards.types[i], rewards.values[i]);
+            if (type >= TournamentRewardType.C1) call.Materials.DevItems[type - TournamentRewardType.C1] += value;
+            else call.Give(new GlobalPlayerReward
+            {
+                rewardValue = value, rewardType = type switch
+                {
+                    TournamentRewardType.Cash => GlobalPlayerReward.RewardType.Money,
+                    TournamentRewardType.PaddockTokens => GlobalPlayerReward.RewardType.PaddockTokens,
+                    TournamentRewardType.TournamentTokens => GlobalPlayerReward.RewardType.TournamentTokens,
+                    _ => GlobalPlayerReward.RewardType.InstantResearchTokens,
+                },
+            });
+        }
+        call.Player.Get<TournamentPlayerData>("TournamentData").LastCollectedTournamentID = tournament;
+        // The best placement counts from 0, so it only says something while none was won.
+        if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
+        else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
+            call.Player.Statistics.Set("TournamentsBestPlacement", position);
+        return new()
+        {
+            Currencies = new()
+            {
+                MN = call.Player.Money, PT = call.Player.Tokens, TT = call.Player[CurrencyType.TournamentTokens],
+                IR = call.Player[CurrencyType.InstantResearchTokens],
+            },
+            DevelopmentCurrency = call.Materials,
+        };
+    }
+
+    // ---- its shop ----
+
+    public static TournamentStoreEntry[] Stores(ServerCall call)
+    {
+        var title = call.Server.TitleData;
+        var current = TitleData.TournamentStores(call.Now);
+        return [title.Authored<TournamentStoreEntry[]>("TournamentLongStore")[current.longStoreID],
+            title.Authored<TournamentStoreEntry[]>("TournamentShortStore")[current.shortStoreID]];
+    }
+
+    /// <summary>An offer that one of the two shops shows now. Prices come from here, never from the request.</summary>
+    public static TournamentStoreEntryCosts Offer(ServerCall call, Predicate<TournamentStoreEntryCosts> wanted)
+    {
+        var shown = Stores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
+        return Array.Find(call.Server.TitleData.Authored<TournamentStoreEntryCosts[]>("CosmeticCosts"),
+            entry => wanted(entry) && shown.Contains(entry.id))
+            ?? throw new Refusal("The tournament shop doesn't have that now.");
+    }
+}

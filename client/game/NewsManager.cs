@@ -1,0 +1,7 @@
+using Career;
+
+[NotYet("News")]
+public sealed class NewsManager
+{
+    public void ShowNews(bool force) { }
+}

@@ -1,0 +1,56 @@
+using Career;
+using Notification = PopupNotificationQueue.NotificationType;
+
+/// <summary>How the player's last tournament ended, and its prizes. They wait until he comes back.</summary>
+public sealed class EndTournamentRewards
+{
+    public const string Tournament_GetResults = "Tournament_GetResults_2024.1.0", Tournament_CollectRewards = "Tournament_CollectRewards_2024.1.0";
+
+    /// <summary>The last races are still being counted: the game looks again after so many seconds.</summary>
+    private const float Pause = 60;
+
+    private bool mIsRunning;
+    private DateTime _looksAgain = DateTime.MaxValue;
+
+    public EndTournamentResults results { get; private set; } = new();
+
+    public void Update()
+    {
+        if (Services.Current.Clock.UtcNow >= _looksAgain) CheckForTournamentResults();
+    }
+
+    /// <param name="done">Hears whether there is something to collect.</param>
+    public void CheckForTournamentResults(Action<bool>? done = null)
+    {
+        if (mIsRunning) return;
+        (mIsRunning, _looksAgain) = (true, DateTime.MaxValue);
+        BackendCalls.Send<EndTournamentResults>(Tournament_GetResults, new RequestBase(), ended =>
+        {
+            results = ended;
+            if (ended.RewardsToCollect == EndSeasonRewardsStatus.Calculating) _looksAgain = Services.Current.Clock.UtcNow.AddSeconds(Pause);
+            if (ended.RewardsToCollect != EndSeasonRewardsStatus.Available)
+            {
+                Finish(false);
+                return;
+            }
+            Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
+            var queue = Game.instance.popupNotificationQueue;
+            if (!queue.IsNotificationInQueue(Notification.TournamentReward)) queue.AddNotificationToQueue(Notification.TournamentReward, true);
+            Finish(true);
+        }, () => Finish(false));
+
+        void Finish(bool found)
+        {
+            mIsRunning = false;
+            done?.Invoke(found);
+        }
+    }
+
+    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    public void CollectTournamentEndAwards(Action<Payout?> done) => BackendCalls.Send<TournamentReward>(Tournament_CollectRewards,
+        new RequestCollectEndSeasonLeaderboardRewards { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }, reply =>
+        {
+            results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
+            done(Payout.Take(reply));
+        }, () => done(null), waits: true);
+}

@@ -1,0 +1,96 @@
+using Career;
+using Entry = Career.LeaderboardEntry;
+
+/// <summary>The boards of this tournament and of the one before, as the backend had them last.</summary>
+public sealed class TournamentLeaderboards
+{
+    public const int MAX_RESULTS = 50;
+    public const string GLOBAL_LEADERBOARD = "Masters";
+
+    public sealed class Board
+    {
+        public List<Entry> Rows = [];
+        public Entry? Own;
+        public int Count;
+    }
+
+    private int mOpen;
+    private bool mHasFailed;
+    private Action<bool>? mResultHandler;
+
+    public Board Current { get; private set; } = new();
+    public Board Previous { get; private set; } = new();
+
+    /// <summary>While nobody has raced in the next tournament, the last one counts.</summary>
+    public Board Shown => Game.instance.tournamentManager.TournamentActive ? Current : Previous;
+    public bool isRunning => mOpen > 0;
+
+    /// <param name="done">Called once, with whether the boards are there; at once when somebody else is asking.</param>
+    public void GetLeaderboardsAsync(Action<bool>? done)
+    {
+        if (isRunning)
+        {
+            done?.Invoke(false);
+            return;
+        }
+        (mResultHandler, mHasFailed) = (done, false);
+        var (current, previous) = (new Board(), new Board());
+        Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
+        {
+            Fill(current, reply);
+            Current = current;
+            Surround(current, null);
+            if (reply.Version < 1) return;
+            Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
+            {
+                Fill(previous, last);
+                Previous = previous;
+            });
+            Surround(previous, reply.Version - 1);
+        });
+    }
+
+    /// <summary>The player's own row, and how many there are.</summary>
+    private void Surround(Board board, int? version)
+    {
+        Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.Own = reply.Leaderboard.FirstOrDefault());
+        Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: BoardConventions.CountId, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+    }
+
+    private static void Fill(Board board, LeaderboardReply reply) => board.Rows = reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
+
+    private void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take)
+    {
+        mOpen++;
+        PlayFabUtils.Ask(request, reply =>
+        {
+            take(reply);
+            Answered();
+        }, _ =>
+        {
+            mHasFailed = true;
+            Answered();
+        });
+    }
+
+    private void Answered()
+    {
+        if (--mOpen > 0) return;
+        (var handler, mResultHandler) = (mResultHandler, null);
+        handler?.Invoke(!mHasFailed);
+    }
+
+    /// <summary>The top of the board and the player, who may stand far below it. Equal scores share a place.</summary>
+    public static IReadOnlyList<LeaderboardRow> GetRows(Board board)
+    {
+        var rows = board.Rows.ConvertAll(Leaderboards.Row);
+        for (var i = 1; i < rows.Count; i++)
+        {
+            if (rows[i].Value != rows[i - 1].Value) continue;
+            rows[i - 1] = rows[i - 1] with { IsEqual = true };
+            rows[i] = rows[i] with { IsEqual = true, Position = rows[i - 1].Position };
+        }
+        if (board.Own is { } own && !rows.Exists(static row => row.IsPlayer)) rows.Add(Leaderboards.Row(own) with { IsPlayer = true, Position = own.StatValue > 0 ? own.Position : -1 });
+        return rows;
+    }
+}

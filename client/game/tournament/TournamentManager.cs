@@ -1,0 +1,225 @@
+using Career;
+using Clock = Engine.Clock;
+
+/// <summary>
+/// The tournament of these days as the backend has it: which day it is, where it is raced, what the player has done there and
+/// what its shop holds. At the day's turn the game counts on by itself, and then asks until the backend has turned too.
+/// </summary>
+public sealed class TournamentManager
+{
+    public const int NUMBER_RACES_PER_DAY = 2;
+    private const float PollSeconds = 20;
+
+    /// <summary>After every turn of the day, by the game's count or the backend's.</summary>
+    public event Action? refreshOnDailyTick;
+    public event Action? storeLongRefreshOnDailyTick, storeShortRefreshOnDailyTick;
+
+    private TournamentDataAsset? mBalanceData;
+    private TournamentStoreEntry[] mShortStores = [], mLongStores = [];
+    private TournamentStoreEntryCosts[] mStoreCosts = [];
+    private TournamentRosterData[] mTournamentRosterData = [];
+    private TournamentStoreData? mTournamentStoreData;
+    private TournamentPlayerData? mTournamentPlayerData;
+    private int mTournamentDays, mGlobalIndexServer, mTournamentIDServer;
+    private DateTime mDailyTick = DateTime.MaxValue;
+    private bool mLocalTick;
+    private float mFetchDailyTickTimer;
+
+    private static Game Run => Game.instance;
+    private static DateTime Now => Services.Current.Clock.UtcNow;
+    private static BalanceDataTable Balance => Run.titleDataManager.balanceDataTable;
+
+    /// <summary>During the countdown this is already the next one.</summary>
+    public int TournamentID { get; private set; }
+    public int RosterID { get; private set; }
+
+    /// <summary>From 0.</summary>
+    public int DayIndex { get; private set; }
+    public int GlobalDayIndex { get; private set; }
+    public int CountdownDays { get; private set; }
+    public int TotalDays { get; private set; }
+    private bool _active;
+
+    /// <summary>Races are run. Without a circuit for the day there is nothing to run.</summary>
+    public bool TournamentActive => _active && GetCircuit(DayIndex) != null;
+
+    // ---- Loading ----
+
+    public void ParseTitleData(TitleDataManager title)
+    {
+        mTournamentRosterData = title.GetDataOrDefault(TitleDataManager.TOURNAMENT_ROSTER, mTournamentRosterData);
+        if (title.HasCachedKey(TitleDataManager.TOURNAMENT_DATA)) SetupTournamentData(title.GetData<TournamentData>(TitleDataManager.TOURNAMENT_DATA));
+        mShortStores = title.GetDataOrDefault(TitleDataManager.TOURNAMENT_SHORT_STORE, mShortStores);
+        mLongStores = title.GetDataOrDefault(TitleDataManager.TOURNAMENT_LONG_STORE, mLongStores);
+        mStoreCosts = title.GetDataOrDefault(TitleDataManager.COSMETIC_COSTS, mStoreCosts);
+        if (title.HasCachedKey(TitleDataManager.TOURNAMENT_STORE_DATA)) mTournamentStoreData = title.GetData<TournamentStoreData>(TitleDataManager.TOURNAMENT_STORE_DATA);
+    }
+
+    public void OnResourcesLoaded()
+    {
+        mBalanceData = BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
+        mDailyTick = TitleDataManager.GetNextDailyTickTime();
+    }
+
+    public void SetupTournamentData(TournamentData data)
+    {
+        (TournamentID, mTournamentIDServer, GlobalDayIndex, mGlobalIndexServer) = (data.ID, data.ID, data.GlobalIndex, data.GlobalIndex);
+        (DayIndex, RosterID, _active) = (data.DayIndex, data.RosterID, data.Active);
+        (TotalDays, mTournamentDays, CountdownDays) = (data.TotalDays, data.TournamentDays, data.CountdownDays);
+        ForgetOldResults();
+    }
+
+    public void ProcessPlayerTitleData()
+    {
+        mTournamentPlayerData = Run.userDataManager.GetDataOrDefault<TournamentPlayerData?>(UserDataManager.TOURNAMENT_DATA, null);
+        ForgetOldResults();
+    }
+
+    private void ForgetOldResults()
+    {
+        if (_active && mTournamentPlayerData is { } own && own.LastPlayedTournamentID != TournamentID) own.RacesResults.Clear();
+    }
+
+    // ---- The day's turn ----
+
+    /// <summary>A machine that slept through the turn asks at once.</summary>
+    public void Update()
+    {
+        if (Now < mDailyTick) return;
+        if (!mLocalTick)
+        {
+            (mLocalTick, mFetchDailyTickTimer) = (true, Now < mDailyTick.AddSeconds(Balance.tournamentCrossoverAfterTime) ? 0 : PollSeconds);
+            LocalDailyTick();
+        }
+        if ((mFetchDailyTickTimer += Clock.RealDelta) <= PollSeconds) return;
+        mFetchDailyTickTimer = 0;
+        FetchTournamentData();
+    }
+
+    private void LocalDailyTick()
+    {
+        GlobalDayIndex++;
+        if (CountdownDays > 0) CountdownDays--;
+        else if (++DayIndex == mTournamentDays)
+        {
+            (DayIndex, GlobalDayIndex, CountdownDays) = (0, 0, TotalDays - mTournamentDays);
+            TournamentID++;
+            RosterID = (RosterID + 1) % Math.Max(1, mTournamentRosterData.Length);
+        }
+        _active = CountdownDays == 0;
+        refreshOnDailyTick?.Invoke();
+    }
+
+    public void FetchTournamentData() =>
+        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.TOURNAMENT_STORE_DATA]), OnFetchTournamentDataResponse);
+
+    private void OnFetchTournamentDataResponse(DataReply reply)
+    {
+        if (reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_DATA, out var text) && VLTShared.Json.Read<TournamentData>(text) is var data
+            && (data.GlobalIndex != mGlobalIndexServer || data.ID != mTournamentIDServer))
+        {
+            (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
+            var isNew = data.ID != mTournamentIDServer;
+            SetupTournamentData(data);
+            if (isNew) Run.endTournamentRewards.CheckForTournamentResults();
+            refreshOnDailyTick?.Invoke();
+        }
+        if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
+        var (longBefore, shortBefore) = (longStore?.storeID, shortStore?.storeID);
+        mTournamentStoreData = VLTShared.Json.Read<TournamentStoreData>(text);
+        if (longStore?.storeID != longBefore) storeLongRefreshOnDailyTick?.Invoke();
+        if (shortStore?.storeID != shortBefore) storeShortRefreshOnDailyTick?.Invoke();
+    }
+
+    // ---- The player's races ----
+
+    public void AddRaceResults(int tournamentID, int dayIndex, TournamentRaceResult result)
+    {
+        if (tournamentID != TournamentID) return;
+        var own = mTournamentPlayerData ??= new();
+        if (own.LastPlayedTournamentID != tournamentID) own.RacesResults.Clear();
+        own.LastPlayedTournamentID = tournamentID;
+        if (!own.RacesResults.TryGetValue($"{dayIndex}", out var day)) own.RacesResults[$"{dayIndex}"] = day = [];
+        day.Add(result);
+    }
+
+    public IReadOnlyList<TournamentRaceResult> GetResults(int dayIndex) => HasParticipatedInTournament ? mTournamentPlayerData!.RacesResults.GetValueOrDefault($"{dayIndex}") ?? [] : [];
+
+    public int RacesCompletedToday => GetResults(DayIndex).Count(static result => result.HasResults);
+    public bool RaceAvailable => RacesCompletedToday < NUMBER_RACES_PER_DAY;
+    public bool HasParticipatedInTournament => mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == TournamentID;
+
+    /// <summary>During the countdown: in the one that has just ended.</summary>
+    public bool HasParticipatedInLastTournament => _active ? HasParticipatedInTournament : mTournamentPlayerData is { } own && own.LastPlayedTournamentID + 1 == TournamentID;
+
+    // ---- Days and points ----
+
+    public TournamentRosterData? Roster => mTournamentRosterData.ElementAtOrDefault(RosterID);
+    public int TournamentLength => Roster?.races.Count ?? 0;
+    public int TournamentRuleset => Roster?.ruleset ?? 0;
+
+    public Circuit? GetCircuit(int dayIndex) => Roster?.races.ElementAtOrDefault(dayIndex) is { } race
+        ? Run.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) : null;
+
+    private PointsDistribution? Points => Roster is { } roster ? Run.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)roster.pointsDistribution) : null;
+
+    /// <param name="position">Counted from 1.</param>
+    public int GetPointsForPosition(int position) => Points?.PointsFor(position) ?? 0;
+    public int GetLowestPointsPosition() => Points?.Points.Count ?? 20;
+
+    /// <summary>Two cars race for a team.</summary>
+    public int GetBestResult() => GetPointsForPosition(1) + GetPointsForPosition(2);
+    public int GetMaxAvailablePointsToCurrentDay() => GetBestResult() * (DayIndex + 1) * NUMBER_RACES_PER_DAY;
+
+    // ---- Where the player stands ----
+
+    private static TournamentLeaderboards Boards => Run.tournamentLeaderboards;
+
+    /// <summary>The board may not know yet of the last race.</summary>
+    public int PlayerPoints => Math.Max(Boards.Current.Own?.StatValue ?? 0,
+        HasParticipatedInTournament ? mTournamentPlayerData!.RacesResults.Values.SelectMany(static day => day).Sum(static result => result.points ?? 0) : 0);
+
+    public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
+
+    /// <returns>None until the player has a place on the tournament's board.</returns>
+    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? BracketOn(Boards.Current) : null;
+
+    /// <summary>During the countdown: in the tournament that has just ended.</summary>
+    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? BracketOn(Boards.Shown) : null;
+
+    private TournamentLeaderboardRewardData? BracketOn(TournamentLeaderboards.Board board) =>
+        board.Own is { StatValue: > 0 } own ? GetLeaderboardRewardTier(own.Position, board.Count) : null;
+
+    /// <param name="playerPos">Counted from 0.</param>
+    public TournamentLeaderboardRewardData? GetLeaderboardRewardTier(int playerPos, int leaderboardCount) =>
+        GetTournamentLeaderboardRewards() is { Length: > 0 } rewards ? BoardPlaces.BracketOf(rewards, playerPos, leaderboardCount) : null;
+
+    public static string NameOf(TournamentBracketPercentage bracket) => bracket switch
+    {
+        TournamentBracketPercentage.First => Texts.First, TournamentBracketPercentage.Second => Texts.Second, TournamentBracketPercentage.Third => Texts.Third,
+        TournamentBracketPercentage.Top5 => Texts.Top5, TournamentBracketPercentage.Top10 => Texts.Top10, TournamentBracketPercentage.Top20 => Texts.Top20,
+        TournamentBracketPercentage.Top30 => Texts.Top30, TournamentBracketPercentage.Top40 => Texts.Top40, TournamentBracketPercentage.Top50 => Texts.Top50,
+        TournamentBracketPercentage.Top75 => Texts.Top75, _ => Texts.Bottom25,
+    };
+
+    // ---- Time ----
+
+    public TimeSpan TimeTillNextTick => TitleDataManager.GetNextDailyTickTime() - Now;
+    public TimeSpan GetTournamentEndCountdown() => TimeTillNextTick + TimeSpan.FromDays(mTournamentDays - DayIndex - 1);
+    public TimeSpan GetTournamentStartCountdown() => TimeTillNextTick + TimeSpan.FromDays(Math.Max(0, CountdownDays - 1));
+
+    /// <summary>Starts that are left before the day turns.</summary>
+    public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var wait
+        ? (int)(TimeTillNextTick.TotalSeconds - Balance.tournamentCrossoverBeforeTime) / wait : 0;
+
+    // ---- Its shop ----
+
+    public TournamentStoreEntry? longStore => mTournamentStoreData is { } now ? mLongStores.ElementAtOrDefault(now.longStoreID) : null;
+    public TournamentStoreEntry? shortStore => mTournamentStoreData is { } now ? mShortStores.ElementAtOrDefault(now.shortStoreID) : null;
+    public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
+
+    /// <summary>On the device's clock.</summary>
+    public DateTime GetServerTimeNextLongStoreUpdate() => InDays(mTournamentStoreData is { } now ? now.longStoreLength - now.longStoreDayIndex : 1);
+    public DateTime GetServerTimeNextShortStoreUpdate() => InDays(mTournamentStoreData is { } now ? now.shortStoreLength - now.shortStoreDayIndex : 1);
+    private static DateTime InDays(int days) => TitleDataManager.GetNextDailyTickTime().AddDays(Math.Max(1, days) - 1);
+}

@@ -1,0 +1,90 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>A tournament or an event is over: the player's place, and what it brings.</summary>
+public class EventEndedDialogBox : UIDialogBox
+{
+    private const int Most = 4;
+
+    public Node tournamentObjects;
+    public LeaderboardEntry leaderboardEntry;
+    public Label descriptionLabel, title;
+    public RewardCell[] rewards;
+    private GameModes mGameMode;
+
+    private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(560, 520, dialog =>
+    {
+        (showFinanceTopBar, updateFinanceTopBar) = (true, false);
+        dialog.Panel.Put<TrophyPicture>("Trophy", out var trophy).Along(110, 24).Loose();
+        trophy.Cup = "GoldCup";
+        dialog.Content.Space(118);
+        dialog.Title(out title, centred: true);
+        dialog.Content.Column(ended =>
+        {
+            ended.Text(out descriptionLabel, "", Cut.Text, Ink.Soft, Align.Centre).Tall(24);
+            ended.Space(4);
+            ended.Add(out leaderboardEntry).Tall(48);
+            ended.Space(8);
+            ended.Row(row => rewards = row.Many<RewardCell>(Most), 12, Align.Centre).Tall(124);
+        }, 4).As(out tournamentObjects);
+        dialog.Action(out continueButton, Texts.Collect);
+    });
+
+    public bool Show(GameModes gameMode)
+    {
+        mGameMode = gameMode;
+        var isTournament = gameMode == GameModes.Tournament;
+        tournamentObjects.SetActive(isTournament);
+        title.Say(isTournament ? Texts.TournamentCounted : Texts.Event);
+        if (isTournament)
+        {
+            var results = Tournament.results;
+            if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
+                || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
+            descriptionLabel.Say(Texts.TournamentResult, results.PlayerTournamentPosition + 1, Localisation.Localise(TournamentManager.NameOf(bracket.bracket)));
+            var own = Game.instance.tournamentLeaderboards.Previous.Own;
+            leaderboardEntry.SetActive(own != null);
+            if (own != null) leaderboardEntry.Setup(Leaderboards.Row(own) with { Position = results.PlayerTournamentPosition, IsPlayer = true }, LeaderboardType.Masters);
+            var won = bracket.rewards.types.Zip(bracket.rewards.values).Where(static reward => reward.Second > 0).ToArray();
+            for (var i = 0; i < rewards.Length; i++)
+            {
+                rewards[i].SetActive(i < won.Length);
+                if (i < won.Length) rewards[i].Setup(FaceOf(won[i].First, won[i].Second), RewardLook.Ahead);
+            }
+        }
+        else Game.instance.userDataManager.SetEventRewardCollected();
+        continueButtonInteractable = true;
+        Open();
+        return true;
+    }
+
+    private static RewardFace FaceOf(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardFaces.Material(type - TournamentRewardType.C1, value)
+        : RewardFaces.Currency(type switch
+        {
+            TournamentRewardType.Cash => CurrencyType.Money, TournamentRewardType.PaddockTokens => CurrencyType.Tokens,
+            TournamentRewardType.TournamentTokens => CurrencyType.TournamentTokens, _ => CurrencyType.InstantResearchTokens,
+        }, value);
+
+    public override void OnContinueButton()
+    {
+        continueButtonInteractable = false;
+        if (mGameMode != GameModes.Tournament)
+        {
+            Close();
+            return;
+        }
+        Tournament.CollectTournamentEndAwards(payout =>
+        {
+            if (payout == null) Close();
+            else payout.Fly(rewards[0].Node, Close);
+        });
+    }
+
+    private void Close()
+    {
+        Hide();
+        Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}

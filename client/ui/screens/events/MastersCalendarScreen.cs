@@ -1,0 +1,214 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>The tournament day by day: what the past ones brought, today's way onto the grid, and where it goes next.</summary>
+public class MastersCalendarScreen : UIScreen
+{
+    public UITournamentDay[] dayEntries;
+    public Label points, position;
+    public Button rulesButton, leaderboardButton;
+
+    private static TournamentManager Tournament => Game.instance.tournamentManager;
+
+    protected override void Layout(Ui ui) => ui.Ladder(page =>
+    {
+        screenName = Texts.Tournament;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
+        page.Standing(row =>
+        {
+            row.Icon(out var sign, "tournament", 44);
+            sign.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
+            row.Title(out points);
+            row.Heading(out position).Grow();
+            row.Button(out leaderboardButton, Texts.TournamentStandings, "podium");
+            row.Button(out rulesButton, Texts.Rules, "info");
+        });
+        page.Ui.Row(days => dayEntries = days.Many<UITournamentDay>(TournamentClock.RaceDays), 16, stretch: true, name: "Days").Fill(24, 176, 24, 24);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        rulesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Tournament));
+        leaderboardButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        OwnMatchServer.Open();
+        RefreshScreen();
+        Tournament.refreshOnDailyTick += RefreshScreen;
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        Tournament.refreshOnDailyTick -= RefreshScreen;
+    }
+
+    public void RefreshScreen()
+    {
+        if (!Tournament.TournamentActive && UIManager.instance.currentScreen == this) UIManager.instance.OnBackButton();
+        for (var day = 0; day < dayEntries.Length; day++)
+        {
+            dayEntries[day].SetActive(day < Tournament.TournamentLength);
+            if (day < Tournament.TournamentLength) dayEntries[day].Setup(Tournament.DayIndex, day);
+        }
+        points.Say(Texts.PointsTotal, Tournament.PlayerPoints);
+        position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : "-");
+    }
+}
+
+/// <summary>A day of the tournament's calendar: a grid slot, which today is wide and has the way into the race.</summary>
+public class UITournamentDay : UIElement
+{
+    private const float TodaysWidth = 396;
+
+    public Node pastState, currentState, futureState, countdown, notifyTick;
+    public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, opensIn;
+    public Flag flag;
+    public CircuitSign trackImage, todaysTrackImage;
+    public UIDayResult[] results, todaysResults;
+    public Button raceButton, detailsButton;
+    public Toggle notifyToggle;
+    private Node _slot = null!;
+    private Circuit? mCircuit;
+    private bool mUpdate;
+    private int _day, mLastSecondRaceTimer;
+
+    private static TournamentManager Tournament => Game.instance.tournamentManager;
+    private static RaceQueueManager Queue => Game.instance.raceQueueManager;
+    private static BalanceDataTable Balance => Game.instance.titleDataManager.balanceDataTable;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(slot =>
+        {
+            slot.Put<GridSlotLook>("Look", out _).Fill();
+            slot.Put("Circuit", out trackImage);
+            slot.Heading(out trackName);
+            slot.Column(past => results = past.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongFoot(160, 20, 18, 12).As(out pastState);
+            slot.Row(time =>
+            {
+                time.Icon("clock", 16, Ink.Soft);
+                time.Name(out opensIn, "", Ink.Soft);
+            }).AlongFoot(24, 20, 20, 12).As(out futureState);
+        }).Fill().As(out _slot);
+        ui.Box(today =>
+        {
+            today.Box(picture =>
+            {
+                picture.Put<FieldLook>("Sky", out var sky).Fill();
+                (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 46, .72f);
+                picture.Put("Circuit", out todaysTrackImage).Fill(78, 40, 78, 76);
+                todaysTrackImage.Next = true;
+                picture.Title(out todaysTrackName).AlongFoot(40, 18, 24, 24).Shrinks(24);
+            }).Fill(0, 0, 0, 298);
+            today.Row(races =>
+            {
+                todaysResults = races.Many<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY);
+                foreach (var race in todaysResults) new Placed(race.Node).Grow();
+            }, 8, stretch: true).AlongFoot(76, 214, 16, 16);
+            today.Small(out timerText).Foot(24, 180, 230, 18);
+            today.Clock(out nextRaceTimer).Foot(24, 138, 200, 40).As(out countdown);
+            today.Text(out racesRemaining, "", Cut.Small, Ink.Soft, Align.End).FootRight(24, 150, 180, 18);
+            today.Words(Texts.AutomaticEntry, Ink.Bone).AlongFoot(23, 94, 24, 100);
+            today.Switch(out notifyToggle).FootRight(18, 84, 64, 40).As(out notifyTick);
+            today.Main(out raceButton, Texts.EnterRace).AlongFoot(56, 16, 16, 6);
+        }).Fill().On(Surface.Panel).As(out currentState);
+        ui.Press(out detailsButton, _ => { }).Fill(0, 0, 0, 300);
+        ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
+        ui.Heading(out dayText).At(20, 14, 200, 26);
+        detailsButton.Clicked.Wire(OnDetailsButton);
+        raceButton.Clicked.Wire(OnRaceButton);
+        notifyToggle.Changed.Wire(OnNotify);
+    }
+
+    public void Setup(int currentDay, int entryDay)
+    {
+        (_day, mUpdate, mLastSecondRaceTimer, mCircuit) = (entryDay, entryDay == currentDay, -1, Tournament.GetCircuit(entryDay));
+        currentState.SetActive(mUpdate);
+        _slot.SetActive(!mUpdate);
+        pastState.SetActive(entryDay < currentDay);
+        var foot = entryDay < currentDay ? 192 : 50;
+        new Placed(trackImage.Node).Fill(34, 60, 28, foot + 42);
+        new Placed(trackName.Node).AlongFoot(26, foot, 20, 12).Shrinks(15);
+        futureState.SetActive(entryDay > currentDay);
+        var place = Node.GetOrAdd<LayoutElement>();
+        (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysWidth, 0) : (120, 1);
+
+        dayText.Say(Texts.DayNumber, entryDay + 1);
+        var races = Tournament.GetResults(entryDay);
+        for (var i = 0; i < results.Length; i++)
+        {
+            results[i].SetResult(i, races.ElementAtOrDefault(i));
+            todaysResults[i].SetResult(i, races.ElementAtOrDefault(i));
+        }
+        if (mCircuit != null)
+        {
+            trackName.Say(mCircuit.Name);
+            todaysTrackName.Say(mCircuit.Name);
+            flag.SetNationality(Countries.ByIndex(mCircuit.Country));
+            trackImage.Outline = todaysTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
+            trackImage.Locked = entryDay > currentDay;
+        }
+        OnFrame();
+    }
+
+    protected override void OnFrame()
+    {
+        if (mCircuit == null) return;
+        if (!mUpdate)
+        {
+            if (futureState.ActiveSelf) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(_day - Tournament.DayIndex - 1), opensIn);
+            return;
+        }
+        var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);
+        if ((int)left.TotalSeconds == mLastSecondRaceTimer) return;
+        mLastSecondRaceTimer = (int)left.TotalSeconds;
+
+        // The last start of the day may have been.
+        var open = Tournament.RaceAvailable && left < day;
+        timerText.Say(open ? Texts.NextStartIn : Texts.NextDayIn);
+        if (open) nextRaceTimer.Text = RaceClock.Text(left);
+        else GameUtility.FormatTimeSpan(day, nextRaceTimer);
+        racesRemaining.SetActive(open);
+        racesRemaining.Say(Texts.RacesLeftToday, Math.Max(1, Tournament.RacesRemaining));
+        raceButton.Interactable = open && left.TotalSeconds > Balance.enterRaceButtonDisableSeconds && !Queue.isInQueue;
+        notifyToggle.Interactable = open && !Queue.isInQueue && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;
+        notifyToggle.SetQuietly(Queue.isNotifyActive);
+    }
+
+    private void OnRaceButton()
+    {
+        if (RaceEventsScreen.HasTeam()) Queue.PayForRace(GameModes.Tournament, OnPaidForRace);
+    }
+
+    private static void OnPaidForRace()
+    {
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);
+        Game.instance.player.playerChampionshipData.GoRacing();
+        Game.instance.teamManager.ClearTeams();
+        Queue.AddToQueue();
+        UIManager.instance.OnBackButton();
+    }
+
+    private void OnDetailsButton()
+    {
+        if (mCircuit != null) UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()?.Show(mCircuit);
+    }
+
+    /// <summary>Asks first what it means: the team then enters the next race by itself.</summary>
+    private void OnNotify(bool on)
+    {
+        notifyToggle.SetQuietly(Queue.isNotifyActive);
+        if (on) UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,
+            () => Queue.SetTournamentNotifyTime(Queue.tournamentNextRaceTime.AddSeconds(-Balance.tournamentNotificationTimeOffset)));
+        else
+        {
+            Queue.SetTournamentNotifyTime(DateTime.MinValue);
+            UIManager.instance.navigationBars.frontendTopBar.HideRaceCountdown();
+        }
+    }
+}

@@ -1,0 +1,166 @@
+using Career;
+
+/// <summary>Where the teams stand in the tournament, and which part of the board wins what.</summary>
+public class MastersLeaderboardScreen : UIScreen
+{
+    public LeaderboardPanel leaderboards;
+    public MastersLeaderboardBracketWidget brackets;
+    public Toggle globalToggle, friendsToggle, hallOfFameToggle;
+    public Button prizesButton;
+    public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriends;
+    public Node maxPointsObject, hofInfo;
+    private Label _score = null!;
+    private int mLastTournamentEndSecond;
+
+    /// <summary>What the rows leave to the brackets.</summary>
+    private const float Beside = 440;
+
+    private static TournamentManager Tournament => Game.instance.tournamentManager;
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = Texts.Tournament;
+        page.Tab(out globalToggle, Texts.BoardGlobal);
+        page.Tab(out friendsToggle, Texts.BoardFriends);
+        page.Tab(out hallOfFameToggle, Texts.HallOfFame);
+        page.Ui.Box(heads =>
+        {
+            heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
+            heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
+            heads.Text(out _score, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+        }, "Heads").Along(32, 132, 24, Beside);
+        page.Rows(out leaderboards).Fill(24, 168, Beside, 24);
+        page.Ui.Text(out noFriends, Texts.TournamentNoFriends, Cut.Text, Ink.Soft).Along(60, 190, 40, Beside + 24).Hidden();
+        noFriends.Wrap = true;
+        page.Ui.Column(side =>
+        {
+            side.Row(time =>
+            {
+                time.Words(out tournamentTimeTitle).Grow();
+                time.Icon("clock", 16, Ink.Soft);
+                time.Name(out tournamentEndTime);
+            }).Tall(28);
+            side.Row(most =>
+            {
+                most.Words(Texts.MostPoints).Grow();
+                most.Name(out maxPoints);
+            }).Tall(28).As(out maxPointsObject);
+            side.Space(4);
+            side.Add(out brackets).Grow();
+            side.Body(Texts.HallOfFameInfo).Hidden().As(out hofInfo);
+            side.Space(8);
+            side.Button(out prizesButton, Texts.TournamentPrizes, "trophy").Tall(48);
+        }, 0).Pad(20, 16, 20, 16).AlongRight(392, 24, 88, 24).On(Surface.Panel);
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MastersPrizesDialogBox>()?.Show());
+        globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
+        friendsToggle.Changed.Add(on => Switch(on, LeaderboardType.MastersFriends));
+        hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
+    }
+
+    public override void OnEnter()
+    {
+        var frontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
+        navBarSettings = new() { showBackButton = frontend, showHomeButton = frontend, showContinueButton = !frontend, showCalendarButton = false };
+        base.OnEnter();
+        mLastTournamentEndSecond = -1;
+        globalToggle.SetQuietly(true);
+        ShowBoard(LeaderboardType.Masters);
+        TalkingToPlayfabDialogBox.ShowModal();
+        Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(_ =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            if (UIManager.instance.currentScreen == this) ShowBoard(LeaderboardType.Masters);
+        });
+        Tournament.refreshOnDailyTick += OnDayTurned;
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        Tournament.refreshOnDailyTick -= OnDayTurned;
+    }
+
+    private void OnDayTurned() => UIManager.instance.RefreshCurrentPage();
+
+    private void Switch(bool on, LeaderboardType type)
+    {
+        if (!on) return;
+        if (type == LeaderboardType.HallOfFame) Game.instance.leaderboards.GetLeaderboardsAsync(_ =>
+        {
+            if (hallOfFameToggle.On && UIManager.instance.currentScreen == this) ShowBoard(type);
+        });
+        ShowBoard(type);
+    }
+
+    private void ShowBoard(LeaderboardType type)
+    {
+        var famous = type == LeaderboardType.HallOfFame;
+        leaderboards.Setup(type);
+        noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).Count == 0);
+        _score.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
+        brackets.SetActive(!famous);
+        hofInfo.SetActive(famous);
+        brackets.Setup();
+        maxPointsObject.SetActive(!famous && Tournament.TournamentActive);
+        maxPoints.Say(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
+        tournamentTimeTitle.Say(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        var left = Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown();
+        if ((int)left.TotalSeconds == mLastTournamentEndSecond) return;
+        mLastTournamentEndSecond = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left, tournamentEndTime);
+    }
+}
+
+/// <summary>The parts of the board, best first, and the one that the player has reached.</summary>
+public class MastersLeaderboardBracketWidget : UIElement
+{
+    public MastersLeaderboardBracketEntry[] entries;
+
+    protected override void Layout(Ui ui) => ui.Column(list => entries = list.Many<MastersLeaderboardBracketEntry>((int)TournamentBracketPercentage.Count), 3).Fill();
+
+    public void Setup()
+    {
+        var (rewards, reached) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
+        for (var i = 0; i < entries.Length; i++)
+        {
+            entries[i].SetActive(i < rewards.Length);
+            if (i < rewards.Length) entries[i].Setup(rewards[i], rewards[i] == reached);
+        }
+    }
+}
+
+public class MastersLeaderboardBracketEntry : UIElement
+{
+    public Label bracketName, prize;
+    public Toggle achieved;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 32;
+        ui.Choice(out achieved, ChoiceFace.Form.Option, row =>
+        {
+            row.Text(out bracketName, "", Cut.NameS).Fill(12, 0, 160);
+            row.Text(out prize, "", Cut.NameS, align: Align.End).Fill(120, 0, 12);
+        }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
+        new Placed(Node).Grow();
+    }
+
+    public void Setup(TournamentLeaderboardRewardData bracket, bool isReached)
+    {
+        bracketName.Say(TournamentManager.NameOf(bracket.bracket));
+        prize.Text = string.Join("   ", bracket.rewards.types.Zip(bracket.rewards.values).Where(static won => won.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
+            .Select(static won => UITournamentRewardItem.Say(won.First, won.Second)));
+        achieved.SetQuietly(isReached);
+        achieved.Look.Finish();
+    }
+}

@@ -1,0 +1,92 @@
+using Career;
+
+/// <summary>What each part of the tournament's board wins at its end.</summary>
+public class MastersPrizesDialogBox : UIDialogBox
+{
+    public UITournamentRewardsWidget[] rewards;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(640, 620, dialog =>
+    {
+        dialog.Title(Texts.TournamentPrizes);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Column(list => rewards = list.Many<UITournamentRewardsWidget>((int)TournamentBracketPercentage.Count), 4).Grow();
+    });
+
+    public void Show()
+    {
+        var (brackets, mine) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
+        for (var i = 0; i < rewards.Length; i++)
+        {
+            rewards[i].SetActive(i < brackets.Length);
+            if (i < brackets.Length) rewards[i].Setup(brackets[i].bracket, brackets[i].rewards, brackets[i] == mine);
+        }
+        Open();
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
+
+/// <summary>One part of the board and all that it wins; the player's own is light.</summary>
+public class UITournamentRewardsWidget : UIElement
+{
+    private const int Most = 5;
+
+    public Label bracketLabel;
+    public UITournamentRewardItem[] items;
+    public Toggle playerPosition;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 40;
+        ui.Choice(out playerPosition, ChoiceFace.Form.Option, row =>
+        {
+            row.Name(out bracketLabel).Fill(16, 0, 440);
+            row.Row(won => items = won.Many<UITournamentRewardItem>(Most), 8, Align.End).Fill(130, 0, 16);
+        }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
+    }
+
+    public void Setup(TournamentBracketPercentage bracket, TournamentLeaderboardRewardEntry entry, bool isPlayerPosition)
+    {
+        bracketLabel.Say(TournamentManager.NameOf(bracket));
+        var won = entry.types.Zip(entry.values).Where(static reward => reward.Second > 0).ToArray();
+        for (var i = 0; i < items.Length; i++)
+        {
+            items[i].SetActive(i < won.Length);
+            if (i < won.Length) items[i].Setup(won[i].First, won[i].Second);
+        }
+        playerPosition.SetQuietly(isPlayerPosition);
+        playerPosition.Look.Finish();
+    }
+}
+
+public class UITournamentRewardItem : UIElement
+{
+    public Label label;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(74, 40);
+        ui.Text(out label, "", Cut.NameS, align: Align.End).Fill();
+    }
+
+    public void Setup(TournamentRewardType type, int value)
+    {
+        Node.Rect.Width = type == TournamentRewardType.Cash ? 120 : 74;
+        label.Text = Say(type, value);
+    }
+
+    public static string Say(TournamentRewardType type, int value) => type switch
+    {
+        TournamentRewardType.Cash => ChampionshipLooks.Money(value),
+        TournamentRewardType.PaddockTokens => $"{UIConstants.TOKEN_ICON} {value:N0}",
+        TournamentRewardType.TournamentTokens => $"{UIConstants.TOURNAMENT_TOKEN_ICON} {value:N0}",
+        TournamentRewardType.InstantResearchTokens => $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} {value:N0}",
+        >= TournamentRewardType.C1 and < TournamentRewardType.Count => $"{DevelopmentItem.DevIcon[type - TournamentRewardType.C1]} {value:N0}",
+        _ => $"{value:N0}",
+    };
+}

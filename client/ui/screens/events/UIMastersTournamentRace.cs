@@ -1,0 +1,113 @@
+/// <summary>The way to the tournament: today's circuit and who leads; between two tournaments the way to its shop.</summary>
+public class UIMastersTournamentRace : RaceKind
+{
+    private const int Leaders = 3;
+
+    public Button leaderboardButton;
+    public Label timer;
+    public UITournamentLeader[] leaders;
+    private int mLastSecond;
+
+    private static Game Now => Game.instance;
+    private static TournamentManager Tournament => Now.tournamentManager;
+
+    public static bool IsUnlocked => Now.player.playerChampionshipData.currentSeriesID >= Now.titleDataManager.balanceDataTable.tournamentUnlockTier;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Row(row =>
+        {
+            row.Icon("clock", 16, Ink.Soft);
+            row.Name(out timer).Grow();
+            row.IconButton(out leaderboardButton, "podium", 40);
+        }).Along(40, 14, 24, 16);
+        ui.Column(rows => leaders = rows.Many<UITournamentLeader>(Leaders), 4).AlongFoot(100, 124, 24, 24);
+    }
+
+    protected override void OnCreate()
+    {
+        button.Clicked.Wire(OnRaceButton);
+        leaderboardButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive() || !Game.IsActiveAndComplete()) return;
+        RefreshPanel();
+        Tournament.refreshOnDailyTick += RefreshPanel;
+    }
+
+    protected override void OnDeactivate()
+    {
+        if (Game.IsActive()) Tournament.refreshOnDailyTick -= RefreshPanel;
+    }
+
+    public void RefreshPanel()
+    {
+        mLastSecond = -1;
+        var (open, active) = (IsUnlocked, Tournament.TournamentActive);
+        Setup("tournament", Texts.Tournament, Texts.TournamentStartsIn, open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null, open);
+        icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
+        if (!open) text.Say(Texts.TournamentOpensInTier, Now.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
+        else if (active) text.Say(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
+        timer.Node.Parent!.SetActive(open);
+        var rows = open && active ? TournamentLeaderboards.GetRows(Now.tournamentLeaderboards.Current) : [];
+        for (var i = 0; i < Leaders; i++)
+        {
+            leaders[i].SetActive(i < rows.Count);
+            if (i < rows.Count) leaders[i].Setup(rows[i]);
+        }
+    }
+
+    /// <summary>Towards the next start, the next day, or the next tournament.</summary>
+    protected override void OnFrame()
+    {
+        if (!Game.IsActive()) return;
+        var left = !Tournament.TournamentActive ? Tournament.GetTournamentStartCountdown()
+            : Tournament.RaceAvailable ? Now.raceQueueManager.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left, timer);
+    }
+
+    private static void OnRaceButton()
+    {
+        if (!IsUnlocked) return;
+        App.instance.carRenderManager?.CleanupTextureCache(null);
+        if (RaceEventsScreen.HasTeam() && !RaceEventsScreen.IsRespecNeeded()) UIHomeScreenTournamentButton.Open();
+    }
+}
+
+/// <summary>One of those who lead: place, team and points in a line.</summary>
+public class UITournamentLeader : UIElement
+{
+    public Label place, team, points;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 30;
+        ui.Text(out place, "", Cut.LiveM).Fill(0, 0, 0, 0);
+        ui.Name(out team).Fill(34, 0, 60);
+        ui.Value(out points, "", Ink.Soft).Fill(200, 0, 0);
+        team.Plain = true;
+    }
+
+    public void Setup(LeaderboardRow row) => (place.Text, team.Text, points.Text) = ($"{row.Position + 1}", row.Team, $"{row.Value}");
+}
+
+/// <summary>Home's own way to the tournament, or to its shop while none runs.</summary>
+public class UIHomeScreenTournamentButton : UIElement
+{
+    public Button button;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(48, 48);
+        ui.IconButton(out button, "tournament").Fill();
+        button.Clicked.Wire(Open);
+    }
+
+    public static void Open() =>
+        UIManager.instance.ChangeScreen(Game.instance.tournamentManager.TournamentActive ? UIScreenType.MastersEventScreen : UIScreenType.MastersStoreScreen);
+}

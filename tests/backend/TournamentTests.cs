@@ -1,0 +1,133 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>The week's tournament: who may race, what the board counts, and what it pays.</summary>
+public class TournamentTests
+{
+    private static readonly TimeSpan Pause = TimeSpan.FromMinutes(6);
+
+    /// <summary>In the fifth series, on the first day of racing.</summary>
+    private static TestCareer Begin(out int tournament)
+    {
+        var career = new TestCareer();
+        tournament = TournamentClock.At(TestCareer.Start.UtcDateTime).ID + 1;
+        career.Clock.Hold(TournamentClock.RaceDay(tournament, 0).AddHours(3));
+        career.Arrange(call =>
+        {
+            var championship = call.Content.Series(4)!.Championships[0];
+            (call.Place.Series, call.Place.Championship, call.Place.HasJoinedSeries) = (4, championship, true);
+        });
+        return career;
+    }
+
+    /// <summary>Pays and races on a match server that lets both cars come home in the places given.</summary>
+    private static MatchPlan Race(TestCareer career, int first, int second, bool settles = true)
+    {
+        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
+        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Tournament });
+        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Tournament });
+        var plan = desk.Open("server", desk.GetWish(id, GameModes.Tournament)!, [id]);
+        career.Clock.Move(Pause);
+        Store(career, plan, first, second);
+        if (settles) career.Call<PostRaceProcessingResult>("PostRace_ProcessResults");
+        return plan;
+    }
+
+    private static void Store(TestCareer career, MatchPlan plan, int first, int second)
+    {
+        var places = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
+        career.Server.Matches.Store(plan, new()
+        {
+            Results = [.. plan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults
+            {
+                ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second,
+                Q1 = (short)(2 * i + 1), Q2 = (short)(2 * i + 2), R = plan.Teams[0].playerPlayfabID,
+            })],
+        });
+    }
+
+    private static Dictionary<string, int> Board(TestCareer career, int? version = null) =>
+        career.Ask(new GetLeaderboardRequest("Masters", MaxResultsCount: 100, Version: version)).Leaderboard
+            .Concat(career.Ask(new GetLeaderboardRequest("Masters", StartPosition: 100, MaxResultsCount: 100, Version: version)).Leaderboard)
+            .ToDictionary(row => row.PlayerId, row => row.StatValue);
+
+    [Fact]
+    public void A_tournament_runs_from_its_countdown_to_prizes_that_are_paid_once()
+    {
+        using var career = Begin(out var tournament);
+        career.Clock.Hold(TournamentClock.Start(tournament).AddHours(1));
+        Assert.Contains("begun", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
+
+        for (var day = 0; day < TournamentClock.RaceDays; day++)
+        {
+            career.Clock.Hold(TournamentClock.RaceDay(tournament, day).AddHours(6));
+            var plan = Race(career, 1, 2);
+            Assert.Equal(Tournament.Roster(career.Server, tournament % TournamentClock.Rosters).races[day].circuit, plan.Circuit);
+        }
+        Assert.Equal(5 * 47, Board(career)[career.Login.PlayerId]);
+
+        // The last races are still counted, then the prize waits however long the player is away.
+        career.Clock.Hold(TournamentClock.Start(tournament + 1).AddMinutes(2));
+        Assert.Equal(EndSeasonRewardsStatus.Calculating, Results().RewardsToCollect);
+        career.Clock.Hold(TournamentClock.RaceDay(tournament + 2, 1).AddHours(3));
+        Race(career, 5, 6);
+        var results = Results();
+        Assert.Equal(EndSeasonRewardsStatus.Available, results.RewardsToCollect);
+        Assert.Equal(Board(career, tournament).Values.Count(points => points > 5 * 47), results.PlayerTournamentPosition);
+
+        var promised = BoardPlaces.BracketOf(career.Server.Content.Tournament.LeaderboardRewards, results.PlayerTournamentPosition, results.TournamentPlayerCount).rewards;
+        var before = career.Balances;
+        career.Call("Tournament_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards());
+        var after = career.Balances;
+        Assert.Equal(promised.values.Take(3), [after["MN"] - before["MN"], after["PT"] - before["PT"], after["TT"] - before["TT"]]);
+        career.Call("Tournament_CollectRewards", new RequestCollectEndSeasonLeaderboardRewards());
+        Assert.Equal(after["MN"], career.Money);
+
+        EndTournamentResults Results() => career.Call<EndTournamentResults>("Tournament_GetResults");
+    }
+
+    [Fact]
+    public void A_third_race_of_the_day_is_refused_even_before_the_second_is_settled()
+    {
+        using var career = Begin(out _);
+        Race(career, 3, 4);
+        Race(career, 3, 4, settles: false);
+        Assert.Contains("Both races", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
+        career.Clock.Move(TimeSpan.FromDays(1));
+        Race(career, 3, 4);
+    }
+
+    [Fact]
+    public void What_the_nine_score_on_the_track_is_what_the_board_adds_for_them()
+    {
+        using var career = Begin(out _);
+        for (var race = 0; race < 2; race++)
+        {
+            var before = Board(career);
+            var plan = Race(career, 1, 2);
+            var after = Board(career);
+            var points = career.Server.Content.Points(Career.GameEnums.PointsDistribution.All)!;
+            var place = 3;
+            Assert.Equal(10, plan.Teams.Length);
+            foreach (var team in plan.Teams.Where(team => team.isBot))
+            {
+                var id = $"team-masters-{ComputerTeams.TournamentTeamOf(team.playerPlayfabID)}";
+                Assert.Equal(before[id] + points.PointsFor(place) + points.PointsFor(place + 1), after[id]);
+                place += 2;
+            }
+        }
+    }
+
+    [Fact]
+    public void A_race_that_ends_after_the_last_day_counts_for_its_tournament()
+    {
+        using var career = Begin(out var tournament);
+        career.Clock.Hold(TournamentClock.Start(tournament + 1) - Pause / 2);
+        Race(career, 1, 2);
+        Assert.Equal(47, Board(career, tournament)[career.Login.PlayerId]);
+        Assert.DoesNotContain(career.Login.PlayerId, Board(career).Keys);
+    }
+}
