@@ -59,7 +59,7 @@ public sealed class UIDialogBoxTopBar : UIElement
             tokensObject.SetActive(settings.showTokens);
             staffObject.SetActive(settings.showStaff);
             materialsObject.SetActive(settings.showMaterials);
-            tournamentTokensObject.SetActive(settings.showTournamentToken && game.SeriesId == 6);
+            tournamentTokensObject.SetActive(settings.showTournamentToken);
             instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
         }
         foreach (var widget in widgets) widget?.RefreshCurrencyValue(reloadFromWallet);

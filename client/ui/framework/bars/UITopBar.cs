@@ -196,7 +196,7 @@ public class UITopBar : UIBarBase
         replayKit.SetActive(true);
         moneyObject.SetActive(settings.showMoney);
         tokensObject.SetActive(settings.showTokens);
-        tournamentTokensObject.SetActive(settings.showTournamentToken && masters);
+        tournamentTokensObject.SetActive(settings.showTournamentToken);
         instantResearchTokensObject.SetActive(settings.showInstantResearchToken && masters);
         staffObject.SetActive(settings.showStaff && game.SeriesId >= game.StaffUnlockTier);
         materialsObject.SetActive(settings.showMaterials);

@@ -1,0 +1,122 @@
+using Career;
+
+/// <summary>What only tournaments pay for: one shop that changes every week, and one that changes every second.</summary>
+public class MastersStoreScreen : UIScreen
+{
+    public enum StoreType { Short, Long }
+
+    public MastersStoreScreenStore shortStore, longStore;
+
+    private static TournamentManager Tournament => Game.instance.tournamentManager;
+
+    protected override void Layout(Ui ui) => ui.Shop(page =>
+    {
+        screenName = Texts.TournamentShopSource;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true };
+        page.Ui.Row(stores =>
+        {
+            stores.Add(out shortStore).Grow();
+            stores.Add(out longStore).Grow();
+        }, 16, stretch: true).Fill(24, 88, 24, 24);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        SetupShortStore();
+        SetupLongStore();
+        Tournament.storeLongRefreshOnDailyTick += SetupLongStore;
+        Tournament.storeShortRefreshOnDailyTick += SetupShortStore;
+        Game.instance.financeManager.OnFinanceManagerUpdated += RefreshPurchaseItems;
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        Tournament.storeLongRefreshOnDailyTick -= SetupLongStore;
+        Tournament.storeShortRefreshOnDailyTick -= SetupShortStore;
+        Game.instance.financeManager.OnFinanceManagerUpdated -= RefreshPurchaseItems;
+    }
+
+    public void SetupLongStore() => longStore.Setup(StoreType.Long, RefreshPurchaseItems);
+    public void SetupShortStore() => shortStore.Setup(StoreType.Short, RefreshPurchaseItems);
+
+    /// <summary>What was bought makes other things too dear.</summary>
+    public void RefreshPurchaseItems()
+    {
+        longStore.RefreshInteractiveState();
+        shortStore.RefreshInteractiveState();
+    }
+}
+
+/// <summary>One of the tournament's two shops: a livery, some small things, and the time until it changes.</summary>
+public class MastersStoreScreenStore : UIElement
+{
+    private const string ICON = "PlayerLogo", COLOR = "Colour";
+    private const int Cards = 3;
+
+    public Label title, countdown;
+    public LiveryStoreWidget liveryWidget;
+    public CosmeticWidget[] cosmetics;
+    private DateTime _changes;
+    private int mLastSecond;
+    private bool mRefreshing;
+
+    private static TournamentManager Tournament => Game.instance.tournamentManager;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Row(head =>
+        {
+            head.Heading(out title).Grow();
+            head.Small(Texts.NewOnesIn);
+            head.Icon("clock", 16, Ink.Soft);
+            head.Name(out countdown);
+        }).Along(40, 12, 24, 24);
+        ui.Add(out liveryWidget).Fill(20, 60, 20, 248);
+        ui.Row(row =>
+        {
+            cosmetics = row.Many<CosmeticWidget>(Cards);
+            foreach (var card in cosmetics) new Placed(card.Node).Grow();
+        }, 12, stretch: true).AlongFoot(216, 20, 20, 20);
+    }
+
+    public void Setup(MastersStoreScreen.StoreType type, Action bought)
+    {
+        var isLong = type == MastersStoreScreen.StoreType.Long;
+        var store = isLong ? Tournament.longStore : Tournament.shortStore;
+        (_changes, mLastSecond, mRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), -1, false);
+        title.Say(isLong ? Texts.LongStore : Texts.ShortStore);
+        var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
+        liveryWidget.SetActive(livery != null);
+        if (livery != null) liveryWidget.SetupForTournament(livery, bought);
+        for (var i = 0; i < cosmetics.Length; i++)
+        {
+            var offer = i < store?.cosmeticIDs.Length ? Tournament.storeCosts.FirstOrDefault(entry => entry.id == store.cosmeticIDs[i]) : null;
+            cosmetics[i].SetActive(offer != null);
+            if (offer?.type == COLOR) cosmetics[i].SetupAsCustomEngineColor(offer.id, offer.cosmeticID, offer.cosmeticCost, bought);
+            else if (offer != null) cosmetics[i].Setup(offer.type == ICON ? CosmeticType.logo : CosmeticType.motto, offer.cosmeticID, offer.cosmeticCost, bought);
+        }
+    }
+
+    protected override void OnFrame()
+    {
+        var left = _changes - Services.Current.Clock.UtcNow;
+        if ((int)left.TotalSeconds == mLastSecond || !Game.IsActive()) return;
+        mLastSecond = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
+        if (left > TimeSpan.Zero || mRefreshing) return;
+
+        // The shelves are filled again when the backend's day has turned.
+        mRefreshing = true;
+        liveryWidget.SetRefreshingState();
+        foreach (var card in cosmetics) card.SetRefreshingState();
+    }
+
+    public void RefreshInteractiveState()
+    {
+        liveryWidget.RefreshInteractiveState();
+        foreach (var card in cosmetics) card.RefreshInteractiveState();
+    }
+}
