@@ -139,7 +139,7 @@ public sealed partial class GameServer : IDisposable
         var call = new ServerCall(this, player);
         if (created || !player.Has("ChampionshipData"))
         {
-            NewAccount.Fill(call);
+            NewAccount.Fill(call, request.Newcomer);
             if (request.IsSeasoned) NewAccount.Season(call);
         }
         Housekeeping.OnLogin(call);

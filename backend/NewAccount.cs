@@ -12,7 +12,8 @@ public static class NewAccount
 
     private const int FirstContractRaces = 14;
 
-    public static void Fill(ServerCall call)
+    /// <param name="newcomer">Still has to learn how it all works; see <see cref="TutorialFunctions"/>.</param>
+    public static void Fill(ServerCall call, bool newcomer = false)
     {
         var player = call.Player;
         player[CurrencyType.Money] = 300;
@@ -37,7 +38,7 @@ public static class NewAccount
         player.Set("CosmeticSelection", CosmeticFunctions.DefaultSelection);
         player.Set("PlayerAchievementLevels", new PlayerAchievementLevels());
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
-        player.Set("TutorialsFinished", true);
+        player.Set("TutorialsFinished", !newcomer);
         player.Set("Tooltips", Array.Empty<int>());
         // Marks the gift as given; nothing else would ever take it off the list.
         player.Set("DeveloperGifts", new[] { DeveloperGift.Current });

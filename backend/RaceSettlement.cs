@@ -30,6 +30,9 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private readonly CareerContent _content = call.Content;
     private readonly FrontendBonuses _bonuses = call.Bonuses;
     private readonly RewardsResult _result = new();
+    /// <summary>The first steps pay, but stand on no board and in no record of the career.</summary>
+    private readonly bool _isTrial = race is { Mode: GameModes.Championship, Championship: ChampionshipData.TutorialChampionship };
+
     private readonly string[] _drivers = [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>Settles the waiting outcome, or repeats what was answered before.</summary>
@@ -84,6 +87,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         _result.RewardsDelta.MN = money;
         _player.Earn(CurrencyType.Money, money);
+        if (_isTrial) return;
         _player.Statistics.Add("PrizeMoney", money);
         _player.Statistics.Add($"PrizeMoney{_player.Get("$league", () => new League()).Tier}", money);
     }
@@ -246,7 +250,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private void CountCareer()
     {
         var statistics = _player.Statistics;
-        if (race.Mode == GameModes.Event) return;
+        if (race.Mode == GameModes.Event || _isTrial) return;
         statistics.Add("Races", 1);
         statistics.Add("WeeklyRaces", 1);
         statistics.Add("TotalPlacements", _result.Pos);

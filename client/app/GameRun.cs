@@ -28,6 +28,9 @@ public sealed record RunOptions
     /// <summary>A new team has the first steps and the first series behind it.</summary>
     public bool IsSeasoned { get; init; }
 
+    /// <summary>A new career begins with the first steps; otherwise its team is founded already.</summary>
+    public bool FirstSteps { get; init; }
+
     /// <summary>Somebody watches, so time passes by itself and not with the frames.</summary>
     public bool HasWindow { get; init; }
 
@@ -55,7 +58,10 @@ public sealed class GameRun : IDisposable
             Width = options.Width, Height = options.Height, DataFolder = profile, ContentFolder = ContentFolder.Root,
             Seed = options.Seed ?? Environment.TickCount,
         });
-        Services.Current = new Services(clock, options.Seed) { HasWindow = options.HasWindow, IsSeasoned = options.IsSeasoned || options.Neighbour != null };
+        Services.Current = new Services(clock, options.Seed)
+        {
+            HasWindow = options.HasWindow, IsSeasoned = options.IsSeasoned || options.Neighbour != null, StartsWithFirstSteps = options.FirstSteps,
+        };
         Localisation.Start();
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         Services.Current.Backend = _backend = options switch

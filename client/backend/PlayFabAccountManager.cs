@@ -62,7 +62,7 @@ public sealed partial class PlayFabAccountManager
     private void LoginWith(string identity, bool createAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.Backend.Send(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned), reply =>
+        PlayFabUtils.Backend.Send(new LoginRequest(identity, createAccount, Services.Current.IsSeasoned, Services.Current.StartsWithFirstSteps), reply =>
         {
             // A restart in between has begun a login of its own.
             if (handler != mLoginHandler) return;

@@ -13,6 +13,9 @@ public static class CommandLine
         ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type
         ./play --reminders                  what the desktop would tell if the game were closed now, and when
 
+        --founded                  a new career begins at home, without the first steps; whatever runs without a window does so anyway,
+        --newcomer                 unless it is told to begin with them
+
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
         --trace-boot               tells what each part of the start waits for
@@ -31,6 +34,7 @@ public static class CommandLine
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var backend = (string?)null;
         var (neighbour, isSeasoned) = ((string?)null, false);
+        var firstSteps = (bool?)null;
         var service = new ServeOptions();
         var command = new List<string>();
         var at = 0;
@@ -56,6 +60,8 @@ public static class CommandLine
                     case "--public": service = service with { Host = args[++at] }; break;
                     case "--certificate": service = service with { Certificate = args[++at] }; break;
                     case "--database": service = service with { Database = args[++at] }; break;
+                    case "--founded": firstSteps = false; break;
+                    case "--newcomer": firstSteps = true; break;
                     case "--trace-boot": BootTrace.Enabled = true; break;
                     case "--published": published = Path.GetFullPath(args[++at]); break;
                     case "--listen": heard = Path.GetFullPath(args[++at]); break;
@@ -73,7 +79,7 @@ public static class CommandLine
         }
 
         InterfaceRun Start() => new(width, height, language, seed ?? 1, profile);
-        GameRun StartGame(bool hasWindow = false) => new(new() { HasWindow = hasWindow, Width = width, Height = height, Language = language, Seed = seed, Profile = profile ?? (neighbour == null ? null : RunOptions.SecondProfile), ClockAhead = ahead, Published = published, Backend = backend, Neighbour = neighbour, IsSeasoned = isSeasoned });
+        GameRun StartGame(bool hasWindow = false) => new(new() { HasWindow = hasWindow, Width = width, Height = height, Language = language, Seed = seed, Profile = profile ?? (neighbour == null ? null : RunOptions.SecondProfile), ClockAhead = ahead, Published = published, Backend = backend, Neighbour = neighbour, IsSeasoned = isSeasoned, FirstSteps = firstSteps ?? hasWindow && race == null && neighbour == null && !isSeasoned });
 
         switch (command)
         {

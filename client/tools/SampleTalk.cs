@@ -59,11 +59,10 @@ public static class SampleTalk
         run.Open(nameof(UIScreenType.SessionHUD));
         var canvas = UIScenes.NewCanvas("Tutorial", null, UIScenes.Tutorial);
         canvas.SetActive(true);
-        var step = Ui.Make<UITutorialStep>(canvas);
+        var step = new Node("Step", canvas, active: false).Add(new UITutorialStep());
+        var row = AuthoredTutorialStep.ReadAll(World.Current.Options.ContentFolder!).First(row => row.Body == nameof(Texts.TutorialStyle));
+        step.Setup(row);
         run.World.Frames(1);
-        (step.personName.Text, step.personJob.Text) = ("Wanda Ekholm", "Race engineer");
-        step.talmarImage.SetEngineerPortrait(PortraitCode.Write(Samples.Faces[6], 0));
-        step.Show(UIManager.instance.GetScreen<SessionHUD>()!.sessionDriverWidgets[0].styleButton.Node, "Get that place back",
-            "Choose Attack: later on the brakes, harder on the tyres.");
+        if (step.CanShow(row.Id)) step.Show(row);
     }
 }

@@ -13,6 +13,7 @@ public sealed partial class TutorialManager
     public bool TryShowTutorial()
     {
         if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
+        PassOverWhatIsGone(holder);
         if (mNextTutorial is not { } next)
         {
             TryShowFullScreenTooltip();
@@ -42,6 +43,17 @@ public sealed partial class TutorialManager
         return false;
     }
 
+    /// <summary>Steps of a moment that is over keep nobody back: the page on show has a later one.</summary>
+    private void PassOverWhatIsGone(TutorialScreenHolder holder)
+    {
+        while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsPointless: true }) SetTutorialSeen(row.Id);
+        if (UIManager.instance.isChangingScreen || Run.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
+        var gone = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { EndsWithMoment: true }).ToList();
+        if (gone.Count == 0 || gone.Exists(row => screen.ContainsTutorial(row.Id))) return;
+        if (!screen.ContainsTutorial(GetTutorialData(gone[^1].nextTutorialId)?.Id ?? 0)) return;
+        foreach (var row in gone) SetTutorialSeen(row.Id);
+    }
+
     private bool Show(TutorialStep step, int id)
     {
         if (!step.CanShow(id)) return false;
@@ -53,12 +65,14 @@ public sealed partial class TutorialManager
     /// <summary>At home after a break: a step that belongs to another page leads there.</summary>
     public bool TryResumeTutorial()
     {
-        if (!Game.IsActive() || mNextTutorial is not { } next || tutorialHolder is not { } holder) return false;
+        if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
+        PassOverWhatIsGone(holder);
+        if (mNextTutorial is not { } next) return false;
         var ui = UIManager.instance;
         if (holder.GetTutorialByID(next) is not TutorialStep { isOn: false } step || holder.GetCurrentScreen()?.ContainsTutorial(next) == true
             || ui.currentScreenName != nameof(UIScreenType.HomeScreen) || !step.MeetsConditionsToShow()) return false;
         if (!ui.previousScreenName.Contains("Loading", StringComparison.Ordinal) && ui.previousScreenName != nameof(UIScreenType.PartDesignSelectionScreen)) return false;
-        if (!Enum.TryParse<UIScreenType>(holder.GetScreenNameForTutorial(next), out var page)) return false;
+        if (!Enum.TryParse<UIScreenType>(holder.GetScreenNameForTutorial(next), out var page) || !UIScreenSet.GetScreens(UIScreenSet.Type.Frontend).Contains(page)) return false;
         ui.ChangeScreen(page);
         return true;
     }

@@ -168,3 +168,9 @@ public sealed partial class TutorialManager
     /// <param name="inDepth">How many steps count, with the one that is due as the first.</param>
     public bool IsInTutorialQueue(int inID, int inDepth) => Ahead().Take(inDepth).Any(row => row.Id == inID);
 }
+
+public sealed partial class Services
+{
+    /// <summary>A career that begins here begins with the first steps.</summary>
+    public bool StartsWithFirstSteps { get; init; }
+}

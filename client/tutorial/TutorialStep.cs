@@ -62,6 +62,9 @@ public class TutorialStep : Tutorial
         if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(inFirst ? 0 : optionalOnCompleteActions.Count, inAction);
     }
 
+    /// <summary>What it is for has come about already.</summary>
+    public virtual bool IsPointless => false;
+
     public virtual bool CanShow(int inID) => MeetsConditionsToShow();
 
     public bool MeetsConditionsToShow()

@@ -1,37 +1,84 @@
-using System.Numerics;
+using Career;
 using SkiaSharp;
 
 /// <summary>
-/// One step of the way through the first races: somebody says in a few words what to do and points at it. All else rests in
-/// the dark meanwhile.
+/// A step as the player sees it: somebody says in a few words what to do and points at it. Mostly all else rests in the
+/// dark meanwhile.
 /// </summary>
-public class UITutorialStep : UIElement
+public class UITutorialStep : TutorialStep
 {
-    private const float Width = 520, Height = 152, Speaker = 150, Person = 208, Away = 24, Edge = 16;
+    public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
 
-    public Label headerText, bodyText, personName, personJob;
-    public UICharacterPortrait talmarImage;
+    private const float Width = 560, Low = 152, High = 214, SpeakerWide = 150, Person = 208, Away = 24, Edge = 16, UsableAfter = 1;
+
+    /// <summary>Race engineer Wanda Ekholm, whom every newcomer gets to know.</summary>
+    private static readonly PortraitLook Talmar = new() { Female = true, Head = 1, Tone = 2, Hair = 3, HairColour = 2 };
+
+    public Node delayBlocker, backgroundMask, backgroundBlocker, invalidNameContainer;
     public Button gotItButton;
-    public TutorialHighlight highlightMask;
-    private Node _panel = null!;
+    public UITutorialStepToggleHolder tutorialToggleHolder;
+    public TutorialButtonMask buttonMask;
+    public TutorialMask highlightMask;
+    public UICharacterPortrait talmarImage, driverPortrait;
+    public Label headerText, bodyText, personName, personJob, invalidNameReason;
+    public TextInput teamName;
+
+    private AuthoredTutorialStep _row = new();
+    private string mHeaderLocID = "", mBodyLocID = "", mCachedTeamName = "";
+    private bool _isLaidOut, mIsClosing, _pointsAtControl, _canConfirm;
+    private float mTimeShowing, _missing;
+    private Node _panel = null!, _nameField = null!;
     private Graphic _arrow = null!;
+
+    public CompletionMethod completionMethod { get; private set; }
+
+    /// <summary>Nobody has to press anything.</summary>
+    private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
+
+    public bool EndsWithMoment => _row.Until == TutorialEnd.MomentGone;
+    public override bool IsPointless => _row.Until == TutorialEnd.Joined
+        && Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship();
+
+    // ---- How it is built ----
+
+    /// <summary>Takes what its row says. The panel itself is made when it is first needed.</summary>
+    public void Setup(AuthoredTutorialStep row)
+    {
+        _row = row;
+        (mID, DEBUG_LABEL, screenToChangeTo, completionMethod) = (row.Id, row.Label, row.ChangeTo, row.Completion);
+        (animationStepID, mustHaveFinishedRace, mustWaitToCloseDialogBox) = (row.AnimationStage, row.HaveFinishedRace, row.WaitForDialogs);
+        (sessionEvent, sandboxStateRequirement) = (row.SessionEvent, row.Sandbox);
+        optionalOnCompleteActions = [.. row.Actions];
+        (mHeaderLocID, mBodyLocID) = (KeyOf(row.Header), KeyOf(row.Body));
+    }
+
+    /// <summary>Rows name their texts as code does.</summary>
+    public static string KeyOf(string name) => name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        ui.Put("Highlight", out highlightMask).Fill();
+        Blocker("Delay", out delayBlocker);
+        Blocker("Blocker", out backgroundBlocker);
+        Blocker("Background", out backgroundMask);
+        ui.Add(out highlightMask).Hidden();
+        ui.Add(out buttonMask).Hidden();
         ui.Box(panel =>
         {
             panel.Put<SurfaceLook>("Surface", out var surface).Fill();
             surface.Kind = Surface.Dialog;
-            panel.Put<FieldLook>("Sky", out var sky).AlongLeft(Speaker);
+            panel.Put<FieldLook>("Sky", out var sky).AlongLeft(SpeakerWide);
             (sky.Kind, sky.Radius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .5f);
 
             // Heads reach over the panel's edge, shoulders end at the sides of the sky.
-            panel.Box(frame => frame.Add(out talmarImage).Foot((Speaker - Person) / 2, 0, Person, Person)).Clipped(Theme.PanelCorner).Part(out Clip? clip);
-            clip.Node.Rect.AlongLeft(Speaker);
-            clip.Reach = new(0, Person - Height + 8, 0, 0);
-            talmarImage.body.picture.Crop = Crop.Bust;
+            panel.Box(frame =>
+            {
+                frame.Add(out talmarImage).Foot((SpeakerWide - Person) / 2, 0, Person, Person);
+                frame.Add(out driverPortrait).Foot((SpeakerWide - Person) / 2, 0, Person, Person).Hidden();
+            }).Clipped(Theme.PanelCorner).Part(out Clip? clip);
+            clip.Node.Rect.AlongLeft(SpeakerWide);
+            clip.Reach = new(0, Person - Low + 8, 0, 0);
+            talmarImage.body.picture.Crop = driverPortrait.body.picture.Crop = Crop.Bust;
             panel.Column(words =>
             {
                 words.Row(who =>
@@ -40,71 +87,395 @@ public class UITutorialStep : UIElement
                     who.Small(out personJob);
                 }).Tall(18);
                 words.Space(2);
-                words.Heading(out headerText);
+                words.Heading(out headerText).Shrinks(16);
                 words.Text(out bodyText, "", Cut.Text).Grow();
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
-            }, 4).Fill(Speaker + 20, 16, 20, 12);
-            panel.Main(out gotItButton, "Got it", "").FootRight(12, 12, 132, 48).Hidden();
+                words.Box(entry =>
+                {
+                    entry.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 250, 0);
+                    entry.Words(out invalidNameReason, "", Ink.Bad).AlongRight(236).As(out invalidNameContainer);
+                    (invalidNameReason.Wrap, teamName.Label!.Plain) = (true, true);
+                }).Tall(48).As(out _nameField).Hidden();
+                words.Row(foot =>
+                {
+                    foot.Add(out tutorialToggleHolder).Grow();
+                    foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(170);
+                }, 12, Align.End).Tall(48);
+            }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
         }, "Panel").As(out _panel);
         ui.Put("Arrow", out _arrow);
         _arrow.CatchesTouches = false;
         _arrow.Painter = static (canvas, rect) =>
         {
             using var arrow = Shapes.Polygon((0, 0, 1), (rect.Width, 0, 1), (rect.MidX, rect.Height, 1));
-            canvas.Fill(arrow, Theme.Amber);
+            canvas.Fill(arrow, UIColors.instance.tutorialInfoHighlightColor);
         };
         personName.Plain = true;
+        // Names are shown among other texts, where these signs mean something else.
+        teamName.Accept = static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
+        gotItButton.Clicked.Wire(OnTutorialComplete);
+        buttonMask.Pressed = OnFakeButton;
+
+        void Blocker(string name, out Node blocker)
+        {
+            ui.Put(name, out Graphic graphic).Fill().As(out blocker).Hidden();
+            graphic.Painter = static (_, _) => { };
+        }
     }
 
-    /// <summary>Stands over what it points at, or below it where there is no room.</summary>
-    public void Show(Node target, string header, string body)
+    private void EnsureLayout()
     {
-        headerText.Say(header);
-        bodyText.Say(body);
-        highlightMask.Target = target;
-        var (place, canvas) = (highlightMask.Place(), Node.Rect.Size);
-        var above = place.Top - Away - Height > 90;
+        if (_isLaidOut) return;
+        _isLaidOut = true;
+        LayOut(new Ui(Node));
+    }
+
+    // ---- Coming up ----
+
+    public override bool CanShow(int inID)
+    {
+        if (!base.CanShow(inID)) return false;
+        EnsureLayout();
+        TutorialControls.Mark(_row);
+        _pointsAtControl = _row.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
+        if (_row.Control.Length == 0 || _pointsAtControl) return true;
+
+        // A page may still be building it. Later the step speaks without pointing: nobody is left on a dead page.
+        const float patience = 2;
+        _missing = _missing == 0 ? (float)Clock.Time : _missing;
+        if (Clock.Time - _missing < patience) return false;
+        Debug.LogWarning($"The tutorial's step {inID} does not find {_row.Control}.");
+        return true;
+    }
+
+    public override void Show(TutorialData inData)
+    {
+        base.Show(inData);
+        (mTimeShowing, _missing, mIsClosing) = (0, 0, true);
+        if (_row.Delay <= 0)
+        {
+            Reveal();
+            return;
+        }
+        foreach (var child in Node.Children) child.SetActive(child == delayBlocker);
+        UIManager.instance.Run(Later());
+        IEnumerator<Wait> Later()
+        {
+            var since = Clock.RealTime;
+            yield return Wait.Until(() => Clock.RealTime - since >= _row.Delay);
+            if (isOn) Reveal();
+        }
+    }
+
+    private void Reveal()
+    {
+        mIsClosing = false;
+        delayBlocker.SetActive(false);
+        backgroundMask.SetActive(false);
+        backgroundBlocker.SetActive(!_row.Free && !IsSilent);
+        if (Manager.isRunningSessionTutorial) AudioManager.instance.StopCarsAmbience();
+
+        if (_row.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
+        else highlightMask.Hide();
+        var options = mTutorialData.optionData;
+        var names = optionalOnCompleteActions.Contains(OnCompleteAction.SetTeamName);
+        if (_pointsAtControl && options.Count == 0)
+        {
+            AddOnCompleteAction(OnCompleteAction.AUTO_InvokeTutorialMaskButton, false);
+            buttonMask.TrySetupTarget(mTutorialData.Id);
+            buttonMask.Show();
+        }
+        else buttonMask.Hide();
+        gotItButton.SetActive(!_pointsAtControl && completionMethod == CompletionMethod.UserInput);
+        tutorialToggleHolder.SetActive(options.Count > 0);
+        if (options.Count > 0) tutorialToggleHolder.Setup(options, _row.OptionTexts, OnOptionToggled);
+        _nameField.SetActive(names);
+        mCachedTeamName = "";
+        invalidNameContainer.SetActive(false);
+        if (names)
+        {
+            teamName.Text = "";
+            Input.Focus = teamName;
+        }
+        _panel.SetActive(mBodyLocID.Length > 0);
+        ShowTexts();
+        if (_panel.ActiveSelf) ShowSpeaker();
+        Place(names || options.Count > 0 || gotItButton.Node.ActiveSelf);
+        SetInteractable(true);
+        SetGotitInteractable(!names && (options.Count == 0 || optionChoiceId >= 0));
+        UIManager.instance.currentScreen?.UpdateTutorialLocks();
+        UIGame.Current.PlaySound("screenTransition");
+    }
+
+    private void ShowTexts()
+    {
+        if (!_isLaidOut) return;
+        headerText.Say(mHeaderLocID);
+        bodyText.Say(mBodyLocID);
+    }
+
+    public void SetBodyID(string inID)
+    {
+        mBodyLocID = inID;
+        ShowTexts();
+    }
+
+    public void SetHeaderID(string inID)
+    {
+        mHeaderLocID = inID;
+        ShowTexts();
+    }
+
+    private void ShowSpeaker()
+    {
+        var driver = _row.SubjectDriver ? StringVariableParser.selectedDriver as DriverInventoryItem ?? Live.player.team.driver1 : null;
+        talmarImage.SetActive(driver == null);
+        driverPortrait.SetActive(driver != null);
+        if (driver != null)
+        {
+            driverPortrait.SetPortrait(driver);
+            personName.Text = driver.lastName;
+            personJob.Say(Texts.TutorialDriverJob);
+            return;
+        }
+        talmarImage.SetEngineerPortrait(PortraitCode.Write(Talmar, 0));
+        personName.Say(Texts.TutorialEngineerName);
+        personJob.Say(Texts.TutorialEngineerJob);
+        AudioQue.Play(AudioManager.SoundQue.RadioAck_Muffled);
+    }
+
+    /// <summary>Beside what it points at, wherever there is room; never over it.</summary>
+    private void Place(bool hasFoot)
+    {
+        var canvas = Node.Rect.Size;
+        var height = hasFoot ? High : Low;
+        _panel.Rect.TopLeft(0, 0, Width, height);
+        gotItButton.Node.Parent!.SetActive(hasFoot);
+        var mask = buttonMask.Node.ActiveSelf ? buttonMask : highlightMask;
+        _arrow.SetActive(mask.Node.ActiveSelf);
+        if (!mask.Node.ActiveSelf)
+        {
+            _panel.Rect.TopLeft((canvas.X - Width) / 2, canvas.Y - height - 72, Width, height);
+            return;
+        }
+        var place = mask.highlightImage.Place();
+        var head = Person - Low + 8;    // the speaker's head stands out of the panel
         var left = Math.Clamp(place.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
-        _panel.Rect.TopLeft(left, above ? place.Top - Away - Height : place.Bottom + Away, Width, Height);
-        _arrow.Node.Rect.TopLeft(place.MidX - 16, above ? place.Top - Away : place.Bottom, 32, Away - 5);
-        _arrow.Node.Rect.Scale = new(1, above ? 1 : -1);
-        SetActive(true);
+        var top = Math.Clamp(place.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
+        if (place.Top - Away - height - head > 0) Stand(left, place.Top - Away - height, place.MidX, place.Top - Away / 2, 0);
+        else if (place.Bottom + Away + head + height + Edge < canvas.Y) Stand(left, place.Bottom + Away + head, place.MidX, place.Bottom + Away / 2, 180);
+        else if (place.Left - Away - Width > Edge) Stand(place.Left - Away - Width, top, place.Left - Away / 2, place.MidY, -90);
+        else if (place.Right + Away + Width + Edge < canvas.X) Stand(place.Right + Away, top, place.Right + Away / 2, place.MidY, 90);
+        else Stand((canvas.X - Width) / 2, canvas.Y - height - Edge, 0, 0, null);
+
+        void Stand(float x, float y, float tipX, float tipY, float? turn)
+        {
+            _panel.Rect.TopLeft(x, y, Width, height);
+            _arrow.SetActive(turn != null);
+            _arrow.Node.Rect.TopLeft(tipX - 14, tipY - 8, 28, 16);
+            _arrow.Node.Rect.Rotation = turn ?? 0;
+        }
     }
-}
 
-/// <summary>Darkens everything but one control, and frames that in a light that breathes.</summary>
-public sealed class TutorialHighlight : Graphic
-{
-    private const float Around = 6;
-    private float _time;
+    // ---- Answers ----
 
-    public Node? Target { get; set; }
-
-    public SKRect Place()
+    public void OnOptionToggled(TutorialOptionData inOption)
     {
-        if (Target == null) return default;
-        Span<Vector2> corners = stackalloc Vector2[4];
-        Target.Rect.GetCorners(corners);
-        var (from, to) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]));
-        return new(from.X - Around, from.Y - Around, to.X + Around, to.Y + Around);
+        if (mTutorialData.nextTutorialId is { } next && Manager.GetTutorialByID(next) is UITutorialStep step)
+        {
+            if (inOption.nextBodyId.Length > 0) step.SetBodyID(KeyOf(inOption.nextBodyId));
+            if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(KeyOf(inOption.nextHeaderId));
+        }
+        SetGotitInteractable(true);
+        optionChoiceId = inOption.optionId;
     }
+
+    public void SetInteractable(bool inInteractable)
+    {
+        buttonMask.fakeButton.Interactable = inInteractable;
+        tutorialToggleHolder.SetInteractable(inInteractable);
+    }
+
+    /// <summary>Becomes usable a moment later, so that nobody presses it before he has read.</summary>
+    public void SetGotitInteractable(bool inInteractable)
+    {
+        _canConfirm = inInteractable;
+        gotItButton.Interactable = inInteractable && !Node.Active;
+        if (inInteractable && Node.Active) Run(Later());
+
+        IEnumerator<Wait> Later()
+        {
+            yield return Wait.Seconds(UsableAfter);
+            gotItButton.Interactable = _canConfirm && !mIsClosing;
+        }
+    }
+
+    /// <summary>Typed anew each time a letter changes.</summary>
+    private void CheckName()
+    {
+        if (!_nameField.ActiveSelf || mIsClosing || teamName.Text == mCachedTeamName) return;
+        mCachedTeamName = teamName.Text;
+        var check = ProfaneUtility.IsAllowableUserName(mCachedTeamName);
+        gotItButton.Interactable = _canConfirm = check == ProfaneUtility.Result.Okay;
+        invalidNameContainer.SetActive(check != ProfaneUtility.Result.Okay && mCachedTeamName.Length > 0);
+        Refuse(check == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength);
+    }
+
+    private void Refuse(string reason) => invalidNameReason.Say(reason);
 
     protected override void OnFrame()
     {
-        _time += Clock.RealDelta;
-        Repaint();
+        if (!isOn || !_isLaidOut) return;
+        if (backgroundBlocker.ActiveSelf)
+        {
+            backgroundMask.SetActive(true);
+            backgroundBlocker.SetActive(false);
+        }
+        if (IsSilent) OnTutorialComplete();
+        CheckName();
+        if (completionMethod == CompletionMethod.UserInputOrWait) WaitForPart();
+
+        mTimeShowing += Clock.RealDelta;
+        var anywhere = _panel.ActiveSelf && gotItButton.Node.Active && gotItButton.Interactable && !_nameField.ActiveSelf && !tutorialToggleHolder.Node.ActiveSelf && !_row.Free;
+        if (!anywhere || mIsClosing || mTimeShowing <= Live.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.Pressed) return;
+        mTimeShowing = 0;
+        OnTutorialComplete();
     }
 
-    protected override void Draw(SKCanvas canvas, SKRect rect)
+    /// <summary>The part is ordered for whoever has not done it himself, and nobody watches until it is built.</summary>
+    private void WaitForPart()
     {
-        var place = Place();
-        canvas.Save();
-        using (var hole = new SKRoundRect(place, Theme.PanelCorner)) canvas.ClipRoundRect(hole, SKClipOperation.Difference, true);
-        canvas.Fill(rect, Theme.Ink0.Alpha(.56f));
-        var breath = .5f + .5f * MathF.Cos(_time * MathF.Tau);
-        using (var glow = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = Theme.Amber.Alpha(.2f + .25f * breath) })
-            canvas.DrawRoundRect(place, Theme.PanelCorner, Theme.PanelCorner, glow);
-        canvas.Restore();
-        canvas.Outline(place, Theme.Amber, 3, Theme.PanelCorner);
+        if (mIsClosing || mTimeShowing < 2 || Live.partsManager.GetBuildingPart(PartType.Brakes) == null) return;
+        OnTutorialComplete();
     }
+
+    // ---- Done ----
+
+    private void OnFakeButton()
+    {
+        if (completionMethod != CompletionMethod.PartBuildFinished) OnTutorialComplete();
+    }
+
+    public override void OnTutorialComplete()
+    {
+        if (mIsClosing || !IsOnline || !mCanMoveToNextShutdownState) return;
+        mIsClosing = true;
+        SetInteractable(false);
+        gotItButton.Interactable = false;
+        base.OnTutorialComplete();
+    }
+
+    /// <summary>The answer did not come: the panel takes another press.</summary>
+    protected override void OnRefused()
+    {
+        mIsClosing = false;
+        SetInteractable(true);
+        SetGotitInteractable(true);
+    }
+
+    public override void SetShutdownState(OnCompleteAction inAction)
+    {
+        switch (inAction)
+        {
+            case OnCompleteAction.SetTeamName: SetTeamName(); break;
+            case OnCompleteAction.AUTO_InvokeTutorialMaskButton:
+                if (completionMethod == CompletionMethod.UserInput) buttonMask.InvokeScreenButtons();
+                GoToNextShutdownState();
+                break;
+            default: base.SetShutdownState(inAction); break;
+        }
+    }
+
+    /// <summary>A name that somebody else has, or that the backend does not like, can be typed again.</summary>
+    private void SetTeamName()
+    {
+        Manager.tutorialHolder?.ShowLoadingScreen();
+        PlayFabUtils.Ask(new UpdateDisplayNameRequest(teamName.Text), accepted =>
+        {
+            MultiplayerClient.instance.data.SetPlayerName(accepted.DisplayName);
+            GoToNextShutdownState();
+        }, error =>
+        {
+            Manager.tutorialHolder?.HideLoadingScreen();
+            OnRefused();
+            if (BackendErrorCode.IsPassing(error.Code)) PlayFabUtils.OnErrorCallback(error);
+            invalidNameContainer.SetActive(true);
+            Refuse(error.Code == BackendErrorCode.NameTaken ? Texts.NameTaken : Texts.NameOffensive);
+        });
+    }
+
+    public override void Hide()
+    {
+        UIGame.Current.PlaySound("tutorialClick");
+        base.Hide();
+        UIManager.instance.currentScreen?.UpdateTutorialLocks();
+    }
+
+    /// <summary>Also when the page under it goes: then it comes up again with the page.</summary>
+    protected override void OnDeactivate()
+    {
+        if (!isPaused) OnHidden();
+    }
+}
+
+/// <summary>The answers that a step offers.</summary>
+public sealed class UITutorialStepToggleHolder : UIElement
+{
+    private const int Most = 2;
+
+    public TutorialOptionButton[] dialogBoxButtons;
+    public ToggleGroup toggleGroup;
+
+    protected override void Layout(Ui ui)
+    {
+        toggleGroup = ui.Node.Add<ToggleGroup>();
+        ui.Row(row => dialogBoxButtons = row.Many<TutorialOptionButton>(Most), 8).Fill();
+    }
+
+    public void Setup(List<TutorialOptionData> inOptions, IReadOnlyList<string> texts, Action<TutorialOptionData> inChosen)
+    {
+        SetActive(inOptions.Count > 1);
+        if (inOptions.Count == 1) inChosen(inOptions[0]);
+        for (var i = 0; i < dialogBoxButtons.Length; i++)
+        {
+            dialogBoxButtons[i].SetActive(i < inOptions.Count);
+            if (i < inOptions.Count) dialogBoxButtons[i].Setup(inOptions[i], texts[i], inChosen);
+        }
+    }
+
+    public void SetInteractable(bool inInteractable)
+    {
+        foreach (var button in dialogBoxButtons) button.toggle.Interactable = inInteractable;
+    }
+}
+
+/// <summary>One of the answers.</summary>
+public sealed class TutorialOptionButton : UIElement
+{
+    public Toggle toggle;
+    private Label _text = null!;
+    private Action<TutorialOptionData>? onChosenAction;
+    private TutorialOptionData mOption = new();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(150, 48);
+        ui.Choice(out toggle, ChoiceFace.Form.Row, choice => choice.Words(out _text, "", Ink.Bone).Fill(12, 0, 12, 0)).Fill();
+        toggle.Changed.Wire(OnClick);
+    }
+
+    public void Setup(TutorialOptionData inOption, string text, Action<TutorialOptionData> inChosen)
+    {
+        toggle.Group ??= Node.GetAbove<ToggleGroup>();
+        (mOption, onChosenAction) = (inOption, inChosen);
+        toggle.SetQuietly(false);
+        _text.Say(UITutorialStep.KeyOf(text));
+    }
+
+    public void OnClick(bool inOn)
+    {
+        if (inOn) onChosenAction?.Invoke(mOption);
+    }
+
+    protected override void OnDeactivate() => onChosenAction = null;
 }

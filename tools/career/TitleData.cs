@@ -1,4 +1,7 @@
+using System.Text.Json;
+using System.Text.Json.Serialization;
 using Career;
+using VLTShared;
 
 namespace CareerTool;
 
@@ -46,7 +49,7 @@ public static class TitleData
             },
             ["SeasonPassData"] = Rewards.SeasonPasses(texts),
             ["EventData"] = new EventData(),
-            ["TutorialData"] = new { Version = 1, Data = Array.Empty<object>() },
+            ["TutorialData"] = Tutorial(),
             ["TutorialSimTeams"] = TutorialTeams(),
             ["FormulaETutorial"] = new { Order = new[] { 0 }, Data = new[] { new { Name = "Ines Caldeira", Team = "Vireo Works", Sprite = "Principal_0" } } },
             ["FormulaETutorialIndex"] = 0,
@@ -90,6 +93,13 @@ public static class TitleData
         {
             StratIds = [common[week], common[(week + 4) % common.Length]],
         })];
+    }
+
+    /// <summary>What the backend needs of the authored steps: their order, checkpoints and gifts.</summary>
+    private static VersionedTutorialData Tutorial()
+    {
+        var readable = new JsonSerializerOptions(Json.Options) { Converters = { new JsonStringEnumConverter() } };
+        return JsonSerializer.Deserialize<VersionedTutorialData>(File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")), readable)!;
     }
 
     private static object[] TutorialTeams() => [.. Enumerable.Range(0, 18).Select(i =>

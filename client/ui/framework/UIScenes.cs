@@ -25,16 +25,12 @@ public static class UIScenes
     {
         foreach (var type in Enum.GetValues<UIScreenType>())
         {
-            if (type == UIScreenType.None) continue;
+            if (type == UIScreenType.None || UIManager.IsTutorialScreen(type)) continue;
             var name = type.ToString();
-            if (UIManager.IsTutorialScreen(type))
-            {
-                if (!Scenes.IsRegistered(name)) Scenes.Register(name, _ => { });
-                continue;
-            }
             Scenes.Register(name, _ => BuildScreen(name, ScreenClasses.GetValueOrDefault(name, typeof(NotOpenYetScreen))));
         }
         FactoryScene.Register();
+        TutorialScene.Register();
         Scenes.Register(DialogBoxes, _ =>
         {
             var root = NewCanvas(DialogBoxes, null, Dialogs);

@@ -210,10 +210,3 @@ public class CalendarTutorialTip : UIElement
         icon.Name = tips[index].icon;
     }
 }
-
-/// <summary>The moment of an animation at which the car on show changes.</summary>
-public class TutorialCarScreenAnimTrigger : Component
-{
-    public static Action ShowCurrentLivery { get; set; } = () => { };
-    public void SwapCar() => ShowCurrentLivery();
-}

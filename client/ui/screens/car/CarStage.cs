@@ -60,6 +60,12 @@ public class CarStage : UIElement
         _studio.Livery = car.Livery;
     }
 
+    /// <summary>Once round the car, where it is live.</summary>
+    public void Turn(float degrees, float seconds)
+    {
+        if (_live) Cars.carDisplay?.camera.Node.Get<FrontendCamera>()?.TurnBy(degrees, seconds);
+    }
+
     /// <summary>Hangs a badge in the garage behind the car.</summary>
     public void ShowSigns(LogoLook badge)
     {

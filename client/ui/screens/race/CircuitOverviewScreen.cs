@@ -14,6 +14,7 @@ public class CircuitOverviewScreen : UIScreen
     public UIFrontendCircuitTyreOptions tyres;
     private float mScreenTimer;
     private bool mTutorialControlled;
+    private Node _place = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -38,7 +39,7 @@ public class CircuitOverviewScreen : UIScreen
                     words.Space(2);
                     words.Add(out tyres);
                 }, 6).Fill(288, 20, 24, 12);
-            }, "Place").Foot(24, 24, 780, 190).On(Surface.Panel);
+            }, "Place").Foot(24, 24, 780, 190).On(Surface.Panel).As(out _place);
             page.Ui.Row(row =>
             {
                 row.Icon("contract", 28, Ink.Amber);
@@ -63,7 +64,9 @@ public class CircuitOverviewScreen : UIScreen
         var (mode, tutorial) = (MultiplayerClient.instance.data.mGameMode, Game.instance.tutorialManager);
         mTutorialControlled = tutorial is { tutorialsActive: true, sessionTutorialId: 0 };
         navBarSettings.showTopBar = !mTutorialControlled;
-        bonusObjective.SetActive(mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
+        _place.SetActive(!mTutorialControlled);
+        nextScreenButton.SetActive(!mTutorialControlled);
+        bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop && mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
         base.OnEnter();
         AudioManager.instance.sessionIntro.Play();
         if (mTutorialControlled) return;

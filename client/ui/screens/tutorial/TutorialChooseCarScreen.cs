@@ -1,18 +1,29 @@
+using System.Globalization;
 using Career;
 using SkiaSharp;
 
 /// <summary>The first thing that a new player sees: a car that could be his, and another one.</summary>
-[NotYet("The tutorial")]
 public class TutorialChooseCarScreen : UIScreen
 {
-    private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5];
+    public const string Liveries_TutorialLiveryPick = "Liveries_TutorialLiveryPick_2024.1.0";
+
+    /// <summary>Once round takes so long; halfway the other car stands there.</summary>
+    private const float TurnSeconds = .9f;
+
+    private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5], startingLiveries = [86, 14, 159, 167];
 
     public TutorialCarChoice[] garageVehicleWidgets;
     public Label vehicleName;
     public CarStage stage;
     public Node finger;
     public Button continueButton;
+    private TutorialCarScreenAnimTrigger _swap = null!;
+    private TutorialStep? chooseCarTutorialStep;
     private int mCurrentOption;
+    private float mAnimationTimer = float.MaxValue;
+
+    private static TutorialManager Tutorial => Game.instance.tutorialManager;
+    private static UserDataManager Player => Game.instance.userDataManager;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -28,12 +39,12 @@ public class TutorialChooseCarScreen : UIScreen
         };
         page.Ui.Column(head =>
         {
-            head.Title("Which one is yours?");
+            head.Title(Texts.ChooseCarTitle).Shrinks(24);
             head.Numeral(out vehicleName).Shrinks(48);
         }, 0).At(48, 28, 760, 124);
         page.Ui.Row(row => garageVehicleWidgets = row.Many<TutorialCarChoice>(2), 16, name: "Cars").Foot(48, 32, 620, 164);
         garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
-        page.Ui.Main(out continueButton, "Take it to the grid").FootRight(48, 32, 300, 56);
+        page.Ui.Main(out continueButton, Texts.ChooseCarButton).FootRight(48, 32, 300, 56);
         page.Ui.Put("Finger", out Graphic hint).FootRight(178, 96, 40, 34).As(out finger);
         hint.CatchesTouches = false;
         hint.Painter = static (canvas, rect) =>
@@ -41,35 +52,94 @@ public class TutorialChooseCarScreen : UIScreen
             using var arrow = Shapes.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
             canvas.Fill(arrow, Theme.Amber);
         };
+        _swap = page.Ui.Node.Add<TutorialCarScreenAnimTrigger>();
     });
 
     public override void OnStart()
     {
         base.OnStart();
         stage.Prepare(this);
+        continueButton.Clicked.Add(() => OnContinueButton());
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mCurrentOption = 0;
+        // The last step on this page; those before it only talk.
+        chooseCarTutorialStep = Tutorial.tutorialHolder?.GetCurrentScreen()?.tutorialSteps.LastOrDefault();
+        OwnStartingCars();
+        mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;
+        continueButton.Interactable = true;
         for (var i = 0; i < garageVehicleWidgets.Length; i++)
-            garageVehicleWidgets[i].Setup(i, CarRenderManager.instance.GetVehicle(vehicleSelection[i])!, CarRenderManager.instance.GetLivery(liverySelection[i])!, i == mCurrentOption, OnSelect);
-        stage.Open(CarRenderManager.instance.GetLivery(liverySelection[mCurrentOption]));
+        {
+            garageVehicleWidgets[i].Setup(i, CarRenderManager.instance.GetVehicle(vehicleSelection[i])!, Livery(i)!, i == mCurrentOption, OnSelect);
+            garageVehicleWidgets[i].toggle.Interactable = true;
+        }
+        stage.Open(Livery(mCurrentOption));
         ShowCurrentLivery();
+    }
+
+    private static LiveryPropertiesEntry? Livery(int choice) => CarRenderManager.instance.GetLivery(liverySelection[choice]);
+
+    /// <summary>As the backend will have it after the choice.</summary>
+    private static void OwnStartingCars()
+    {
+        var owned = Player.vehicleOwnership;
+        owned.vehicles.AddRange(vehicleSelection.Except(owned.vehicles));
+        owned.liveries.AddRange(liverySelection.Concat(startingLiveries).Except(owned.liveries));
     }
 
     private void OnSelect(int choice)
     {
         mCurrentOption = choice;
-        ShowCurrentLivery();
+        mAnimationTimer = 0;
+        stage.Turn(360, TurnSeconds);
     }
 
     public void ShowCurrentLivery()
     {
-        stage.Show(CarRenderManager.instance.GetLivery(liverySelection[mCurrentOption]));
-        var vehicle = CarRenderManager.instance.GetVehicle(vehicleSelection[mCurrentOption])!;
-        vehicleName.Say(vehicle.nameCVNID);
+        stage.Show(Livery(mCurrentOption));
+        vehicleName.Say(CarRenderManager.instance.GetVehicle(vehicleSelection[mCurrentOption])!.nameCVNID);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        GameUtility.SetActive(finger, Tutorial.currentTutorial == chooseCarTutorialStep && continueButton.Interactable);
+        var before = mAnimationTimer;
+        mAnimationTimer += Clock.Delta;
+        if (before < TurnSeconds / 2 && mAnimationTimer >= TurnSeconds / 2) _swap.SwapCar();
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (!PlayFabUtils.Backend.IsReachable || !continueButton.Interactable) return NavigationButtonEvent.HandledByScreen;
+        SetInteractable(false);
+        Tutorial.tutorialHolder?.ShowLoadingScreen();
+        PlayFabUtils.ExecuteCloudScript(Liveries_TutorialLiveryPick, new RequestTutorialLiveryPick { optionIndex = mCurrentOption }, _ =>
+        {
+            if (Livery(mCurrentOption) is { } livery)
+            {
+                CarRenderManager.instance.SetPlayerLiveryLocal(livery);
+                Player.SetLiveryID(livery.ID);
+                Player.liverySelections.SetLiverySelection(livery);
+            }
+            if (chooseCarTutorialStep == null) return;
+            chooseCarTutorialStep.optionChoiceId = mCurrentOption;
+            chooseCarTutorialStep.OnTutorialComplete();
+        }, error =>
+        {
+            Tutorial.tutorialHolder?.HideLoadingScreen();
+            SetInteractable(true);
+            PlayFabUtils.OnErrorCallback(error);
+        });
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    private void SetInteractable(bool on)
+    {
+        continueButton.Interactable = on;
+        foreach (var widget in garageVehicleWidgets) widget.toggle.Interactable = on;
     }
 
     public override void OnExit()
@@ -78,6 +148,12 @@ public class TutorialChooseCarScreen : UIScreen
         stage.Close();
         foreach (var widget in garageVehicleWidgets) widget.carRender.Release();
     }
+}
+
+/// <summary>The moment of a turn at which the other car stands there.</summary>
+public class TutorialCarScreenAnimTrigger : Component
+{
+    public void SwapCar() => UIManager.instance.GetScreen<TutorialChooseCarScreen>()?.ShowCurrentLivery();
 }
 
 /// <summary>One of the first two cars.</summary>

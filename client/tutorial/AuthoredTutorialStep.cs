@@ -1,0 +1,55 @@
+using System.Text.Json;
+using System.Text.Json.Serialization;
+using Career;
+
+/// <summary>When a step that nobody has finished is over all the same.</summary>
+public enum TutorialEnd
+{
+    None,
+
+    /// <summary>The race has gone on: the player stands on a page of a later step.</summary>
+    MomentGone,
+
+    /// <summary>The team races in a championship of its own.</summary>
+    Joined,
+}
+
+/// <summary>
+/// A row of <c>content/tutorial/Steps.json</c>: what the configuration tells of a step, and what its panel shows and does.
+/// </summary>
+public sealed class AuthoredTutorialStep : TutorialData
+{
+    public string Label = "", Screen = "";
+
+    /// <summary>Names of texts. Without a body the step has no panel, and its actions run at once.</summary>
+    public string Header = "", Body = "";
+
+    /// <summary>What the player presses to go on, and what is only pointed at; see <see cref="TutorialControls"/>.</summary>
+    public string Control = "", Highlight = "";
+
+    /// <summary>The control does its own work too, after the step's actions.</summary>
+    public bool Presses = true;
+
+    /// <summary>The page stays usable under the panel.</summary>
+    public bool Free;
+
+    /// <summary>What makes it pointless: then it is passed over, also unseen.</summary>
+    public TutorialEnd Until;
+
+    public bool SubjectDriver, HaveFinishedRace, WaitForDialogs;
+    public OnCompleteAction[] Actions = [];
+    public string ChangeTo = "";
+    public string[] OptionTexts = [];
+    public int AnimationStage;
+    public TutorialManager.TutorialSessionEventTriggered SessionEvent;
+    public SandboxStateCompletionRequirement Sandbox;
+    public UITutorialStep.CompletionMethod Completion;
+    public float Delay;
+
+    private static readonly JsonSerializerOptions Readable = new(VLTShared.Json.Options) { Converters = { new JsonStringEnumConverter() } };
+
+    private sealed class Table { public List<AuthoredTutorialStep> Data = []; }
+
+    public static List<AuthoredTutorialStep> ReadAll(string contentFolder) =>
+        JsonSerializer.Deserialize<Table>(File.ReadAllText(Path.Combine(contentFolder, "tutorial", "Steps.json")), Readable)!.Data;
+}

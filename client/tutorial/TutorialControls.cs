@@ -1,0 +1,73 @@
+using System.Collections;
+using System.Reflection;
+
+/// <summary>
+/// Finds what a step points at, by page and field: <c>HomeScreen.CareerRaceButton</c> or
+/// <c>SessionHUD.sessionDriverWidgets[0].styleButton</c>. So pages know nothing of the steps about them.
+/// </summary>
+public static class TutorialControls
+{
+    private const BindingFlags Public = BindingFlags.Instance | BindingFlags.Public;
+
+    private static readonly Dictionary<string, Type> Pages = typeof(TutorialControls).Assembly.GetTypes()
+        .Where(type => !type.IsAbstract && (type.IsSubclassOf(typeof(UIScreen)) || type.IsSubclassOf(typeof(UIDialogBox)) || type == typeof(UINavigationBars)))
+        .ToDictionary(type => type.Name);
+
+    /// <summary>Puts a step's markers where its row wants them.</summary>
+    public static void Mark(AuthoredTutorialStep row)
+    {
+        if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
+        if (row.Control.Length == 0 || Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is not { } marker || !row.Presses) return;
+        marker.buttonToPress = marker.Node.Get<Button>() ?? marker.Node.FirstBelow<Button>();
+        marker.toggleToPress = marker.buttonToPress == null ? marker.Node.FirstBelow<Toggle>() : null;
+        marker.GetHitArea();
+    }
+
+    private static T? Mark<T>(int id, string path) where T : TutorialMaskTarget, new()
+    {
+        if (Find(path) is not { } node) return null;
+        if (node.Components.OfType<T>().FirstOrDefault(marker => marker.tutorialId == id && marker.GetType() == typeof(T)) is { } old) return old;
+        var marker = node.Add(new T { tutorialId = id, targetTransform = node });
+        var ui = UIManager.instance;
+        if (path.StartsWith(nameof(UINavigationBars), StringComparison.Ordinal)) ui.navigationBars.SaveTutorialMasks();
+        else if (Pages[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();
+        else ui.dialogBoxManager.tutorialHolder.SaveTutorialMasks();
+        return marker;
+    }
+
+    private static Node? Find(string path)
+    {
+        var (page, rest) = (path.Split('.')[0], path.Split('.')[1..]);
+        var ui = UIManager.instance;
+        object? at = page == nameof(UINavigationBars) ? ui.navigationBars
+            : ui.currentScreen?.GetType().Name == page ? ui.currentScreen
+            : ui.dialogBoxManager.openDialogs.FirstOrDefault(dialog => dialog.GetType().Name == page);
+        foreach (var part in rest)
+        {
+            if (at == null) return null;
+            var (name, index) = Split(part);
+            at = at.GetType().GetField(name, Public)?.GetValue(at) ?? at.GetType().GetProperty(name, Public)?.GetValue(at);
+            if (index is { } i) at = at is IList list && i < list.Count ? list[i] : null;
+        }
+        return at as Node ?? (at as Component)?.Node;
+    }
+
+    private static (string Name, int? Index) Split(string part) =>
+        part.Split('[', ']') is [var name, var index, ..] ? (name, int.Parse(index)) : (part, null);
+
+    /// <summary>What is wrong with a path; nothing when the page has such a control.</summary>
+    public static string? Fault(string path)
+    {
+        var parts = path.Split('.');
+        if (!Pages.TryGetValue(parts[0], out var type)) return $"there is no page {parts[0]}";
+        foreach (var part in parts[1..])
+        {
+            var (name, index) = Split(part);
+            var next = type.GetField(name, Public)?.FieldType ?? type.GetProperty(name, Public)?.PropertyType;
+            if (next != null && index != null) next = next.IsArray ? next.GetElementType() : next.GetGenericArguments().FirstOrDefault();
+            if (next == null) return $"{type.Name} has no {part}";
+            type = next;
+        }
+        return type == typeof(Node) || type.IsSubclassOf(typeof(Component)) ? null : $"{path} is nothing that can be seen";
+    }
+}

@@ -1,0 +1,228 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>On a control that a step talks about.</summary>
+public class TutorialMaskTarget : Component
+{
+    public int tutorialId;
+    public Node targetTransform = null!;
+    public UIStagedScroll? scrollToMove;
+    public Node? alternateScrollTarget;
+}
+
+/// <summary>On a control that the player is to press in a step. Without a button or toggle the step's own actions are all that follows.</summary>
+public class TutorialButtonMaskTarget : TutorialMaskTarget
+{
+    public Button? buttonToPress;
+    public Toggle? toggleToPress;
+    public Node? hitArea;
+
+    /// <summary>The step points here, and has done with it.</summary>
+    public event Action? OnMaskEnabled, OnMaskDisabled;
+
+    public void OnTutorialEnabled(bool inEnabled) => (inEnabled ? OnMaskEnabled : OnMaskDisabled)?.Invoke();
+
+    /// <summary>Some controls can be touched beside what is seen of them.</summary>
+    public void GetHitArea()
+    {
+        if (buttonToPress != null || toggleToPress != null) hitArea = Node.Find("HitArea") ?? hitArea;
+    }
+}
+
+/// <summary>Leaves what a step talks about light, and everything else in the dark.</summary>
+public class TutorialMask : UIElement
+{
+    public enum MaskSource { CurrentScreen, NavBars, DialogBoxes }
+
+    /// <summary>Air round the target; a frame is made 5 smaller than it, and this much larger.</summary>
+    public float widthPadding = 17, heightPadding = 17;
+
+    public Node[] highlightTransforms;
+    public TutorialHighlight highlightImage;
+    private TutorialMaskTarget? mTarget;
+
+    public Node? Source => mTarget?.targetTransform;
+    protected TutorialMaskTarget? Target => mTarget;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Put("Highlight", out highlightImage).Fill();
+        ui.Box(name: "Frame").As(out var frame);
+        highlightTransforms = [frame];
+        highlightImage.Target = frame;
+    }
+
+    /// <summary>Where markers of a kind stand: on the page, on its bars, on dialogs.</summary>
+    public static IReadOnlyList<TutorialMaskTarget> GetMaskTargets(MaskSource inSource)
+    {
+        var ui = UIManager.instance;
+        return inSource switch
+        {
+            MaskSource.CurrentScreen => ui.currentScreen?.TutorialMasks ?? [],
+            MaskSource.NavBars => ui.navigationBars?.TutorialMasks ?? [],
+            _ => ui.dialogBoxManager?.tutorialMasks ?? [],
+        };
+    }
+
+    protected virtual bool Fits(TutorialMaskTarget marker) => marker is not TutorialButtonMaskTarget;
+
+    /// <returns>Whether the step has something to point at now.</returns>
+    public bool TrySetupTarget(int inID)
+    {
+        foreach (var source in Enum.GetValues<MaskSource>())
+            foreach (var marker in GetMaskTargets(source))
+            {
+                if (marker.tutorialId != inID || !marker.IsAlive() || !marker.Node.Active || !Fits(marker)) continue;
+                mTarget = marker;
+                return true;
+            }
+        return false;
+    }
+
+    public virtual void Show()
+    {
+        SetActive(true);
+        if (mTarget is { scrollToMove: { } scroll }) scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
+        FollowTarget();
+        highlightImage.SetActive(true);
+    }
+
+    public void Hide() => SetActive(false);
+
+    protected override void OnLateFrame() => FollowTarget();
+
+    protected virtual void FollowTarget()
+    {
+        if (Source.IsAlive())
+            foreach (var frame in highlightTransforms) Lay(frame, Source, widthPadding - 5, heightPadding - 5);
+    }
+
+    /// <summary>Lays a rectangle over another one, wherever that stands and however it is stretched.</summary>
+    protected static void Lay(Node frame, Node source, float wider, float higher)
+    {
+        Span<Vector2> corners = stackalloc Vector2[4];
+        source.Rect.GetCorners(corners);
+        var parent = frame.Parent!.Rect;
+        var (from, to) = (parent.ToLocal(corners[1]), parent.ToLocal(corners[3]));
+        frame.Rect.TopLeft(from.X - wider / 2, from.Y - higher / 2, to.X - from.X + wider, to.Y - from.Y + higher);
+    }
+
+    protected override void OnDeactivate() => mTarget = null;
+}
+
+/// <summary>Lets one control be pressed: through a button that lies over it and does the step's work first.</summary>
+public class TutorialButtonMask : TutorialMask
+{
+    private const float Beat = .75f, Pause = 3;
+
+    public Button fakeButton;
+
+    /// <summary>The player has pressed it.</summary>
+    public Action Pressed { get; set; } = () => { };
+
+    private TutorialButtonMaskTarget? ButtonTarget => Target as TutorialButtonMaskTarget;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Press(out fakeButton, _ => { });
+        fakeButton.Clicked.Wire(() => Pressed());
+    }
+
+    protected override bool Fits(TutorialMaskTarget marker) => marker is TutorialButtonMaskTarget;
+    public bool IsTargetAvailable() => ButtonTarget is { Node.Active: true, buttonToPress: null or { Interactable: true } };
+
+    public override void Show()
+    {
+        base.Show();
+        Run(PlayAnimation());
+        ButtonTarget?.OnTutorialEnabled(true);
+    }
+
+    protected override void FollowTarget()
+    {
+        base.FollowTarget();
+        if (Source.IsAlive()) Lay(fakeButton.Node, ButtonTarget?.hitArea ?? Source, 0, 0);
+    }
+
+    /// <summary>The frame comes in from outside, again and again.</summary>
+    private IEnumerator<Wait> PlayAnimation()
+    {
+        while (true)
+        {
+            UIGame.Current.PlaySound("screenTransition");
+            for (var time = 0f; time < Beat;)
+            {
+                time += Clock.Delta;
+                highlightImage.Size = EasingUtility.EaseByType(EasingUtility.Easing.InOutBack, 1.2f, 1, Math.Clamp(time / Beat, 0, 1));
+                yield return Wait.Frame;
+            }
+            yield return Wait.Seconds(Pause);
+        }
+    }
+
+    /// <summary>What the player meant to press.</summary>
+    public void InvokeScreenButtons()
+    {
+        var target = ButtonTarget;
+        target?.buttonToPress?.Clicked.Raise();
+        if (target?.toggleToPress is { } toggle) toggle.On = !toggle.On;
+    }
+
+    protected override void OnDeactivate()
+    {
+        var target = ButtonTarget;
+        base.OnDeactivate();
+        target?.OnTutorialEnabled(false);
+    }
+}
+
+/// <summary>Darkens everything but one place, and frames that in a light that breathes.</summary>
+public sealed class TutorialHighlight : Graphic
+{
+    private float _time, _size = 1;
+
+    /// <summary>Without one all is dark.</summary>
+    public Node? Target { get; set; }
+
+    public float Size
+    {
+        get => _size;
+        set
+        {
+            _size = value;
+            Repaint();
+        }
+    }
+
+    public SKRect Place()
+    {
+        if (Target == null) return default;
+        Span<Vector2> corners = stackalloc Vector2[4];
+        Target.Rect.GetCorners(corners);
+        var (from, to) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]));
+        return new(from.X, from.Y, to.X, to.Y);
+    }
+
+    protected override void OnFrame()
+    {
+        _time += Clock.RealDelta;
+        Repaint();
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        var place = Place();
+        place.Inflate(place.Width * (_size - 1) / 2, place.Height * (_size - 1) / 2);
+        canvas.Save();
+        using (var hole = new SKRoundRect(place, Theme.PanelCorner)) canvas.ClipRoundRect(hole, SKClipOperation.Difference, true);
+        canvas.Fill(rect, Theme.Ink0.Alpha(.56f));
+        var colour = UIColors.instance.tutorialInfoHighlightColor;
+        var breath = .5f + .5f * MathF.Cos(_time * MathF.Tau);
+        using (var glow = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * breath) })
+            canvas.DrawRoundRect(place, Theme.PanelCorner, Theme.PanelCorner, glow);
+        canvas.Restore();
+        canvas.Outline(place, colour, 3, Theme.PanelCorner);
+    }
+}

@@ -1,0 +1,99 @@
+using SkiaSharp;
+
+/// <summary>Keeps a step of the tutorial beside a thing on a page: it hides with it, and can stand where it stands.</summary>
+public class TutorialTransform : Component
+{
+    public enum Mode { SetEnabledStateAndPosition, SetSizeAndPosition, SetEnabledOnly }
+
+    public int tutorialID = -1;
+    public Mode mode;
+    private Tutorial? mTutorial;
+    private bool mEnableTutorialWhenActivated, mIsActive = true;
+
+    public void OnStart() => mTutorial = Game.IsActive() ? Game.instance.tutorialManager.GetTutorialByID(tutorialID) : null;
+
+    public void OnLateUpdate()
+    {
+        if (!mIsActive || mTutorial == null) return;
+        if (mode != Mode.SetSizeAndPosition)
+        {
+            if (!Node.Active && mTutorial.Node.Active) (mEnableTutorialWhenActivated, mTutorial.Node.Rect.Fade) = (true, 0);
+            else if (Node.Active && mEnableTutorialWhenActivated) (mEnableTutorialWhenActivated, mTutorial.Node.Rect.Fade) = (false, 1);
+        }
+        if (mode != Mode.SetEnabledOnly) mTutorial.Node.Rect.ScreenPosition = Node.Rect.ScreenPosition;
+    }
+
+    public void ForceRefresh()
+    {
+        var active = mIsActive;
+        mIsActive = true;
+        OnLateUpdate();
+        mIsActive = active;
+    }
+
+    public new void SetActive(bool inActive) => mIsActive = inActive;
+}
+
+/// <summary>On the lock over a button that waits until the factory stands.</summary>
+public class TutorialRingFencer : Component
+{
+    public enum Conditional { None, UnlockedAfterHQBuilt }
+
+    public int unlockForTutorialID;
+    public Conditional conditional;
+    public Node[] toggleObjects = [];
+
+    public void Setup()
+    {
+        var locked = conditional == Conditional.UnlockedAfterHQBuilt && Game.IsActive() && Game.instance.tutorialManager is { hasBuiltHQ: false } tutorials
+            && tutorials.GetTutorialByID(unlockForTutorialID) is not { Node.Active: true };
+        if (Node.GetAbove<Button>() is { } button) button.Interactable = !locked;
+        GameUtility.SetActive(toggleObjects, !locked);
+        Node.SetActive(locked);
+    }
+}
+
+/// <summary>Locks a control of a race until the tutorial points at it, or has got past it.</summary>
+public class TutorialSessionButtonBlocker : Component
+{
+    private const int Ahead = 20;
+
+    public bool unblockOnTutorialStepCompletion;
+    public int sessionTutorialIDToBeEnabled = 2, tutorialStepId;
+    private CanvasGroup canvasToManipulate = null!;
+
+    private static TutorialManager Manager => Game.instance.tutorialManager;
+
+    protected override void OnCreate()
+    {
+        canvasToManipulate = Node.GetOrAdd<CanvasGroup>();
+        if (Game.IsActive()) Manager.OnTutorialStepCompleted += OnStepCompleted;
+    }
+
+    protected override void OnRemove()
+    {
+        if (Game.IsActive()) Manager.OnTutorialStepCompleted -= OnStepCompleted;
+    }
+
+    /// <summary>The marker may come later than the lock.</summary>
+    public void Follow(TutorialButtonMaskTarget inMarker)
+    {
+        inMarker.OnMaskEnabled += () => SetActive(true);
+        if (!unblockOnTutorialStepCompletion) inMarker.OnMaskDisabled += () => SetActive(false);
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        var stage = Manager.sessionTutorialId;
+        if (Manager.isRunningSessionTutorial || stage < sessionTutorialIDToBeEnabled
+            || stage == sessionTutorialIDToBeEnabled && Manager.IsInTutorialQueue(tutorialStepId, Ahead)) SetActive(false);
+    }
+
+    private void OnStepCompleted(int inID)
+    {
+        if (unblockOnTutorialStepCompletion && inID == tutorialStepId) SetActive(true);
+    }
+
+    public new void SetActive(bool inUnblocked) => (canvasToManipulate.Interactable, canvasToManipulate.Alpha) = (inUnblocked, inUnblocked ? 1 : .45f);
+}
