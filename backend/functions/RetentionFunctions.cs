@@ -21,18 +21,6 @@ public static class RetentionFunctions
         return reply;
     }
 
-    public sealed class AdvertClaim
-    {
-        public bool claimed;
-        public int adIndex;
-        public long nextResetTimeUTCMS = -1;
-        public List<GlobalPlayerResult> rewards = [];
-    }
-
-    /// <summary>No advert runs here, so none was watched.</summary>
-    [ServerFunction("Retention_OnRewardAdvertWatched")]
-    public static AdvertClaim AdvertWatched(ServerCall call, RequestRetentionAdvertWatch request) => new();
-
     /// <summary>Once for each account, however often it is linked.</summary>
     [ServerFunction("Retention_ClaimFacebookLinkReward")]
     public static FacebookLinkClaimResult LinkReward(ServerCall call)
@@ -45,7 +33,7 @@ public static class RetentionFunctions
 
     // ---- the calendar of seven days ----
 
-    public sealed class DailyLogin { public int Index, LastDay = int.MinValue; public long LastTime = -1; }
+    public sealed class DailyLogin { public int Index, AdIndex, LastDay = int.MinValue; public long LastTime = -1; }
 
     private const int CalendarDays = 7;
 
@@ -54,7 +42,7 @@ public static class RetentionFunctions
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
         // After the last day the calendar begins again, and a clock that was set back doesn't lock it.
         if (calendar.LastDay > call.Day) calendar.LastDay = call.Day;
-        if (calendar.Index >= CalendarDays && calendar.LastDay < call.Day) calendar.Index = 0;
+        if (calendar.Index >= CalendarDays && calendar.LastDay < call.Day) calendar.Index = calendar.AdIndex = 0;
         return calendar;
     }
 
@@ -67,7 +55,7 @@ public static class RetentionFunctions
         {
             readyToClaim = !claimed, claimedDay = claimed, currentDailyIndex = claimed
                 ? Math.Max(0, calendar.Index - 1) : calendar.Index,
-            lastCollectedTimeUTCMS = calendar.LastTime,
+            currentAdsDailyIndex = calendar.AdIndex, lastCollectedTimeUTCMS = calendar.LastTime,
         };
     }
 
@@ -79,13 +67,20 @@ public static class RetentionFunctions
             currentDailyIndex = calendar.Index };
         if (request.path == 0 && calendar.LastDay < call.Day && request.dayIndex == calendar.Index)
         {
-            var days = call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data[$"{call.Place.Series}"];
-            reply.reward = call.Give(days.Find(day => day.dayIndex == calendar.Index && day.path == 0)!.reward);
+            reply.reward = call.Give(AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.Index && day.path == 0)!.reward);
             reply.claimed = true;
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
-        reply.lastCollectedTimeUTCMS = calendar.LastTime;
+        // The second present of a day that was reached, for a sponsor's card.
+        else if (request.path != 0 && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= CheckDaily(call).currentDailyIndex
+            && AdvertFunctions.Days(call).Find(day => day.dayIndex == calendar.AdIndex && day.path == request.path) is { } present && AdvertFunctions.TakeCard(call))
+        {
+            reply.reward = call.Give(present.reward);
+            reply.claimed = true;
+            calendar.AdIndex++;
+        }
+        (reply.currentDailyAdsIndex, reply.lastCollectedTimeUTCMS) = (calendar.AdIndex, calendar.LastTime);
         return reply;
     }
 

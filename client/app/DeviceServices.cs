@@ -9,16 +9,6 @@ public sealed class AppPushNotifications
     public void AskForPermission() { }
 }
 
-/// <summary>Rewards for adverts: there are none to watch, so every request answers that none was seen.</summary>
-[NotYet("Adverts")]
-public sealed class AdvertisementManager
-{
-    public void PreInit() { }
-    public void OnUpdate() { }
-    public void OnReset() { }
-    public void WatchAdvert(object placement, Action<bool>? callback) => callback?.Invoke(false);
-}
-
 [NotYet("Usage statistics")]
 public sealed class AnalyticsManager
 {

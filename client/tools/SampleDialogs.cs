@@ -29,6 +29,7 @@ public static class SampleDialogs
             case EnterRecoveryKeyDialogBox key:
                 key.Show(null, Texts.Cancel, null, Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
                 break;
+            case SponsorCardDialogBox card: card.Show(new() { sponsor = 3, seconds = 15 }, () => { }, _ => { }); break;
             case FacebookDialogBox link: link.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
             case SecureAccountManagementDialogBox secure: secure.Show(SecureAccountType.FACEBOOK); break;
             case ConfirmContractPopup sure: sure.Show(Game.instance.player.team.driver1!, () => { }); break;

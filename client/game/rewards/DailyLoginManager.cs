@@ -58,6 +58,28 @@ public sealed class DailyLoginManager
         }, () => done(null), waits: true);
     }
 
+    /// <summary>The second present of the day, for a sponsor's card; none unless a published configuration brings one.</summary>
+    public GlobalPlayerReward? GetAdReward()
+    {
+        if (mData is not { } status || !Run.titleDataManager.IsFeatureActive(FeatureToggle.AdsDailyLogin) || status.currentAdsDailyIndex > status.currentDailyIndex) return null;
+        return GetDailyRewardsData()?.data.GetValueOrDefault(Series)?.Find(day => day.path != 0 && day.dayIndex == status.currentAdsDailyIndex)?.reward;
+    }
+
+    /// <param name="done">Gets what it brought; nothing for who closed the card early.</param>
+    public void WatchAndClaim(Action<Payout?> done) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
+    {
+        if (!watched)
+        {
+            done(null);
+            return;
+        }
+        BackendCalls.Send<DailyLoginDataClaimResult>(ClaimToday, new DailyLoginDataClaimRequest { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = 1 }, reply =>
+        {
+            mData!.currentAdsDailyIndex = reply.currentDailyAdsIndex;
+            done(reply is { claimed: true, reward: { } reward } ? Payout.Take(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);
+        }, () => done(null), waits: true);
+    });
+
     public RewardLook GetFreeRewardState(int day) => mData is not { } status ? RewardLook.Ahead
         : day < status.currentDailyIndex ? RewardLook.Claimed
         : day > status.currentDailyIndex ? RewardLook.Ahead

@@ -51,6 +51,17 @@ public class RetentionFreeClaimResponse
     public List<GlobalPlayerResult> rewards = [];
 }
 
+/// <summary>A sponsor's card to look at; none when there is none.</summary>
+public class AdvertCard { public int sponsor = -1, seconds; }
+
+public class RetentionAdvertWatchResponse
+{
+    public bool claimed;
+    public int adIndex;
+    public long nextResetTimeUTCMS = -1;
+    public List<GlobalPlayerResult> rewards = [];
+}
+
 public class FacebookLinkClaimResult
 {
     public bool claimed;

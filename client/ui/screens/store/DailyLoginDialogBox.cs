@@ -8,7 +8,9 @@ public class DailyLoginDialogBox : UIDialogBox
     public DailyLoginDayEntry[] days;
     public Label info;
     public UITextCountdown next;
-    public Node nextObject;
+    public Node nextObject, adsContainer;
+    public Label adReward;
+    public Button adButton;
 
     private static DailyLoginManager Presents => Game.instance.dailyLoginManager;
 
@@ -28,6 +30,12 @@ public class DailyLoginDialogBox : UIDialogBox
             next.text = left;
         }, 8, Align.End).Right(72, 22, 500, 23).Loose().As(out nextObject);
         dialog.Content.Row(row => days = row.Many<DailyLoginDayEntry>(Days), 8, Align.Centre).Loose().Fill(24, 128, 24, 24);
+        dialog.Panel.Row(row =>
+        {
+            row.Text(out adReward, "", Cut.NameL, Ink.Amber);
+            row.Button(out adButton, Texts.WatchSponsor);
+        }, 12, Align.End).Right(72, 56, 560, 48).Loose().As(out adsContainer);
+        adButton.Clicked.Wire(OnWatch);
     });
 
     public void Show()
@@ -41,7 +49,21 @@ public class DailyLoginDialogBox : UIDialogBox
         }
         nextObject.SetActive(!Presents.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
+        var second = Presents.GetAdReward();
+        adsContainer.SetActive(second != null);
+        adReward.Text = second == null ? "" : $"+{RewardFaces.Of(second).Value}";
+        adButton.Interactable = !Game.instance.raceQueueManager.isInQueue;
         Open();
+    }
+
+    private void OnWatch()
+    {
+        adButton.Interactable = false;
+        Presents.WatchAndClaim(payout =>
+        {
+            if (payout == null) Refresh();
+            else payout.Fly(adReward.Node, Refresh);
+        });
     }
 
     /// <summary>The day keeps its button, without effect, until what it brought has arrived.</summary>

@@ -6,10 +6,13 @@ public class RetentionRewardsDialogBox : UIDialogBox
     public RewardCell[] rewards;
     public Label text;
     public UITextCountdown timer;
-    public Node timerObject;
+    public Node timerObject, adPart;
+    public Button adButton;
+    public RewardCell adReward;
 
     private const int Most = 2;
 
+    private static AdvertRewardsManager Cards => Game.instance.retentionRewards.adRewards;
     private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
@@ -22,7 +25,13 @@ public class RetentionRewardsDialogBox : UIDialogBox
         dialog.Title(Texts.FreeRewardTitle, centred: true);
         dialog.Body(out text);
         text.Horizontal = Align.Centre;
+        dialog.Content.Row(part =>
+        {
+            part.Add(out adReward).Size(112, 124);
+            part.Button(out adButton, Texts.WatchSponsor).Grow();
+        }, 12, Align.Centre).Tall(132).As(out adPart);
         dialog.Action(out continueButton, Texts.Collect);
+        adButton.Clicked.Wire(OnWatch);
         dialog.Panel.Row(row =>
         {
             row.Icon("clock", 22, Ink.Soft);
@@ -53,6 +62,21 @@ public class RetentionRewardsDialogBox : UIDialogBox
         continueButtonActive = continueButtonInteractable = state == FreeRewardState.Ready;
         timerObject.SetActive(state == FreeRewardState.Collected);
         timer.Set(Free.GetCollectTime(), UITextCountdown.TextUpdateRate.Seconds);
+
+        var next = AdvertRewardsManager.TryGetAdvertRewardDataEntry(Cards.GetNextAdIndex())?.rewards.FirstOrDefault();
+        adPart.SetActive(next != null);
+        if (next != null) adReward.Setup(RewardFaces.Of(next), RewardLook.Ready);
+        adButton.Interactable = Cards.CanWatchAdvert();
+    }
+
+    private void OnWatch()
+    {
+        adButton.Interactable = false;
+        Cards.WatchAndClaim(payout =>
+        {
+            if (payout == null) Setup();
+            else payout.Fly(adReward.Node, Setup);
+        });
     }
 
     protected override void OnFrame()

@@ -1,0 +1,59 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>
+/// Rewards for looking at the card of a sponsor. The game as it is has none; a published configuration may bring some. Each card
+/// is handed out here, so a reward can't be had sooner than its card can have ended.
+/// </summary>
+public static class AdvertFunctions
+{
+    private const string OpenCard = "$advert";
+    private const int CardSeconds = 15, Sponsors = 12;
+
+    public sealed class CardGiven { public int Count; public long EndsAt = -1; }
+
+    private static RetentionRewardData Table(ServerCall call) => call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards");
+
+    /// <summary>The calendar of the player's series, both of its paths.</summary>
+    public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
+        call.Server.TitleData.Authored<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.Place.Series}") ?? [];
+
+    [ServerFunction("Advert_NextCard")]
+    public static AdvertCard NextCard(ServerCall call)
+    {
+        if (!Table(call).advertRewards.ContainsKey($"{call.Place.Series}") && !Days(call).Exists(day => day.path != 0)) return new();
+        var given = call.Player.Get<CardGiven>(OpenCard);
+        // Two clocks never tick quite alike.
+        given.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));
+        return new() { sponsor = given.Count++ % Sponsors, seconds = CardSeconds };
+    }
+
+    /// <summary>Each card counts once, and only after it has ended.</summary>
+    public static bool TakeCard(ServerCall call)
+    {
+        var given = call.Player.Get<CardGiven>(OpenCard);
+        if (given.EndsAt < 0 || given.EndsAt > call.NowMs) return false;
+        given.EndsAt = -1;
+        return true;
+    }
+
+    [ServerFunction("Retention_OnRewardAdvertWatched")]
+    public static RetentionAdvertWatchResponse AdvertWatched(ServerCall call, RequestRetentionAdvertWatch request)
+    {
+        var (table, series) = (Table(call), $"{call.Place.Series}");
+        var ladder = table.advertRewards.GetValueOrDefault(series) ?? [];
+        var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
+        if (state.nextResetTimeUTCMS > 0 && state.nextResetTimeUTCMS <= call.NowMs) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
+        var reply = new RetentionAdvertWatchResponse();
+        if (request.adIndex == state.adIndex && ladder.Find(entry => entry.index == state.adIndex) is { } next && TakeCard(call))
+        {
+            reply.claimed = true;
+            reply.rewards = call.Give(next.rewards);
+            // The wait begins with the first card of the ladder.
+            if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } wait) state.nextResetTimeUTCMS = call.NowMs + wait.durationMS;
+        }
+        (reply.adIndex, reply.nextResetTimeUTCMS) = (state.adIndex, state.nextResetTimeUTCMS);
+        return reply;
+    }
+}

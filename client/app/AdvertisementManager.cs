@@ -1,0 +1,141 @@
+using Hb.Ads;
+
+/// <summary>
+/// The one way to an advert that is worth something. Whoever asks is always answered: yes for who watched it to the end, no for
+/// everything else. Only a published configuration brings any.
+/// </summary>
+public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideosListener
+{
+    public enum AdPlacementType { RewardVideo, RushPart, RushHQ, RushProject, DoubleSponsor, Count }
+    public enum State { None, PreInit, Prepared, Initialisation, WaitingForCallback, Ready, Failed }
+
+    private const double LongestSetup = 10, LongestRequest = 30, PreloadPause = .5;
+
+    private Action? mOnAdsSDKSetup;
+    private Action<bool>? mCallback;
+    private Placement? mCurrentPlacement;
+    private double mSetupTime, mPlacementRequestTime, mNextPreload;
+    private bool mRequestingPlacement;
+
+    public State mCurrentState { get; private set; }
+    public bool isReady => mCurrentState is State.Ready or State.Failed;
+
+    public void PreInit()
+    {
+        mCurrentState = State.PreInit;
+        Configurator.SetListener(this);
+        Configurator.SetUserId(MultiplayerClient.instance.data.mPlayfabPlayerID);
+        Configurator.SetEventReportingEnabled(true);
+        RewardedVideos.SetListener(this);
+        mCurrentState = State.Prepared;
+    }
+
+    /// <summary>Nothing that the player does is told to anybody.</summary>
+    private void Init()
+    {
+        mCurrentState = State.Initialisation;
+        mSetupTime = Clock.RealTime;
+        if (Configurator.SetupIronSource("", new GDPRDataProtection(false), null, null)) mCurrentState = State.WaitingForCallback;
+    }
+
+    void IConfiguratorListener.OnIronSourceInitialized() => EndSetup(State.Ready);
+
+    private void EndSetup(State state)
+    {
+        mCurrentState = state;
+        TalkingToPlayfabDialogBox.HideModal();
+        var waiting = mOnAdsSDKSetup;
+        mOnAdsSDKSetup = null;
+        waiting?.Invoke();
+    }
+
+    /// <summary>A new game hears nothing of what the last one asked for.</summary>
+    public void OnReset()
+    {
+        mCallback = null;
+        mCurrentPlacement?.Dispose();
+        (mCurrentPlacement, mRequestingPlacement) = (null, false);
+    }
+
+    public void WatchAdvert(AdPlacementType placement, Action<bool>? callback)
+    {
+        if (mCurrentPlacement != null || mOnAdsSDKSetup != null)
+        {
+            callback?.Invoke(false);
+            return;
+        }
+        mCallback = callback;
+        TalkingToPlayfabDialogBox.ShowModal();
+        if (isReady) ShowAdvert(placement);
+        else
+        {
+            mOnAdsSDKSetup = () => ShowAdvert(placement);
+            if (mCurrentState == State.None) PreInit();
+            if (mCurrentState == State.Prepared) Init();
+        }
+    }
+
+    private void ShowAdvert(AdPlacementType placement)
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        mCurrentPlacement = RewardedVideos.CreateIronSourcePlacement($"{placement}");
+        mCurrentPlacement.EventReportingName = $"{placement}";
+        (mRequestingPlacement, mPlacementRequestTime, mNextPreload) = (true, Clock.RealTime, 0);
+    }
+
+    public void OnUpdate()
+    {
+        var now = Clock.RealTime;
+        if (mCurrentState is State.Initialisation or State.WaitingForCallback && now - mSetupTime > LongestSetup) EndSetup(State.Failed);
+        if (!mRequestingPlacement || mCurrentPlacement is not { } placement) return;
+        if (now - mPlacementRequestTime > LongestRequest)
+        {
+            Debug.Log("A sponsor's card took too long.");
+            End(false);
+        }
+        else if (placement.IsReady())
+        {
+            mRequestingPlacement = false;
+            TalkingToPlayfabDialogBox.HideModal();
+            if (!placement.Show()) End(false);
+        }
+        else if (now >= mNextPreload)
+        {
+            mNextPreload = now + PreloadPause;
+            placement.Preload();
+        }
+    }
+
+    private void End(bool watched)
+    {
+        mCurrentPlacement?.Dispose();
+        (mCurrentPlacement, mRequestingPlacement) = (null, false);
+        TalkingToPlayfabDialogBox.HideModal();
+        foreach (var type in new[] { AudioBehaviour.AudioType.Music, AudioBehaviour.AudioType.Sfx }) AudioManager.instance.ReloadFromPrefs(type);
+        var answer = mCallback;
+        mCallback = null;
+        answer?.Invoke(watched);
+    }
+
+    private bool _rewarded;
+
+    void IRewardedVideosListener.OnRewardedVideoShown(Placement placement, string providerName, bool success)
+    {
+        _rewarded = false;
+        if (!success)
+        {
+            End(false);
+            return;
+        }
+        AudioManager.instance.Mute(AudioBehaviour.AudioType.Music);
+        AudioManager.instance.Mute(AudioBehaviour.AudioType.Sfx);
+    }
+
+    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) => _rewarded = true;
+    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) => End(_rewarded);
+}
+
+public sealed partial class Services
+{
+    public AdvertState Adverts { get; } = new();
+}

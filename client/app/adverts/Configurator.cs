@@ -1,0 +1,108 @@
+namespace Hb.Ads;
+
+public interface IConfiguratorListener
+{
+    void OnAdMobInitialized() { }
+    void OnIronSourceInitialized() { }
+}
+
+// ---- What the player's data may be used for ----
+
+public interface IDataProtectionHandler
+{
+    void SetDataProtectionPolicy(NoDataProtection policy);
+    void SetDataProtectionPolicy(GDPRDataProtection policy);
+    void SetDataProtectionPolicy(CCPADataProtection policy);
+}
+
+public interface IDataProtection
+{
+    void Setup(IDataProtectionHandler handler);
+    bool IsSamePolicy(IDataProtection other);
+}
+
+public sealed record NoDataProtection : IDataProtection
+{
+    public void Setup(IDataProtectionHandler handler) => handler.SetDataProtectionPolicy(this);
+    public bool IsSamePolicy(IDataProtection other) => Equals(other);
+}
+
+public sealed record GDPRDataProtection(bool Consent) : IDataProtection
+{
+    public void Setup(IDataProtectionHandler handler) => handler.SetDataProtectionPolicy(this);
+    public bool IsSamePolicy(IDataProtection other) => Equals(other);
+}
+
+public sealed record CCPADataProtection(bool Consent) : IDataProtection
+{
+    public void Setup(IDataProtectionHandler handler) => handler.SetDataProtectionPolicy(this);
+    public bool IsSamePolicy(IDataProtection other) => Equals(other);
+}
+
+/// <summary>Makes adverts ready, once they are wanted.</summary>
+public static class Configurator
+{
+    private sealed class StubListener : IConfiguratorListener;
+
+    private static AdvertState State => Services.Current.Adverts;
+
+    public static IConfiguratorListener Listener => State.Configurator ?? new StubListener();
+
+    public static void SetListener(IConfiguratorListener? listener) => State.Configurator = listener;
+    public static void SetEventReportingEnabled(bool on) => State.EventLogging = on;
+    public static string GetUserId() => State.UserId;
+    public static void SetUserId(string id) => State.UserId = id;
+
+    /// <returns>Whether it is ready or on its way.</returns>
+    public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
+    {
+        if (State.DataProtection is { } before && !before.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with another policy than before.");
+        State.DataProtection = policy;
+        return IronSourceWrapper.Instance.Init(applicationKey, policy, segmentName, customParameters);
+    }
+}
+
+/// <summary>Starts the provider with what it may know.</summary>
+public sealed class IronSourceWrapper : IDataProtectionHandler
+{
+    private const int MostCustomValues = 5;
+
+    private bool _begun;
+
+    public static IronSourceWrapper Instance => Services.Current.Adverts.Wrapper;
+    public bool initialized { get; private set; }
+
+    public bool Init(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
+    {
+        if (_begun) return true;
+        _begun = true;
+        policy.Setup(this);
+        var provider = Services.Current.Adverts.Provider;
+        if (segmentName != null) provider.Segment = (segmentName, [.. (customParameters ?? new Dictionary<string, string>()).Take(MostCustomValues)]);
+        provider.Initialise(applicationKey, () =>
+        {
+            initialized = true;
+            Configurator.Listener.OnIronSourceInitialized();
+        });
+        return true;
+    }
+
+    public void SetDataProtectionPolicy(NoDataProtection policy) { }
+    public void SetDataProtectionPolicy(GDPRDataProtection policy) => Services.Current.Adverts.Provider.MayRemember = policy.Consent;
+    public void SetDataProtectionPolicy(CCPADataProtection policy) => Services.Current.Adverts.Provider.MayRemember = policy.Consent;
+}
+
+/// <summary>What adverts keep in one run of the game.</summary>
+public sealed class AdvertState
+{
+    public readonly IronSourceWrapper Wrapper = new();
+    public readonly SponsorCards Provider = new();
+    public readonly Dictionary<Placement, string> RequestIDs = [];
+    public readonly Dictionary<string, string> NetworksBeingShown = [];
+    public IConfiguratorListener? Configurator;
+    public IRewardedVideosListener? RewardedVideos;
+    public IInterstitialsListener? Interstitials;
+    public IDataProtection? DataProtection;
+    public bool EventLogging;
+    public string UserId = "";
+}

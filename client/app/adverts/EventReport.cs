@@ -1,0 +1,73 @@
+namespace Hb.Ads;
+
+/// <summary>
+/// Tells how each request for an advert went, step by step under one id. Whoever keeps usage events takes them; without the
+/// player's consent nobody does.
+/// </summary>
+public static class EventReport
+{
+    public const string AnalyticsEvent = "analytics_event", UnknownNetwork = "UNKNOWN";
+
+    private static AdvertState State => Services.Current.Adverts;
+
+    public static void StartLoad(Placement placement) => Report(placement, "start_load");
+    public static void LoadSuccess(Placement placement, string network) => Report(placement, "end_load_success", network: network, adUnit: true);
+
+    public static void LoadFailure(Placement placement, string reason)
+    {
+        Report(placement, "end_load_failure", reason, adUnit: true);
+        ResetRequestIdForPlacement(placement);
+    }
+
+    public static void Show(Placement placement, string network)
+    {
+        if (!State.EventLogging) return;
+        if (network != UnknownNetwork) State.NetworksBeingShown[GetRequestIdForPlacement(placement)] = network;
+        Report(placement, "show", network: network, adUnit: true, name: placement.EventReportingName);
+    }
+
+    public static void ShowFailure(Placement placement, string network, string reason)
+    {
+        Report(placement, "unavailable", reason, network, adUnit: true);
+        ResetRequestIdForPlacement(placement);
+    }
+
+    public static void Click(Placement placement, string network) => Report(placement, "click", network: network, adUnit: true);
+    public static void Reward(Placement placement, string network) => Report(placement, "reward_trigger", network: network, adUnit: true);
+
+    public static void Dismiss(Placement placement, string network)
+    {
+        if (!State.EventLogging) return;
+        if (network == UnknownNetwork && State.NetworksBeingShown.Remove(GetRequestIdForPlacement(placement), out var shown)) network = $"{shown} (Assumed)";
+        Report(placement, "dismiss", network: network);
+        ResetRequestIdForPlacement(placement);
+    }
+
+    public static string GetRequestIdForPlacement(Placement placement)
+    {
+        if (State.RequestIDs.GetValueOrDefault(placement) is { Length: > 0 } known) return known;
+        var now = new DateTimeOffset(Services.Current.Clock.UtcNow, TimeSpan.Zero).ToUnixTimeMilliseconds();
+        return State.RequestIDs[placement] = $"{Configurator.GetUserId()}@{now}";
+    }
+
+    public static void ResetRequestIdForPlacement(Placement placement) => State.RequestIDs.Remove(placement);
+
+    private static void Report(Placement placement, string step, string? reason = null, string? network = null, bool adUnit = false, string name = "")
+    {
+        if (!State.EventLogging) return;
+        var payload = new Dictionary<string, object>
+        {
+            ["request_id"] = GetRequestIdForPlacement(placement), ["mediator"] = placement.MediatorName, ["step"] = step,
+        };
+        if (reason != null) payload["failure_reason"] = reason;
+        if (network is { } known && known != UnknownNetwork) payload["network"] = known;
+        if (adUnit) payload["ad_unit_id"] = placement.MediatorKey;
+        if (name != "") payload["placement_name"] = name;
+        if (placement.AdFormat == AdFormat.Interstitials) payload["type"] = "interstitial";
+        payload["tech_version"] = "7.3.2";
+        EventDispatcher.GlobalInstance.Publish(AnalyticsEvent, new Dictionary<string, object>
+        {
+            ["event_name"] = placement.AdFormat == AdFormat.RewardedVideos ? "video_ad_funnel" : "interstitial_banner_funnel", ["payload"] = payload,
+        });
+    }
+}

@@ -1,0 +1,63 @@
+namespace Hb.Ads;
+
+public interface IInterstitialsListener
+{
+    void OnInterstitialLoaded(Placement placement, string providerName, bool success) { }
+    void OnInterstitialShown(Placement placement, string providerName, bool success) { }
+    void OnInterstitialDismissed(Placement placement, string providerName) { }
+    void OnInterstitialClicked(Placement placement, string providerName) { }
+    void OnInterstitialImpressionRegistered(Placement placement, string providerName, ImpressionData impressionData) { }
+}
+
+/// <summary>Adverts between two pages. The game shows none; the gallery looks at a card this way.</summary>
+public static class Interstitials
+{
+    private sealed class StubListener : IInterstitialsListener;
+
+    public static IInterstitialsListener Listener => Services.Current.Adverts.Interstitials ?? new StubListener();
+
+    public static void SetListener(IInterstitialsListener? listener) => Services.Current.Adverts.Interstitials = listener;
+    public static Placement CreateIronSourcePlacement(string placementName) => new IronSourceInterstitialsPlacement(placementName);
+}
+
+public sealed class IronSourceInterstitialsPlacement : Placement
+{
+    private static SponsorCards Provider => Services.Current.Adverts.Provider;
+
+    private readonly string ironSourcePlacementName;
+
+    public IronSourceInterstitialsPlacement(string placementName) : base(placementName, "IronSource", AdFormat.Interstitials)
+    {
+        ironSourcePlacementName = placementName;
+        Provider.Told += OnTold;
+    }
+
+    protected override bool PreloadImpl()
+    {
+        Provider.Load(this);
+        return true;
+    }
+
+    protected override bool ShowImpl()
+    {
+        if (Provider.IsShowing) return false;
+        Provider.Show(this, ironSourcePlacementName, CustomParams);
+        return true;
+    }
+
+    private void OnTold(object owner, SponsorCards.Moment moment, string words)
+    {
+        if (owner != this) return;
+        switch (moment)
+        {
+            case SponsorCards.Moment.Loaded: OnPlacementLoaded(EventReport.UnknownNetwork, true, ""); break;
+            case SponsorCards.Moment.Opened: OnPlacementShown(EventReport.UnknownNetwork, true, ""); break;
+            case SponsorCards.Moment.Failed when IsLoading(): OnPlacementLoaded(EventReport.UnknownNetwork, false, words); break;
+            case SponsorCards.Moment.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, words); break;
+            case SponsorCards.Moment.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
+            case SponsorCards.Moment.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
+        }
+    }
+
+    public override void Dispose() => Provider.Told -= OnTold;
+}

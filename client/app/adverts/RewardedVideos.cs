@@ -1,0 +1,66 @@
+namespace Hb.Ads;
+
+public interface IRewardedVideosListener
+{
+    void OnRewardedVideoLoaded(Placement placement, string providerName, bool success) { }
+    void OnRewardedVideoShown(Placement placement, string providerName, bool success) { }
+    void OnRewardedVideoDismissed(Placement placement, string providerName) { }
+    void OnRewardedVideoClicked(Placement placement, string providerName) { }
+    void OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) { }
+    void OnRewardedVideoImpressionRegistered(Placement placement, string providerName, ImpressionData impressionData) { }
+}
+
+/// <summary>Adverts that are worth something to whoever watches them to the end.</summary>
+public static class RewardedVideos
+{
+    private sealed class StubListener : IRewardedVideosListener;
+
+    public static IRewardedVideosListener Listener => Services.Current.Adverts.RewardedVideos ?? new StubListener();
+
+    public static void SetListener(IRewardedVideosListener? listener) => Services.Current.Adverts.RewardedVideos = listener;
+    public static Placement CreateIronSourcePlacement(string placementName) => new IronSourceRewardedVideosPlacement(placementName);
+}
+
+/// <summary>Passes on what the provider tells of the card that this request shows.</summary>
+public sealed class IronSourceRewardedVideosPlacement : Placement
+{
+    private static SponsorCards Provider => Services.Current.Adverts.Provider;
+
+    private readonly string placementName;
+    private bool _isLoaded;
+
+    public IronSourceRewardedVideosPlacement(string placementName) : base(placementName, "ironSource", AdFormat.RewardedVideos)
+    {
+        this.placementName = placementName;
+        Provider.Told += OnTold;
+    }
+
+    protected override bool LoadsAtOnce => true;
+    protected override bool PreloadImpl() => _isLoaded = Provider.IsAvailable;
+
+    protected override bool ShowImpl()
+    {
+        if (!_isLoaded || Provider.IsShowing) return false;
+        _isLoaded = false;
+        Provider.Show(this, placementName, CustomParams);
+        return true;
+    }
+
+    private void OnTold(object owner, SponsorCards.Moment moment, string words)
+    {
+        if (owner != this) return;
+        switch (moment)
+        {
+            case SponsorCards.Moment.Opened:
+                OnPlacementShown(EventReport.UnknownNetwork, true, "");
+                OnPlacementImpressionRegistered(words, new(null, "USD", "rewarded_video", placementName, "none"));
+                break;
+            case SponsorCards.Moment.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, words); break;
+            case SponsorCards.Moment.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
+            case SponsorCards.Moment.Rewarded: OnPlacementRewarded(EventReport.UnknownNetwork, placementName, 1); break;
+            case SponsorCards.Moment.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
+        }
+    }
+
+    public override void Dispose() => Provider.Told -= OnTold;
+}

@@ -1,0 +1,53 @@
+using Career;
+
+public enum AdvertRewardState { Unavailable, Ready, Locked, Collected }
+
+/// <summary>A ladder of rewards for looking at sponsors' cards. After a while it begins again.</summary>
+public sealed class AdvertRewardsManager
+{
+    private const string ClaimAdvert = "Retention_OnRewardAdvertWatched_2024.1.0";
+
+    private static string Series => $"{Game.instance.player.playerChampionshipData.currentSeriesID}";
+    private static bool IsQueued => Game.instance.raceQueueManager.isInQueue;
+
+    public PlayerAdvertRewardsData? playerData { get; private set; }
+
+    public void ProcessPlayerTitleData() => playerData = Game.instance.userDataManager.GetDataOrDefault(UserDataManager.AD_REWARD_DATA, new PlayerAdvertRewardsData());
+
+    private DateTime ResetTime => playerData is { nextResetTimeUTCMS: > 0 and var next } ? ServerTime.GetCorrectedLocalTimeOffset(next) : DateTime.MinValue;
+
+    public bool IsResetComplete() => ResetTime != DateTime.MinValue && Services.Current.Clock.UtcNow >= ResetTime;
+    public bool IsResetting() => Services.Current.Clock.UtcNow < ResetTime;
+    public DateTime GetResetTime() => ResetTime;
+    public int GetNextAdIndex() => playerData == null || IsResetComplete() ? 0 : playerData.adIndex;
+
+    public static RetentionRewardDataEntry? TryGetAdvertRewardDataEntry(int index) =>
+        Game.instance.retentionRewards.rewardsData?.advertRewards.GetValueOrDefault(Series)?.Find(entry => entry.index == index);
+
+    public AdvertRewardState GetAdRewardState(int index)
+    {
+        var next = GetNextAdIndex();
+        return playerData == null ? AdvertRewardState.Unavailable : index < next ? AdvertRewardState.Collected : IsQueued ? AdvertRewardState.Unavailable
+            : index == next ? AdvertRewardState.Ready : AdvertRewardState.Locked;
+    }
+
+    /// <summary>As long as no configuration brings any, nothing speaks of them.</summary>
+    public bool IsAnyAdRewardAvailable() => TryGetAdvertRewardDataEntry(GetNextAdIndex()) != null;
+    public bool CanWatchAdvert() => IsAnyAdRewardAvailable() && !IsQueued;
+
+    /// <summary>Shows the next card and brings what it is worth.</summary>
+    /// <param name="done">Gets what it brought; nothing for who closed it early.</param>
+    public void WatchAndClaim(Action<Payout?> done) => App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched =>
+    {
+        if (watched) ClaimAdvertReward(GetNextAdIndex(), done);
+        else done(null);
+    });
+
+    private void ClaimAdvertReward(int index, Action<Payout?> done) => BackendCalls.Send<RetentionAdvertWatchResponse>(ClaimAdvert,
+        new RequestRetentionAdvertWatch { adIndex = index }, reply =>
+        {
+            (playerData ??= new()).adIndex = reply.adIndex;
+            playerData.nextResetTimeUTCMS = reply.nextResetTimeUTCMS;
+            done(reply.claimed ? Payout.Take(reply.rewards, TallyhornManager.VCEarningEvent.AdRewards) : null);
+        }, () => done(null), waits: true);
+}

@@ -1,0 +1,29 @@
+/// <summary>Brings what one part of the game tells to those who listen, without either knowing the other.</summary>
+public sealed class EventDispatcher
+{
+    private readonly Dictionary<string, Dictionary<object, Action<object?>>> eventsToSubscribers = [];
+
+    public static EventDispatcher GlobalInstance => Services.Current.Events;
+
+    /// <param name="subscriber">By whom it is taken back.</param>
+    public void AddSubscriber(string key, Action<object?> callback, object subscriber)
+    {
+        if (!eventsToSubscribers.TryGetValue(key, out var listeners)) eventsToSubscribers[key] = listeners = [];
+        listeners[subscriber] = callback;
+    }
+
+    public void RemoveSubscriber(object subscriber)
+    {
+        foreach (var listeners in eventsToSubscribers.Values) listeners.Remove(subscriber);
+    }
+
+    public void Publish(string key, object? argument = null)
+    {
+        foreach (var callback in eventsToSubscribers.GetValueOrDefault(key)?.Values.ToArray() ?? []) callback(argument);
+    }
+}
+
+public sealed partial class Services
+{
+    public EventDispatcher Events { get; } = new();
+}

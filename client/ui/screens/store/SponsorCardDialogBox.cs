@@ -1,0 +1,54 @@
+using Career;
+
+/// <summary>A sponsor's card. It can be left at any time, but only who stays until it ends gets something for it.</summary>
+public class SponsorCardDialogBox : UIDialogBox
+{
+    public SponsorBoard board;
+    public Label sponsor, time;
+    public Button boardButton;
+
+    private Action? mOnClick;
+    private Action<bool>? mOnClosed;
+    private double mEndsAt;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(760, 480, dialog =>
+    {
+        dialog.Panel.Press(out boardButton, card => card.Put("Board", out board).Fill()).Along(328).Loose();
+        dialog.Panel.Text(out sponsor, "", Cut.Text, Ink.Soft).AlongFoot(52, 24, 24, 260);
+        dialog.Panel.Text(out time, "", Cut.LiveL, Ink.Amber, Align.End).FootRight(88, 24, 120, 52);
+        sponsor.Wrap = true;
+        dialog.Close(out var close);
+        backButtons = [close];
+        boardButton.Clicked.Wire(() => mOnClick?.Invoke());
+    });
+
+    /// <param name="onClosed">Hears whether it was looked at to its end.</param>
+    public void Show(AdvertCard card, Action onClick, Action<bool> onClosed)
+    {
+        (mOnClick, mOnClosed, mEndsAt) = (onClick, onClosed, Clock.RealTime + card.seconds);
+        board.Sponsor = card.sponsor;
+        sponsor.Say(Texts.SponsorCardInfo, 0, TrackSigns.Sponsor(card.sponsor));
+        ShowTime();
+        Open();
+    }
+
+    private bool HasEnded => Clock.RealTime >= mEndsAt;
+
+    private void ShowTime() => time.Text = HasEnded ? "" : $"{(int)Math.Ceiling(mEndsAt - Clock.RealTime)}";
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if (mOnClosed == null) return;
+        ShowTime();
+        if (HasEnded) OnBackButton();
+    }
+
+    public override void OnBackButton()
+    {
+        var (watched, closed) = (HasEnded, mOnClosed);
+        (mOnClick, mOnClosed) = (null, null);
+        Hide();
+        closed?.Invoke(watched);
+    }
+}

@@ -1,0 +1,51 @@
+using System.Text.Json.Nodes;
+using Engine;
+
+namespace Tests;
+
+/// <summary>Cards of sponsors, which only a published configuration brings into the game.</summary>
+public sealed class AdvertTests : IDisposable
+{
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-adverts-").FullName;
+
+    public void Dispose() => Directory.Delete(_folder, recursive: true);
+
+    [Fact]
+    public void Only_a_card_that_was_watched_to_its_end_pays_and_only_where_there_are_cards()
+    {
+        using (var plain = new StartedGame(Path.Combine(_folder, "plain")).AtHome())
+        {
+            bool? answer = null;
+            App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, watched => answer = watched);
+            Assert.True(plain.World.Until(() => answer != null));
+            Assert.False(answer);
+        }
+
+        var published = Path.Combine(_folder, "published");
+        Directory.CreateDirectory(Path.Combine(published, "titledata"));
+        var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
+        rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
+        File.WriteAllText(Path.Combine(published, "titledata", "RetentionRewards.json"), rewards.ToJsonString());
+        using var game = new StartedGame(Path.Combine(_folder, "career"), new() { Published = published }).AtHome();
+        UIManager.instance.dialogBoxManager.HideAll(false);
+        var (offers, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<SponsorCardDialogBox>());
+        var tokens = UIGame.Current.Balance(Career.CurrencyType.Tokens);
+        offers.Show();
+        foreach (var (stays, gained) in new[] { (false, 0), (true, 7), (true, 16) })
+        {
+            Assert.True(game.World.Until(() => offers.adButton is { Interactable: true, Node.Active: true }, 600));
+            game.World.Frames(20);
+            game.World.Click(offers.adButton);
+            Assert.True(game.World.Until(card.IsActive, 300));
+            game.World.Frames(20);
+            if (!stays) game.World.Click(card.backButtons[0]);
+            else Services.Current.Clock.Move(TimeSpan.FromSeconds(15));
+            Assert.True(game.World.Until(() => !card.IsActive(), 600));
+            game.World.Frames(150);
+            Assert.Equal(tokens + gained, UIGame.Current.Balance(Career.CurrencyType.Tokens));
+        }
+        Assert.False(offers.adPart.Active);
+    }
+
+    private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox => UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
+}
