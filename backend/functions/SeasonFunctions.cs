@@ -53,6 +53,8 @@ public static class SeasonFunctions
         call.Player.Earn(CurrencyType.Money, bracket.money);
         call.Player.Earn(CurrencyType.Tokens, tokens);
         call.Player.Set("$seasonCollected", week);
+        var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
+        var looks = tables["Global"].FindAll(entry => placed <= entry.positionPercEnd);
 
         league.Tier += bracket.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 };
         // What has been won since counts in the new league.
@@ -62,7 +64,15 @@ public static class SeasonFunctions
         {
             PlayerLeagueTier = league.Tier.ToString(), Currencies = new() { MN = call.Player.Money, PT = call.Player.Tokens },
             CurrenciesDelta = new() { MN = bracket.money, PT = tokens },
+            Mottos = Give(CosmeticType.motto, entry => entry.mottos), Logos = Give(CosmeticType.logo, entry => entry.logos),
+            LogoBackgrounds = Give(CosmeticType.logobackground, entry => entry.logoBackgrounds),
+            Banners = Give(CosmeticType.banner, entry => entry.banners),
+            Liveries = [.. looks.SelectMany(entry => entry.liveries).Where(call.GiveLivery)],
         };
+
+        // Whoever has one already gets no second one.
+        string[] Give(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> of) =>
+            [.. looks.SelectMany(of).Where(id => call.GiveCosmetic(type, id))];
     }
 
     [ServerFunction("Leaderboards_GetPlayerInfo")]

@@ -165,14 +165,6 @@ public sealed class BalanceDataTable(TitleDataManager title)
     public IReadOnlyList<int> StoreSegments => mStoreSegmentOrder;
     public int GetFirstStoreSegment() => mStoreSegmentOrder is [var first, ..] ? first : 0;
 
-    /// <summary>Brings the sections of the shop into the configured order; sections that it lacks are skipped.</summary>
-    public void SetStoreSegmentOrder(Node?[]? store_segments)
-    {
-        if (store_segments == null) return;
-        for (var i = 0; i < mStoreSegmentOrder.Length; i++)
-            if (store_segments.ElementAtOrDefault(mStoreSegmentOrder[i]) is { } section) section.MoveTo(section.Parent, i);
-    }
-
     public int GetTierForPartDev(int part) => mPartDevUnlock.ElementAtOrDefault(part);
     public int GetTierForPartDev(PartType part) => GetTierForPartDev((int)part);
 

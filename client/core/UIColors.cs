@@ -9,8 +9,6 @@ public readonly record struct ColourGradient(SKColor From, SKColor To);
 
 public readonly record struct SeriesColour(SKColor colour, ColourGradient gradient);
 
-public readonly record struct LiveryPreset(SKColor primary, SKColor secondary, SKColor tertiary, SKColor trim);
-
 /// <summary>The colours that carry a meaning of the game: tyres, modes, levels, series. The look itself is the theme's.</summary>
 public sealed class UIColors
 {

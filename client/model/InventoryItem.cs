@@ -59,29 +59,3 @@ public sealed class StrategyInventoryItem : InventoryItem
     public int unlocksAtSeries => mData?.UnlockSeries ?? 0;
     public int unlocksAtClass => mData?.UnlockClass ?? 0;
 }
-
-/// <summary>A livery as an owned item.</summary>
-public sealed class LiveryInventoryItem : InventoryItem
-{
-    public readonly LiveryPropertiesEntry shopEntry;
-
-    public LiveryInventoryItem(ItemInstance item, LiveryPropertiesEntry entry)
-    {
-        Set(item);
-        shopEntry = entry;
-    }
-
-    public LiveryPropertiesEntry GetLiveryData() => shopEntry;
-}
-
-/// <summary>A car as an owned item.</summary>
-public sealed class VehicleInventoryItem : InventoryItem
-{
-    public readonly VehicleData vehicleData;
-
-    public VehicleInventoryItem(ItemInstance item, VehicleData data)
-    {
-        Set(item);
-        vehicleData = data;
-    }
-}

@@ -41,8 +41,8 @@ public static class SampleDialogs
                 break;
             case CosmeticAwardedDialogBox awards:
                 awards.Show([
-                    new("Top 10% of the season", 2, "Sea glass", Livery: Samples.Liveries[4]), new("Top 25% of the season", 0, "Team badge", TeamLooks.Of("Pelagos")),
-                    new("Top 25% of the season", 5, "Never lift"), new("Top 50% of the season", 4, "Harbour lights"),
+                    CosmeticAward.Of("Top 10%", Career.CosmeticType.livery, "86"), CosmeticAward.Of("Top 25%", Career.CosmeticType.logo, "12"),
+                    CosmeticAward.Of("Top 25%", Career.CosmeticType.motto, "5"), CosmeticAward.Of("Top 50%", Career.CosmeticType.banner, "7"),
                 ]);
                 break;
             case DriverLevelUpDialogBox points:

@@ -74,7 +74,12 @@ public static class Rewards
                 from = to;
             }
         }
-        boards["Global"] = [];
+        // Among all teams of the world looks are at stake, from the backgrounds and mottos that nothing else brings.
+        boards["Global"] =
+        [
+            new() { positionPercEnd = 5, logoBackgrounds = ["13"], mottos = ["13"] }, new() { positionPercStart = 5, positionPercEnd = 20, logoBackgrounds = ["12"] },
+            new() { positionPercStart = 20, positionPercEnd = 50, mottos = ["16"] },
+        ];
         boards["GlobalPos"] = [.. new[] { 60, 40, 30 }.Select((tokens, place) => new LeaderboardRewardEntry
         {
             localisation = LeaderboardLocalisationType.Ordinal, positionAbs = place, paddockTokens = tokens,

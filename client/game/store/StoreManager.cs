@@ -50,18 +50,20 @@ public sealed class StoreManager
         FetchMaterials();
     }
 
-    private void GetStoreData(string store) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
+    private void GetStoreData(string store, Action? done = null) => PlayFabUtils.Ask(new GetStoreItemsRequest(store), reply =>
     {
         isOutOfDate = false;
         // Deals that have ended are no longer among them.
         foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
         foreach (var entry in reply.Store) Add(entry, reply.StoreId);
         Changed?.Invoke();
+        done?.Invoke();
     }, error =>
     {
         Debug.LogWarning($"The store could not be read: {error}");
         isOutOfDate = true;
         Changed?.Invoke();
+        done?.Invoke();
     });
 
     private void Add(Career.StoreItem entry, string store)
@@ -117,12 +119,45 @@ public sealed class StoreManager
         }, error =>
         {
             mIsBuying = false;
-            if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds && UIManager.InstanceExists)
-                UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, Texts.OfferChanged, Texts.OfferChangedTitle);
-            else PlayFabUtils.OnErrorCallback(error);
             // Whatever was wrong, a price or a deal that has ended: the shelves show how it is now.
-            Load();
+            if (error.Code is BackendErrorCode.WrongPrice or BackendErrorCode.ItemNotFound or BackendErrorCode.InvalidRequest or BackendErrorCode.InsufficientFunds && UIManager.InstanceExists)
+                GetStoreData(item.storeID, () => AskAgain(item, bought, failed));
+            else
+            {
+                PlayFabUtils.OnErrorCallback(error);
+                Load();
+            }
             failed?.Invoke();
         });
     }
+
+    /// <summary>Nothing was paid. What is still for sale is offered at its new price.</summary>
+    private void AskAgain(StoreItem before, Action<Payout>? bought, Action? failed)
+    {
+        var dialogs = UIManager.instance.dialogBoxManager;
+        if (GetStoreItem(before.itemId) is not { } item || item.price == before.price || !StoreShelves.IsAvailable(item))
+        {
+            dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, null, null, Texts.Ok, Texts.OfferChanged, Texts.OfferChangedTitle);
+            return;
+        }
+        dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, Confirm, $"{Localisation.Localise(Texts.Buy)}  {PriceOf(item)}",
+            Texts.OfferHasNewPrice, Texts.OfferChangedTitle);
+
+        // The new price may be more than the purse holds.
+        void Confirm()
+        {
+            var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);
+            var missing = price - wallet.Get(currency);
+            if (missing <= 0) PurchaseItem(item, bought, failed);
+            else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missing, Confirm);
+            else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(missing, Confirm);
+        }
+    }
+
+    private static string PriceOf(StoreItem item) => item.price switch
+    {
+        (CurrencyType.Money, var money) => ChampionshipLooks.Money(money),
+        (CurrencyType.Tokens, var tokens) => $"{UIConstants.TOKEN_ICON} {tokens:N0}",
+        var (_, amount) => $"{UIConstants.EVENT_CURRENCY_ICON} {amount:N0}",
+    };
 }

@@ -159,24 +159,6 @@ public class UINavBarReplayKitButton : Component
 
 public sealed class UIReplayKit : UINavBarReplayKitButton;
 
-public sealed class UINavBarStoreButton : Component
-{
-    protected override void OnActivate()
-    {
-        Node.GetOrAdd<CanvasGroup>().Alpha = 0;
-        GameUtility.SetInteractable(Node.FirstBelow<Button>(), false);
-        if (Get<LayoutElement>() is { } element) element.IgnoreLayout = true;
-    }
-}
-
-public sealed class UINavBarNewDeals : Component
-{
-    public const int DEALS_DAY = 5;
-    public Node? dealsObject;
-
-    protected override void OnActivate() => GameUtility.SetActive(dealsObject, false);
-}
-
 // Places of the race bar that are only laid out.
 public sealed class UINavBarRaceInfo : Component { public Label? lapsLabel; public Node? lapContainer, flagContainer; }
 public sealed class UINavBarSessionType : Component { public FlagSession? circuitFlag; public Label? locationName, sessionTypeLabel; }

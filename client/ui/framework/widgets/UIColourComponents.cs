@@ -55,18 +55,6 @@ public class UICardColor : Component
     }
 }
 
-public class UIRarityColours : Component
-{
-    public Graphic?[] commonPrimaryColours = [], uncommonPrimaryColours = [], greatPrimaryColours = [], rarePrimaryColours = [], epicPrimaryColours = [], legendaryPrimaryColours = [];
-
-    protected override void OnBegin()
-    {
-        Graphic?[][] all = [commonPrimaryColours, uncommonPrimaryColours, greatPrimaryColours, rarePrimaryColours, epicPrimaryColours, legendaryPrimaryColours];
-        for (var rarity = GameEnums.Rarity.Common; rarity < GameEnums.Rarity.Count; rarity++)
-            GameUtility.SetImageColour(all[(int)rarity], UICardColorsAsset.instance.GetColoursForRarity(rarity)!.primaryColour);
-    }
-}
-
 /// <summary>Shows a picture only where its mask is solid, in one tint.</summary>
 public class MaskedImageColors : Graphic
 {

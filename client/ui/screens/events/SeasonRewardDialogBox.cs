@@ -50,11 +50,18 @@ public class SeasonRewardDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        Season.CollectSeasonEndAwards(payout =>
+        Season.CollectSeasonEndAwards((payout, granted) =>
         {
-            if (payout == null) Close();
-            else payout.Fly((rewards[0].Node.ActiveSelf ? rewards[0] : rewards[1]).Node, Close);
+            if (payout == null || granted == null) Close();
+            else payout.Fly((rewards[0].Node.ActiveSelf ? rewards[0] : rewards[1]).Node, () => ShowLooks(granted));
         });
+    }
+
+    /// <summary>What the season has brought for the profile has a page of its own.</summary>
+    private void ShowLooks(EndSeasonCosmeticRewards granted)
+    {
+        Hide();
+        if (UIManager.instance.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>()?.Show(granted) != true) Game.instance.popupNotificationQueue.ShowNextNotification();
     }
 
     private void Close()

@@ -1,6 +1,15 @@
+using Career;
+
 /// <summary>A prize for the profile: what it is, and where it was won.</summary>
-/// <param name="Kind">logo, logobackground, livery, cardbacking, banner or motto, by number.</param>
-public sealed record CosmeticAward(string Bracket, int Kind, string Name, LogoLook Logo = default, LiveryLook Livery = default);
+public sealed record CosmeticAward(string Bracket, CosmeticType Kind, string Name, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, BannerLook Banner = default)
+{
+    public static CosmeticAward Of(string bracket, CosmeticType type, string id) => type switch
+    {
+        CosmeticType.livery when int.TryParse(id, out var number) && CarRenderManager.instance.GetLivery(number) is { } livery => new(bracket, type, livery.NameCVNID, Livery: livery),
+        CosmeticType.banner => new(bracket, type, RewardFaces.Name(type, id), Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.PlayersLogo())),
+        _ => new(bracket, type, RewardFaces.Name(type, id), type == CosmeticType.motto ? default : CosmeticLooks.Logo(type, id)),
+    };
+}
 
 /// <summary>The cosmetic prizes of a season or an event.</summary>
 public class CosmeticAwardedDialogBox : UIDialogBox
@@ -8,9 +17,6 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public Button showMeButton;
     public ScrollView scrollRect;
     public CosmeticAwardedEntry[] rewards;
-
-    /// <summary>Runs when the dialog is closed: the next notice may come.</summary>
-    public static Action ShowNextNotification { get; set; } = () => { };
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
@@ -28,6 +34,26 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     {
         base.OnCreate();
         showMeButton.Clicked.Wire(OnShowMe);
+    }
+
+    /// <summary>What a season has brought, by the places that earned it: the rarest first.</summary>
+    /// <returns>False where there was nothing for the profile.</returns>
+    public bool Show(EndSeasonCosmeticRewards granted)
+    {
+        var won = new List<CosmeticAward>();
+        foreach (var bracket in Leaderboards.GetRewards("Global"))
+        {
+            var place = Leaderboards.NameOf(bracket);
+            won.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Of(place, CosmeticType.livery, $"{id}")));
+            Add(CosmeticType.motto, bracket.mottos, granted.Mottos);
+            Add(CosmeticType.logo, bracket.logos, granted.Logos);
+            Add(CosmeticType.logobackground, bracket.logoBackgrounds, granted.LogoBackgrounds);
+            Add(CosmeticType.banner, bracket.banners, granted.Banners);
+
+            void Add(CosmeticType type, List<string> ids, string[] given) => won.AddRange(ids.Where(given.Contains).Select(id => CosmeticAward.Of(place, type, id)));
+        }
+        if (won.Count > 0) Show(won);
+        return won.Count > 0;
     }
 
     /// <summary>There is room for as many rows as there are; more are left out.</summary>
@@ -51,7 +77,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         Hide();
-        ShowNextNotification();
+        Game.instance.popupNotificationQueue.ShowNextNotification();
     }
 }
 
@@ -60,8 +86,9 @@ public class CosmeticAwardedEntry : UIElement
 {
     public Label bracket, text;
     public LogoSign icon;
-    public CarPicture carRender;
-    public Node mottoIconHolder, liveryIconHolder, liveryObject, bannerObject, textObject;
+    public CarViewImage carRender;
+    public BannerPicture banner;
+    public Icon mottoIcon;
 
     protected override void Layout(Ui ui)
     {
@@ -70,13 +97,13 @@ public class CosmeticAwardedEntry : UIElement
         ui.Box(picture =>
         {
             picture.Put("Logo", out icon).Middle(52, 52);
-            picture.Put("Car", out carRender).Middle(104, 40).As(out liveryObject);
-            picture.Icon("chat", 32, Ink.Soft).Middle(32, 32).As(out mottoIconHolder);
-            picture.Icon("tag", 32, Ink.Soft).Middle(32, 32).As(out bannerObject);
-        }).AlongLeft(120, 4).As(out liveryIconHolder);
+            picture.Add(out carRender).Middle(104, 48);
+            picture.Icon(out mottoIcon, "chat", 32, Ink.Soft).Middle(32, 32);
+            picture.Put("Banner", out banner).Middle(104, 48);
+        }).AlongLeft(120, 4);
         ui.Column(words =>
         {
-            words.Name(out text).As(out textObject);
+            words.Name(out text);
             words.Small(out bracket);
         }, 2, Align.Centre).Fill(140, 0, 16);
     }
@@ -85,11 +112,11 @@ public class CosmeticAwardedEntry : UIElement
     {
         bracket.Say(award.Bracket);
         text.Say(award.Name);
-        icon.Look = award.Logo;
-        carRender.Livery = award.Livery;
-        icon.SetActive(award.Kind is 0 or 1);
-        liveryObject.SetActive(award.Kind == 2);
-        bannerObject.SetActive(award.Kind is 3 or 4);
-        mottoIconHolder.SetActive(award.Kind == 5);
+        (icon.Look, banner.Look) = (award.Logo, award.Banner);
+        carRender.Setup(award.Livery);
+        icon.SetActive(award.Kind is CosmeticType.logo or CosmeticType.logobackground);
+        carRender.SetActive(award.Kind == CosmeticType.livery);
+        banner.SetActive(award.Kind == CosmeticType.banner);
+        mottoIcon.SetActive(award.Kind == CosmeticType.motto);
     }
 }

@@ -16,6 +16,9 @@ public partial class HomeScreen
         page.Ui.Press(out playerButton, _ => { }).At(16, 8, 420, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Badge(out playerNotification).At(40, -6, 20, 20);
+        page.Ui.Icon(out var crown, "crown", 18).At(14, 54, 18, 18);
+        crown.Color = Theme.Gold;
+        playerDetails.Node.Add<UIVIPObject>().showWithVIP = [crown.Node];
         playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
         page.Ui.Add(out championshipWidget).At(96, 52, 420, 24);
         page.Shortcuts(row =>

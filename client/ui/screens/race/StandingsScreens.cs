@@ -222,22 +222,3 @@ public class RaceCardBreakdownWidget : UIElement
         reportPlayerName.SetActive(false);
     }
 }
-
-/// <summary>Something for sale in a list.</summary>
-public class StoreItemEntry : UIElement
-{
-    public Label priceLabel, titleLabel, descriptionLabel, inGameCurrencyGainLabel, savePercentageLabel;
-    public Button button;
-    public Node bestValueContainer, owned;
-    public Image itemIcon;
-
-    public void SetupOwnedState(string inProductID)
-    {
-        if (owned == null) return;
-        if (button != null) button.Interactable = false;
-        owned.SetActive(true);
-    }
-
-    public void OnButton() { }
-    public void OnUnload() => button?.Clicked.RemoveAll();
-}

@@ -1,0 +1,46 @@
+using Career;
+using Engine;
+using Tests.Interface;
+
+namespace Tests.CareerPages;
+
+/// <summary>The shop as the player stands in it.</summary>
+public class ShopPageTests : InterfaceTest
+{
+    private static StoreManager Store => Game.instance.storeManager;
+
+    private (int Money, int Tokens) Stored()
+    {
+        var held = (0, 0);
+        Run.Account.Arrange(call => held = (call.Player.Money, call.Player.Tokens));
+        return held;
+    }
+
+    [Fact]
+    public void A_price_that_changed_while_the_question_stood_open_is_shown_and_asked_again()
+    {
+        Go(UIScreenType.StoreScreen);
+        Assert.True(Until(() => StoreShelves.Available(GameEnums.StoreSections.Money).Any(each => each.price.Currency == CurrencyType.Tokens)));
+        var now = StoreShelves.Available(GameEnums.StoreSections.Money).First(each => each.price.Currency == CurrencyType.Tokens);
+        var before = new global::StoreItem(new() { ItemId = now.itemId, VirtualCurrencyPrices = new() { ["PT"] = 1 }, CustomData = "{}" }, now.storeID);
+        var had = Stored();
+
+        Payout? bought = null;
+        Store.PurchaseItem(before, payout => bought = payout);
+        Assert.True(Until(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
+        Assert.Equal(had, Stored());
+        Assert.Contains($"{now.price.Amount:N0}", Dialogs.openDialogs[^1].continueButton!.Node.FirstBelow<Label>()!.Text);
+
+        Dialogs.openDialogs[^1].OnContinueButton();
+        Assert.True(Until(() => bought != null));
+        Assert.Equal((had.Money + now.bundle!.MN!.Value, had.Tokens - now.price.Amount), Stored());
+        Assert.Equal(Stored(), (Game.instance.financeManager.money, Game.instance.financeManager.tokens));
+    }
+
+    [Fact]
+    public void The_published_shop_shows_only_what_is_for_sale_and_every_block_once()
+    {
+        Assert.False(StoreManager.ShowAllItems());
+        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StoreSegments.Order());
+    }
+}
