@@ -17,6 +17,9 @@ public sealed class Light : Component
     public float Range { get; set; } = 10;
     public uint Mask { get; set; } = uint.MaxValue;
 
+    /// <summary>Shines only on what it is given to, not on all that a camera sees.</summary>
+    public bool Local { get; set; }
+
     protected internal override void OnActivate() => World.Current.Stage.Lights.Add(this);
     protected internal override void OnDeactivate() => World.Current.Stage.Lights.Remove(this);
 }

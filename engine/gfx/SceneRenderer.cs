@@ -360,7 +360,7 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
         var found = 0;
         foreach (var light in world.Stage.Lights)
         {
-            if (!light.Running || (light.Mask & camera.Mask) == 0) continue;
+            if (!light.Running || light.Local || (light.Mask & camera.Mask) == 0) continue;
             if (light.Kind == LightKind.Directional)
             {
                 var towards = -light.Node.Transform.Forward;

@@ -60,6 +60,7 @@ public sealed partial class CircuitScene
         var node = new Node("Environment", Node, active: false);
         var manager = node.Add<EnvironmentManager>();
         manager.Venue = venue;
+        EnvironmentAsset.Of(venue).SetEnvironmentManager(manager);
         node.SetActive(true);
         return manager;
     }

@@ -94,6 +94,9 @@ public sealed partial class CircuitModel
             var water = new Material("Water") { Order = 55 };
             water.Set("_Color", _scenery.Kind == Scenery.Setting.Coast ? new Vector4(.02f, .11f, .13f, 1) : new Vector4(.016f, .05f, .075f, 1));
             Add("Water", sea, water);
+            var shallows = new Node("Shallows", _parent);
+            (shallows.Transform.LocalPosition, shallows.Transform.LocalScale) = (new(centre.X, -1.1f, centre.Y), new(2400, 20, 2400));
+            shallows.Add<WaterVolume>().WaterMaterial = [water];
         }
 
         // Evenly round the track, then wider and wider up to the horizon.

@@ -3,12 +3,12 @@ using System.Numerics;
 /// <summary>The light, the clouds and the water on the road of a circuit, as the race's weather wants them.</summary>
 public sealed class EnvironmentManager : Component
 {
-    public const float MAX_WIND_STRENGTH = 10;
+    public const float MAX_WIND_STRENGTH = 10, UsualClouds = 0.44f;
     public const string NIGHT_KEYWORD = "NIGHT_MODE";
     private const float weatherStep = 0.01f, cloudToggleTime = 0.5f;
 
     public Sim.Venue Venue = null!;
-    public float cloudAmount = 0.44f, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
+    public float cloudAmount = UsualClouds, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
 
     /// <summary>Clouds of their own, where a scene has some: each is switched on while its kind of sky is seen.</summary>
     public Node? overcastCloud, cloudyCloud, stormCloud;
@@ -137,7 +137,7 @@ public sealed class EnvironmentManager : Component
         Scenes.Active.Atmosphere = air with
         {
             HazeDensity = air.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
-            Clouds = Math.Min(air.Clouds * clouds, 1.15f), CloudSpeed = cloudSpeed, Rain = cameras?.GetRain(rain) ?? rain, Sun = air.Sun * SunIntensity,
+            Clouds = Math.Min(air.Clouds * clouds * (cloudAmount / UsualClouds), 1.15f), CloudSpeed = cloudSpeed, Rain = cameras?.GetRain(rain) ?? rain, Sun = air.Sun * SunIntensity,
         };
     }
 }

@@ -123,11 +123,11 @@ public sealed class CVNLocallyLitObject : Component
 
     public void Setup()
     {
-        renderers = [.. Node.Below<MeshRenderer>()];
+        renderers = [.. Node.Below<MeshRenderer>().Where(static renderer => (renderer.Material ?? renderer.Levels?[0].Material)?.Shader.Name == "CarPaint")];
         lights = [.. Node.Below<CVNLight>()];
         mMaterials.Clear();
         mMaterials.AddRange(renderers.Select(renderer => renderer.Material ?? renderer.Levels?[0].Material).OfType<Material>().Distinct());
-        foreach (var material in mMaterials) material.Keyword(OVERRIDE_LIGHTS_KEYWORD, true);
+        Switch(true);
         environmentLighting?.ApplyGlobaly();
         BuildAllLightData();
         mIsInitialized = true;
@@ -139,10 +139,20 @@ public sealed class CVNLocallyLitObject : Component
         foreach (var renderer in renderers) CVNLightmanager.Apply(renderer.Overrides ??= new(), own, "_Override");
     }
 
+    private void Switch(bool on)
+    {
+        foreach (var material in mMaterials) material.Keyword(OVERRIDE_LIGHTS_KEYWORD, on);
+    }
+
     protected override void OnActivate()
     {
-        if (mIsInitialized) BuildAllLightData();
+        if (!mIsInitialized) return;
+        Switch(true);
+        BuildAllLightData();
     }
+
+    /// <summary>Under the sky it is lit like everything else.</summary>
+    protected override void OnDeactivate() => Switch(false);
 
     protected override void OnFrame()
     {

@@ -106,6 +106,9 @@ public sealed class RenderTexturePool(int capacity)
 
     public int Count => mPooledTextures.Count;
 
+    /// <summary>Whether another one can be had.</summary>
+    public bool HasRoom => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooled => !pooled.inUse);
+
     /// <exception cref="InvalidOperationException">All of them are in use.</exception>
     public RenderTexture BindTarget(int width, int height, int supersample = 1)
     {
@@ -127,9 +130,12 @@ public sealed class RenderTexturePool(int capacity)
         oldest.renderTexture.Dispose();
     }
 
-    public void ReleaseTarget(RenderTexture texture)
+    /// <returns>Whether it came from here.</returns>
+    public bool ReleaseTarget(RenderTexture texture)
     {
-        if (mPooledTextures.Find(pooled => pooled.renderTexture == texture) is { } entry) (entry.inUse, entry.lastAccess) = (false, Clock.RealTime);
+        if (mPooledTextures.Find(pooled => pooled.renderTexture == texture) is not { } entry) return false;
+        (entry.inUse, entry.lastAccess) = (false, Clock.RealTime);
+        return true;
     }
 
     public void DestroyAllRenderTextures()

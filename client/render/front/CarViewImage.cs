@@ -23,6 +23,7 @@ public class CarViewImage : UIElement
     private bool mIsLoadedFromCache, mIsWaiting;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
+    private static RenderTexturePool Targets => Services.Current.CarPictures;
     private static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
 
     public bool isSetup => mLiveryData != null;
@@ -77,7 +78,7 @@ public class CarViewImage : UIElement
         else
         {
             var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
-            mRenderTarget ??= new RenderTexture(width, height, useAntiAliasing ? 2 : 1);
+            mRenderTarget ??= cache == null && Targets.HasRoom ? Targets.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1);
             studio.RenderViewAngle(mView, livery, mRenderTarget, sheet: SmallSheet);
             if (cache != null)
             {
@@ -93,7 +94,7 @@ public class CarViewImage : UIElement
     {
         mLiveryData = null;
         picture.Sprite = null;
-        if (!mIsLoadedFromCache) mRenderTarget?.Dispose();
+        if (!mIsLoadedFromCache && mRenderTarget is { } target && !Targets.ReleaseTarget(target)) target.Dispose();
         (mRenderTarget, mIsLoadedFromCache) = (null, false);
     }
 
@@ -105,6 +106,12 @@ public class CarViewImage : UIElement
     }
 
     protected override void OnRemove() => Release();
+}
+
+public sealed partial class Services
+{
+    /// <summary>Pages that come and go show the same few cars in the same few sizes.</summary>
+    internal RenderTexturePool CarPictures { get; } = new(24);
 }
 
 /// <summary>One picture per livery, for as long as the cache lives.</summary>

@@ -29,6 +29,7 @@ public sealed class FactoryScene : Component
     private SKColor _team;
     private string _name = "";
     private FrontendWeather _weather = null!;
+    private CVN_Fog _mist = null!;
 
     /// <summary>None until it has been shown once.</summary>
     public static FactoryScene? Current => Scenes.FindNode(UIHQSceneManager.HQ_SCENE)?.Get<FactoryScene>() is { camera: not null } scene ? scene : null;
@@ -65,6 +66,9 @@ public sealed class FactoryScene : Component
     protected override void OnFrame()
     {
         _weather.Setup(Rain < .4f ? 0 : Rain);
+
+        // Rain brings its own haze.
+        _mist.Enabled = Rain < .4f;
         camera.Atmosphere = _weather.Over(Evening);
     }
 
@@ -83,6 +87,8 @@ public sealed class FactoryScene : Component
         var orbit = eye.Add<FrontendCamera>();
         (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, 182, 120, 230);
         (orbit.startingPitch, orbit.startingYaw, orbit.minPitch, orbit.targetOffset) = (11, 38, 7, new(-12, 8, 6));
+        _mist = eye.Add<CVN_Fog>();
+        (_mist._FogColor, _mist._FogSunColor, _mist._Density) = (new(.44f, .27f, .47f), Evening.HazeSun, .00085f);
         eye.SetActive(true);
     }
 

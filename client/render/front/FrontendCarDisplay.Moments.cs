@@ -14,6 +14,50 @@ public sealed partial class FrontendCarDisplay
     private float mBand = 1, mReveal = float.MaxValue;
     private Texture? mLastPicture;
 
+    // Low at the front wheel it begins; it ends where the scene's camera goes round the car.
+    private const float rideTime = 2.4f;
+    private static readonly Vector3 RailStart = new(-2.5f, .42f, 4.1f), RailTurn = new(2, 146, 0);
+    private FrontendRailCamera mRail = null!;
+    private float mRide;
+
+    /// <summary>For the moment in which somebody sees his car for the first time.</summary>
+    public Camera revealCamera = null!;
+
+    private void LayRail()
+    {
+        var node = new Node("RevealCamera", Node, active: false);
+        var usual = sceneCamera.Get<Camera>()!;
+        revealCamera = node.Add<Camera>();
+        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.SmoothEdges) = (usual.FieldOfView, usual.Atmosphere, usual.Order, usual.SmoothEdges);
+        mRail = node.Add<FrontendRailCamera>();
+    }
+
+    private void RideIn()
+    {
+        mRide = 0;
+        (mRail.start, mRail.startRotation) = (RailStart, RailTurn);
+        sceneCamera.Get<Camera>()!.Enabled = false;
+        mRail.Node.SetActive(true);
+        Ride();
+    }
+
+    /// <summary>Its end moves with the camera that takes over, so that nobody sees the change.</summary>
+    private void Ride()
+    {
+        var goal = sceneCamera.Node.Transform;
+        (mRail.end, mRail.endRotation) = (goal.Position, goal.LocalEulerAngles);
+        var t = Math.Min(1, mRide / rideTime);
+        mRail.progress = t * t * (3 - 2 * t);
+        revealCamera.Focus = sceneCamera.targetOffset;
+        if (t >= 1) EndRide();
+    }
+
+    private void EndRide()
+    {
+        mRail.Node.SetActive(false);
+        sceneCamera.Get<Camera>()!.Enabled = true;
+    }
+
     /// <summary>Something of it still moves.</summary>
     public bool isInMoment => mBand < 1 || mReveal < darkTime + lightTime;
 
@@ -50,12 +94,18 @@ public sealed partial class FrontendCarDisplay
     private void EndMoments()
     {
         (mBand, mReveal, mLastPicture) = (1, float.MaxValue, null);
+        EndRide();
         ShowBand();
     }
 
     private void UpdateMoments()
     {
         if (mReveal < darkTime + lightTime) mReveal += Clock.Delta;
+        if (mRail.Node.ActiveSelf)
+        {
+            mRide += Clock.Delta;
+            Ride();
+        }
         if (mBand >= 1) return;
         mBand = Math.Min(1, mBand + Clock.Delta / bandTime);
         if (mBand >= 1) mLastPicture = null;

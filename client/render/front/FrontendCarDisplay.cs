@@ -44,7 +44,7 @@ public sealed partial class FrontendCarDisplay : Component
     private RenderTexture? mLoadingScreenTexture;
 
     /// <summary>The one through which the car is seen live.</summary>
-    public Camera camera => (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
+    public Camera camera => mRail.Node.ActiveSelf ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
     public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
     public RenderTexture? GetLoadingScreenTexture() => mLoadingScreenTexture;
 
@@ -60,9 +60,11 @@ public sealed partial class FrontendCarDisplay : Component
         mPitLane = new PitLaneSet(frontendDisplay);
         mPlaces = new HomePlaces(frontendDisplay);
         backgroundWeather = [null, mPitLane.Node.Add<FrontendWeather>()];
+        HangLamps();
         podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
 
         sceneCamera = LiveCamera("SceneCamera", Node, default, 8.6f);
+        LayRail();
         screenCameraParent = new Node("ScreenCameras", Node);
         foreach (var (screen, place, zoom) in ScreenViews) mScreenCameras[screen] = LiveCamera(screen, screenCameraParent, place, zoom);
         mScreenCameras["SponsorsScreen"] = LiveCamera("SponsorsScreen", screenCameraParent, new(0, .17f), 10.4f);
@@ -131,7 +133,9 @@ public sealed partial class FrontendCarDisplay : Component
     {
         if (mode == DisplayMode.Target) return;
         SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists ? UIManager.instance.currentScreenName : "");
-        if (mode == DisplayMode.Reveal) RevealFromDark();
+        if (mode != DisplayMode.Reveal) return;
+        RevealFromDark();
+        RideIn();
     }
 
     /// <summary>The camera of the page that is shown; pages without one share the scene's.</summary>
@@ -195,6 +199,7 @@ public sealed partial class FrontendCarDisplay : Component
     protected override void OnFrame()
     {
         UpdateMoments();
+        UpdateLamps();
         if (mIsSceneShown)
         {
             var air = mSelectedBackground == BackgroundType.Default ? HomePlaces.LightOf(mBackdrop) : Atmosphere.Room;

@@ -2,6 +2,7 @@
 // Livery: _MainTex holds a finished picture with its smoothness in place of opacity (BAKED), or _LiveryMaskTex (red second, green third colour, blue dark lines)
 // mixes _PrimaryColor, _SecondaryColor and _TertiaryColor under the decals of _LiveryTex. Neither: the first colour alone.
 // FAR: light per vertex, for cars that are small on the screen.
+// _OVERRIDE_LIGHTS: three lamps shine on this car alone, and it mirrors the soft boxes of _RadianceTex.
 // SWEPT: a band of light runs from nose to tail; before it the car still wears _LastTex. _Sweep: where the band is (metres before the middle), how bright.
 #include common
 uniform vec4 _PrimaryColor, _SecondaryColor, _TertiaryColor;
@@ -85,6 +86,19 @@ uniform sampler2D _MainTex;
 uniform sampler2D _LiveryMaskTex, _LiveryTex;
 #endif
 
+#ifdef _OVERRIDE_LIGHTS
+uniform vec4 _Override_LightPosition0, _Override_LightPosition1, _Override_LightPosition2, _Override_LightColour, _Override_LightIntensity;
+uniform sampler2D _RadianceTex;
+
+void addLamp(vec4 place, float colour, float strength, vec3 at, vec3 n, vec3 r, float power, inout vec3 light, inout vec3 shine)
+{
+    vec3 to = normalize(place.xyz - at * place.w);
+    vec3 c = lampColor(colour) * strength;
+    light += c * max(dot(n, to), 0.0);
+    shine += c * (pow(max(dot(r, to), 0.0), power) * power * 0.012);
+}
+#endif
+
 // Colour and smoothness.
 vec4 livery()
 {
@@ -128,6 +142,15 @@ void main()
     vec3 around = mix(groundLight * 0.6, skyAt(r, (1.0 - smoothness) * 7.0), below);
     float power = exp2(10.0 * smoothness + 1.0);
     vec3 highlight = sunColor * (pow(max(dot(r, sunDir), 0.0), power) * power * 0.012 * lit * (f + 0.05) * 4.0);
+#ifdef _OVERRIDE_LIGHTS
+    vec3 shine = vec3(0.0);
+    addLamp(_Override_LightPosition0, _Override_LightColour.x, _Override_LightIntensity.x, at, normal, r, power, light, shine);
+    addLamp(_Override_LightPosition1, _Override_LightColour.y, _Override_LightIntensity.y, at, normal, r, power, light, shine);
+    addLamp(_Override_LightPosition2, _Override_LightColour.z, _Override_LightIntensity.z, at, normal, r, power, light, shine);
+    highlight += shine * (f + 0.05) * 4.0;
+    vec3 boxes = texture(_RadianceTex, vec2(atan(r.x, r.z) * 0.159155 + 0.5, 0.5 - 0.5 * r.y)).rgb;
+    around += boxes * boxes * (5.0 * smoothness);
+#endif
     vec3 mirrored = mix(vec3(1.0), albedo * 1.7 + 0.06, metal);
     vec3 c = albedo * light * (1.0 - 0.6 * metal) + mirrored * (around * f + highlight) * surface.x * smoothstep(0.0, 0.3, smoothness + 0.1);
 #endif

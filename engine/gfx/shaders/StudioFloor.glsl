@@ -2,6 +2,7 @@
 // OUTDOORS: slabs of concrete as far as one sees.
 #include common
 uniform vec3 _Glow;
+uniform vec4 _LightPosition0, _LightPosition1, _LightPosition2, _LightColour, _LightIntensity, _SunLightDir, _SunLightColor;
 
 #vertex
 out vec3 at, shadowAt;
@@ -21,6 +22,15 @@ in vec3 at, shadowAt;
 in vec2 uv;
 in vec4 haze;
 out vec4 color;
+
+// The pool that a lamp throws on the floor.
+vec3 pool(vec4 place, float colour, float strength)
+{
+    vec3 to = place.xyz - at * place.w;
+    float away = dot(to, to);
+    return lampColor(colour) * (strength * max(to.y, 0.0) * inversesqrt(away) * 14.0 / (14.0 + away));
+}
+
 void main()
 {
     float far = length(uv);
@@ -52,6 +62,9 @@ void main()
 #endif
     float light = smoothstep(9.0, 0.5, far);
     vec3 c = vec3(0.085, 0.090, 0.108) * (0.35 + 1.1 * light) * (0.55 + 0.45 * softShadow(shadowAt));
+    vec3 pools = pool(_LightPosition0, _LightColour.x, _LightIntensity.x) + pool(_LightPosition1, _LightColour.y, _LightIntensity.y) + pool(_LightPosition2, _LightColour.z, _LightIntensity.z);
+    c += pools * 0.05 * light;
+    c += _SunLightColor.rgb * (0.10 * pow(max(dot(vec3(v.x, -v.y, v.z), _SunLightDir.xyz), 0.0), 24.0));
     float strength = 0.10 + 0.42 * facing * facing;
     c = c * (1.0 - strength * things.a) + things.rgb * strength;
     float pixel = max(fwidth(far), 0.004);

@@ -1,6 +1,7 @@
-// A flat lake or sea that mirrors the sky. _Color is the water itself.
+// A flat lake or sea that mirrors the sky. _Color is the water itself; towards the middle of the volume it gets shallow.
 #include common
 uniform vec4 _Color;
+uniform mat4 _WaterVolumeMatrix;
 
 #vertex
 out vec3 at;
@@ -23,7 +24,9 @@ void main()
     float facing = 1.0 - abs(v.y);
     facing *= facing;
     vec3 r = vec3(v.x + waves.x * 0.12, -v.y + 0.02, v.z + waves.y * 0.12);
-    vec3 c = mix(_Color.rgb * (mix(horizon, zenith, 0.45) + sunColor * sunDir.y), skyAt(r, 2.0), 0.04 + 0.8 * facing * facing);
+    vec3 inside = (_WaterVolumeMatrix * vec4(at, 1.0)).xyz;
+    vec3 own = _Color.rgb * mix(1.0, 2.1, smoothstep(0.5, 0.12, length(inside.xz)));
+    vec3 c = mix(own * (mix(horizon, zenith, 0.45) + sunColor * sunDir.y), skyAt(r, 2.0), 0.04 + 0.8 * facing * facing);
     float glitter = max(dot(normalize(r), sunDir), 0.0);
     glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter; glitter *= glitter;
     c += sunColor * glitter * 0.6;

@@ -25,6 +25,14 @@ vec3 mapped(vec3 c)
 }
 
 // Mirror pictures keep the light itself: the road that reads them does the rest.
+// A lamp's colour that travels in one number, 129 steps a channel.
+vec3 lampColor(float number)
+{
+    float blue = floor(number / 16641.0);
+    float green = floor((number - blue * 16641.0) / 129.0);
+    return vec3(number - blue * 16641.0 - green * 129.0, green, blue) / 128.0;
+}
+
 vec3 finish(vec3 c)
 {
 #ifdef MIRROR

@@ -12,6 +12,9 @@ public class UIPitPanelInfoWidget : UIElement
     public Label pitTimeText;
     public Icon completeObject;
 
+    /// <summary>The car stands on the panel's edge.</summary>
+    public PitCarImage carImage;
+
     /// <summary>By step.</summary>
     public UIPitPanelStateLabel[] states = [];
     public Image[] progressDivideSliders = [];
@@ -28,6 +31,7 @@ public class UIPitPanelInfoWidget : UIElement
     {
         ui.Node.Rect.Height = 88;
         ui.Panel().focusCamera = false;
+        ui.Add(out carImage).Right(10, -42, 170, 56);
         ui.Row(row =>
         {
             states = row.Many<UIPitPanelStateLabel>((int)UIPitStep.Count);
@@ -45,6 +49,9 @@ public class UIPitPanelInfoWidget : UIElement
     }
 
     public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, _panels, isPitting, _wasServed) = (car, panels, false, false);
+
+    /// <summary>Drawn before the first stop, so that the race doesn't wait for it.</summary>
+    protected override void OnCreate() => carImage.Setup();
 
     public void OnUpdate()
     {

@@ -14,6 +14,7 @@ public sealed class MachineStage : UIElement
     private MachinePicture _drawn = null!;
     private Node _place = null!;
     private Camera _camera = null!;
+    private CameraRotate _round = null!;
     private MeshRenderer _model = null!;
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
     private (float Width, float Height) _size;
@@ -27,6 +28,9 @@ public sealed class MachineStage : UIElement
     /// <summary>Drawn once: for tiles and cards, of which there are many.</summary>
     public bool Still { get; set; }
 
+    /// <summary>Shows it from all sides, again and again: for new things.</summary>
+    public bool Turns { get; set { field = value; _round.Enabled = value; } }
+
     protected override void Layout(Ui ui)
     {
         ui.Put("Drawn", out _drawn).Fill();
@@ -38,6 +42,8 @@ public sealed class MachineStage : UIElement
         _model = new Node("Model", _place).Add<MeshRenderer>();
         _model.Material = new Material("CarPaint");
         _camera = new Node("Camera", _place).Add<Camera>();
+        _round = _camera.Node.Add<CameraRotate>();
+        (_round.target, _round.RotationSpeed, _round.Enabled) = (_place, 26, false);
         (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.MirrorHeight) = (22, CameraClear.Color, SKColors.Transparent, Light, null);
     }
 
@@ -92,7 +98,7 @@ public sealed class MachineStage : UIElement
         }
         if (Still && !_camera.Enabled && _camera.Target != null) return;
         Aim();
-        var turn = Yaw + (Still ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
+        var turn = Yaw + (Still || Turns ? 0 : Swing * (float)Math.Sin(Clock.RealTime * .35));
         _model.Node.Transform.LocalEulerAngles = new(0, turn, 0);
 
         // Round its own middle.
@@ -114,6 +120,7 @@ public sealed class MachineStage : UIElement
             _camera.Target = new RenderTexture((int)(size.Width * Sharper), (int)(size.Height * Sharper), 2);
             image.Sprite = _camera.Target;
         }
+        else if (Turns) return;
         var (low, high) = (mesh.Min, mesh.Max);
         var middle = (low + high) / 2;
         var wide = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;

@@ -17,7 +17,7 @@ public class PartRevealScreen : UIScreen
         page.Ui.Put("Light", out _light).Fill();
         (_light.Middle, _light.Radius) = (new(0, 290), 190);
         page.Ui.Add(out part).Along(400, 74, 300, 300);
-        (part.Yaw, part.Swing) = (46, 16);
+        (part.Yaw, part.Turns) = (46, true);
         page.Ui.Row(level => level.Plate(out partLevel).Fit(true, false), 0, Align.Centre).AlongFoot(26, 214);
         page.Ui.Text(out partName, "", Cut.Title with { Size = 56, LineHeight = 56 }, align: Align.Centre).AlongFoot(56, 154);
         page.Ui.Row(gains =>

@@ -11,7 +11,7 @@ public class PartUnlockedDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Add(out partSprite).Along(280, 24, 16, 16);
-        (partSprite.Yaw, partSprite.Swing) = (40, 12);
+        (partSprite.Yaw, partSprite.Turns) = (40, true);
         dialog.Content.Space(290);
         dialog.Title(out partName, "", centred: true);
         dialog.Content.Text(out _, Texts.NewDepartment, Cut.Text, Ink.Soft, Align.Centre);

@@ -12,6 +12,9 @@ public partial class HomeScreen
             showTitle = false, showBackButton = false, showContinueButton = false, showHomeButton = false, showCalendarButton = false, showSettingsButton = true,
             showBackground = false, showRaceCountdown = false, showAssistantButton = true,
         };
+        page.Ui.Put<Graphic>("Shade", out var shade).Along(230);
+        shade.CatchesTouches = false;
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(.78f), Theme.Ink0.Alpha(0)));
         page.Ui.Put("Car", out carPicture).Foot(140, 220, 660, 200);
         page.Ui.Press(out playerButton, _ => { }).At(16, 8, 420, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);

@@ -9,6 +9,9 @@ public class QualifyingScreen : UIScreen
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
     public Bar qualifyingSlider;
+
+    /// <summary>The player's car from above, as far as the session has come.</summary>
+    public QualifyingCarImage carImage;
     public UIQualifyingTeam[] qualifyingTeams;
     public Node qualifyingTeamsObject, qualifyingText, practiceBar;
     private Label _rule = null!;
@@ -40,6 +43,8 @@ public class QualifyingScreen : UIScreen
                 draw.Horizontal = Align.End;
                 foot.Bar(out qualifyingSlider, 8).AlongFoot(8, 16, 20, 20);
                 qualifyingSlider.Color = Theme.Amber;
+                foot.Add(out carImage).Foot(0, -12, 32, 64);
+                carImage.Node.Rect.Rotation = -90;
             }, "Progress").AlongFoot(72, 24, 24, 24).On(Surface.Panel);
         });
     }
@@ -50,6 +55,8 @@ public class QualifyingScreen : UIScreen
         dontAddToBackStack = true;
         UIGame.Current.ShowCircuit(nameof(SessionCameraController.Usage.Qualify));
         AudioManager.instance.PlayCarsAmbience();
+        carImage.Setup();
+        if (World.Current.HasWindow && Game.instance.player.team.GetLiveryData() is { } livery) carImage.SetCarData(livery);
         ShowTeams();
         if (TeamSigns.Rules is { } rules)
         {
@@ -86,6 +93,7 @@ public class QualifyingScreen : UIScreen
     {
         base.OnUpdate();
         if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
+        carImage.Node.Rect.Shift = new(20 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - 32), 0);
         if ((_sorted += Clock.Delta) >= SecondsOfAName) MakeRoom();
     }
 
@@ -102,6 +110,7 @@ public class QualifyingScreen : UIScreen
     {
         base.OnExit();
         AudioManager.instance.StopCarsAmbience();
+        carImage.Release();
     }
 }
 

@@ -17,6 +17,7 @@ public class SessionLoadingScreen : UIScreen
     [NotBuilt("Nothing is trained here.")] public Label? trainingObjectiveText, trainingProgressText;
     [NotBuilt("Friends race from their own room.")] public Node? pwfFriendsGrid;
     public Bar progress;
+    public LoadingScreenCarImage carImage;
     private bool mIsDoneLoading;
     private float mQueueTimer;
     private int mQueueTimerInt;
@@ -30,6 +31,7 @@ public class SessionLoadingScreen : UIScreen
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out trackDetails).At(24, 24, 860, 40);
+        page.Ui.Add(out carImage).FootRight(8, 60, 384, 384);
         circuitDetails = page.Ui.Node.Add<UIHomeScreenCircuitDetails>();
         page.Place(place =>
         {

@@ -184,9 +184,15 @@ public class SponsorObjectiveWidget : UIElement
         var mine = inState is not (State.NotReady or State.Collected);
         new Placed(Node).Wide(mine ? 400 : 190).Tall(mine ? Tall : Low);
         _board.SetActive(mine);
-        _sign.SetActive(!mine);
         title.SetActive(!mine);
         about.SetActive(!mine || inState is State.Ready or State.WaitRaceToCollect);
+
+        // Without a board yet, what it is about stands in its place.
+        var asks = inState == State.Ready;
+        _sign.SetActive(!mine || asks);
+        (about.Style, about.Wrap, about.MaxLines) = (asks ? Cut.NameL : Cut.NameM, asks, asks ? 2 : 1);
+        if (asks) new Placed(about.Node).Along(60, 96, 24, 24);
+        else new Placed(about.Node).AlongFoot(22, 40, 8, 8);
         Node.Pale(inState == State.NotReady ? .62f : 1);
         if (inState == State.InProgress) inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime), UITextCountdown.TextUpdateRate.Seconds);
         var pays = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;

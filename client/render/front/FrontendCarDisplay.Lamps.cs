@@ -1,0 +1,56 @@
+using System.Numerics;
+using SkiaSharp;
+
+/// <summary>The studio's own light: three lamps over the car, and the soft boxes that its paint mirrors.</summary>
+public sealed partial class FrontendCarDisplay
+{
+    private static readonly (Vector3 At, Vector3 Colour, float Strength)[] Lamps =
+        [(new(3.6f, 5.2f, -3.2f), new(1, .95f, .86f), 1.1f), (new(-4.6f, 3.4f, 2.4f), new(.62f, .78f, 1), .8f), (new(0, 4.2f, 6.4f), new(1, .72f, .5f), .7f)];
+
+    private CVNLocallyLitObject mLitCar = null!;
+    private Node mLamps = null!;
+    private string? mLitBody;
+
+    private void HangLamps()
+    {
+        mLamps = new Node("Lamps", customizedCar.Node);
+        foreach (var (at, colour, strength) in Lamps)
+        {
+            var node = new Node("Lamp", mLamps);
+            node.Transform.LocalPosition = at;
+            node.Transform.LookAt(Vector3.Zero);
+            var lamp = node.Add<Light>();
+            (lamp.Local, lamp.Color, lamp.Range) = (true, colour, 14);
+            node.Add<SpotlightFix>().intensity = strength;
+            node.Add<CVNLight>();
+        }
+        mLitCar = customizedCar.Node.Add<CVNLocallyLitObject>();
+        Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? SoftBoxes() : null };
+
+        // The first of them is the one that glints in the floor.
+        Node.Add<SimpleEnvironmentManager>().sunlight = mLamps.Children[0].Get<Light>();
+    }
+
+    /// <summary>All that hangs round a car that is photographed: long boxes above it, narrow ones at its sides. From straight up to straight down.</summary>
+    private static Texture SoftBoxes() => Texture.Paint(512, 256, static canvas =>
+    {
+        canvas.Clear(SKColors.Black);
+        using var light = new SKPaint { IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 3) };
+        foreach (var (x, y, width, height, bright) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235), (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })
+        {
+            light.Color = new SKColor((byte)bright, (byte)bright, (byte)bright);
+            canvas.DrawRoundRect(x, y, width, height, 4, 4, light);
+        }
+    });
+
+    /// <summary>Only in the room: pictures on cards and places under the sky have their own light.</summary>
+    private void UpdateLamps()
+    {
+        var on = mIsSceneShown && mSelectedBackground is not (BackgroundType.Default or BackgroundType.Hidden);
+        if (mLamps.ActiveSelf != on) mLamps.SetActive(on);
+        mLitCar.Enabled = on;
+        if (!on || customizedCar.body == mLitBody) return;
+        mLitBody = customizedCar.body;
+        mLitCar.Setup();
+    }
+}
