@@ -88,7 +88,7 @@ public sealed class FactoryScene : Component
         (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, 182, 120, 230);
         (orbit.startingPitch, orbit.startingYaw, orbit.minPitch, orbit.targetOffset) = (11, 38, 7, new(-12, 8, 6));
         _mist = eye.Add<CVN_Fog>();
-        (_mist._FogColor, _mist._FogSunColor, _mist._Density) = (new(.44f, .27f, .47f), Evening.HazeSun, .00085f);
+        (_mist._FogColor, _mist._FogSunColor, _mist._Density) = (new(.40f, .25f, .46f), Evening.HazeSun, .0006f);
         eye.SetActive(true);
     }
 
