@@ -49,6 +49,18 @@ public static class EventCollector
         return new();
     }
 
+    private const int LogsPerCall = 101;
+
+    /// <summary>A second way for the same, kept with them: whoever has said no has no installation here, and nothing is kept.</summary>
+    public static void Log(ServerCall call, List<AnalyticsLog> logs)
+    {
+        var (session, player) = (call.Session, call.Player.Id);
+        if (session.Query("SELECT source FROM event_sources WHERE player = $1 ORDER BY source", row => row.GetString(0), player) is not [var source, ..]) return;
+        var at = call.NowMs;
+        foreach (var log in logs.Take(LogsPerCall).Where(log => log.category is { Length: > 0 and < LongestType } && log.json is { Length: < 10_000 }))
+            session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, source, at++, $"log {log.category}"[..Math.Min(LongestType, log.category.Length + 4)], "", log.json);
+    }
+
     public static List<KeptEvent> All(ISession session, string player) =>
         session.Query("SELECT at, type, session, body FROM events WHERE player = $1 ORDER BY at", Read, player);
 

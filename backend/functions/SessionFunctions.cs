@@ -181,11 +181,14 @@ public static class SessionFunctions
     public static void NotifyFriends(ServerCall call, RequestUpdateNotifyFriendsOnline request) =>
         call.Player.Set("NotifyFriendsOnline", request.Notify);
 
+    [ServerFunction("Analytics_Log")]
+    public static void LogEvents(ServerCall call, RequestLogAnalytics request) => EventCollector.Log(call, request.logs);
+
     // ---- what has nobody at the other end ----
 
     /// <summary>There is no push service, so no device's token is kept, and nobody to tell anything.</summary>
     [ServerFunction("PushNotifications_SetPlayerFirebaseToken"), ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
-     ServerFunction("Analytics_Log"), NotYet("Messages and usage statistics")]
+     NotYet("Messages to friends")]
     public static void NobodyListens(ServerCall call) { }
 
     [ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("FB_ReferralReward"), NotYet("Friends")]

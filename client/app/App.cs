@@ -108,6 +108,7 @@ public sealed class App : Component
         stateManager.Update();
         framerateManager.Update();
         if (mProcessPlayfabQueue) PlayFabUtils.ProcessQueuedCloudScriptRequests();
+        analyticsManager.OnUpdate();
         adverts.OnUpdate();
         facebookHelper.OnLateUpdate();
         TallyhornManager.Update();

@@ -30,6 +30,8 @@ public static class SampleDialogs
                 key.Show(null, Texts.Cancel, null, Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
                 break;
             case SponsorCardDialogBox card: card.Show(new() { sponsor = 3, seconds = 15 }, () => { }, _ => { }); break;
+            case GDPRDialogBox adverts: adverts.Show(GDPRDialogBox.Type.RevokePerm, null, null); break;
+            case ExperiencingProblemsDialogBox problems: problems.Show(); break;
             case FacebookDialogBox link: link.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
             case SecureAccountManagementDialogBox secure: secure.Show(SecureAccountType.FACEBOOK); break;
             case ConfirmContractPopup sure: sure.Show(Game.instance.player.team.driver1!, () => { }); break;

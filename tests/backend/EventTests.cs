@@ -37,4 +37,17 @@ public sealed class EventTests : IDisposable
             Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<AskFailed>(() => _career.Ask(new EventPackageRequest(_source, EventCollector.Checksum(body, with), body))).Error.Code);
         Assert.Empty(Kept);
     }
+
+    [Fact]
+    public void The_copy_of_events_needs_the_same_consent()
+    {
+        var logs = new RequestLogAnalytics { logs = [new() { category = "Session", json = "{}" }] };
+        _career.Call("Analytics_Log", logs);
+        Assert.Empty(Kept);
+        _career.Ask(new StartEventsRequest(_source));
+        _career.Call("Analytics_Log", logs);
+        Assert.Equal("log Session", Kept.Single().Type);
+        _career.Ask(new ForgetEventsRequest(_source));
+        Assert.Empty(Kept);
+    }
 }

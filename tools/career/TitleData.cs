@@ -20,7 +20,7 @@ public static class TitleData
             ["FeatureToggle"] = new Dictionary<string, bool>
             {
                 ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
-                ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true,
+                ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["RateUsAndroid"] = true,
                 // Until a match server runs, these have nobody to race against.
                 ["Exhibition"] = true, ["PlayWithFriends"] = false, ["ShowEvent"] = false,
             },

@@ -51,6 +51,11 @@ public sealed class Session() : TallyhornEvent("session")
     public long SessionLength { set => Set("session_length", value); }
 }
 
+public sealed class Review() : TallyhornEvent("review")
+{
+    public bool Liked { set => Set("liked", value); }
+}
+
 public sealed class TutorialStep() : TallyhornEvent("tutorial_step")
 {
     public int StepId { set => Set("step_id", value); }

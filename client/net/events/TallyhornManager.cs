@@ -38,6 +38,7 @@ public static class TallyhornManager
         {
             Services.Current.UsageEvents = new(new Tallyhorn(World.Current.Options.DataFolder, source, new CollectorHandler()));
             Current!.Business.Setup();
+            Services.Current.Events.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
         {
@@ -52,6 +53,7 @@ public static class TallyhornManager
     /// <summary>The player has taken his yes back.</summary>
     public static void End()
     {
+        Services.Current.Events.RemoveSubscriber(typeof(TallyhornManager));
         Current?.Library.Dispose();
         Services.Current.UsageEvents = null;
     }
@@ -75,7 +77,18 @@ public static class TallyhornManager
 
     internal static void QueueTallyhornEvent(Func<TallyhornEvent> build)
     {
-        if (Current is { } state) build().Queue(state.Library);
+        if (Current is not { } state) return;
+        var entry = build();
+        entry.Queue(state.Library);
+        App.instance.analyticsManager.TryAddLog(entry.GetType().Name, $"{{{entry.Serialize()}}}");
+    }
+
+    /// <summary>Other libraries report what they do without knowing who keeps it.</summary>
+    private static void OnAnalyticsEvent(object? told)
+    {
+        if (told is IReadOnlyDictionary<string, object> { Count: > 0 } report && report.GetValueOrDefault("event_name") is string { Length: > 0 } name
+            && report.GetValueOrDefault("payload") is IEnumerable<KeyValuePair<string, object>> payload)
+            Current?.Library.Queue(name, EventJson.Write(payload));
     }
 
     // ---- Money ----

@@ -363,7 +363,7 @@ public class PreferencesScreen : UIScreen
     private void OnTargetedAdsValueChange(bool on)
     {
         if (on) Ask(null, "", null, Texts.Continue, Texts.AdsOnInfo, Texts.AdsOnTitle);
-        else LoadTargetedAdsState();
+        else UIManager.instance.dialogBoxManager.GetDialog<GDPRDialogBox>()?.Show(GDPRDialogBox.Type.RevokePerm, LoadTargetedAdsState, LoadTargetedAdsState);
     }
 
     // ---- Account ----

@@ -1,0 +1,41 @@
+using Career;
+
+/// <summary>
+/// Keeps a copy of usage events with the career, a bundle every few seconds. It has a switch of its own, on top of the
+/// player's consent.
+/// </summary>
+public sealed class AnalyticsManager
+{
+    private const int maxLogs = 100;
+    private const double intervalSec = 10;
+    private const string Analytics_Log = "Analytics_Log_2024.1.0";
+
+    private readonly List<AnalyticsLog> mPendingLogs = [];
+    private double mNextCheckTime = -1;
+    private bool mHasInitialised, mIsActive;
+
+    public void Initialize()
+    {
+        mNextCheckTime = Clock.RealTime + intervalSec;
+        mIsActive = Game.IsActive() && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.AzureAnalytics);
+        mHasInitialised = true;
+        if (!mIsActive) mPendingLogs.Clear();
+    }
+
+    public void OnUpdate() => TrySendLogs(false);
+    public void OnExit() => TrySendLogs(true);
+
+    /// <summary>What happens before the switch is known waits.</summary>
+    public void TryAddLog(string category, string json)
+    {
+        if ((!mHasInitialised || mIsActive) && mPendingLogs.Count <= maxLogs) mPendingLogs.Add(new() { category = category, json = json });
+    }
+
+    private void TrySendLogs(bool force)
+    {
+        if (!mIsActive || !Game.IsActive() || mPendingLogs.Count == 0 || (!force && Clock.RealTime <= mNextCheckTime)) return;
+        mNextCheckTime = Clock.RealTime + intervalSec;
+        PlayFabUtils.ExecuteCloudScript(Analytics_Log, new RequestLogAnalytics { logs = [.. mPendingLogs] }, null);
+        mPendingLogs.Clear();
+    }
+}

@@ -1,0 +1,20 @@
+/// <summary>Shows the way to help to somebody who isn't happy with the game.</summary>
+public class ExperiencingProblemsDialogBox : UIDialogBox
+{
+    public Button getInContactButton;
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        dialog.Title(Texts.SomethingWrong);
+        dialog.Body(Texts.ProblemsInfo);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Cancel).Button()];
+            getInContactButton = buttons.Main(Texts.GetInTouch).Button();
+        });
+        getInContactButton.Clicked.Wire(PreferencesScreen.OnGetInTouchButton);
+    });
+
+    public void Show() => Open();
+    public override void OnBackButton() => Hide();
+}

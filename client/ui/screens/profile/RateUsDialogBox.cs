@@ -1,0 +1,57 @@
+using Harbrook.TallyhornEvents;
+
+/// <summary>
+/// Asks once in every version whether the game is any good. The answer is a usage event, so nobody is asked who keeps those to
+/// himself.
+/// </summary>
+public class RateUsDialogBox : UIDialogBox
+{
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        dialog.Title(Texts.RateTitle);
+        dialog.Body(Texts.RateInfo);
+        dialog.Close(out var close);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [close, buttons.Second(Texts.No).Button()];
+            continueButton = buttons.Second(Texts.Yes).Button();
+        });
+        backButtons[1].Clicked.Wire(OnNo);
+        backButtons = [close];
+    });
+
+    public static bool HasAskedForReviewThisVersion() => Preferences.GetText(PreferenceKeys.RateUsVersion, "0.0") == VersionUtility.GetVersion();
+
+    public static bool CanShowRateDialog() => UsageConsent.IsGiven && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.RateUsAndroid)
+        && !Game.instance.tutorialManager.tutorialsActive && !HasAskedForReviewThisVersion();
+
+    public static void SaveAskingForReview()
+    {
+        Preferences.SetText(PreferenceKeys.RateUsVersion, VersionUtility.GetVersion());
+        Preferences.Save();
+    }
+
+    /// <returns>Whether the question stands.</returns>
+    public bool Show()
+    {
+        if (!CanShowRateDialog()) return false;
+        SaveAskingForReview();
+        Open();
+        return true;
+    }
+
+    public override void OnContinueButton() => Answer(true);
+    public override void OnBackButton() => Hide();
+
+    private void OnNo()
+    {
+        Answer(false);
+        UIManager.instance.dialogBoxManager.GetDialog<ExperiencingProblemsDialogBox>()?.Show();
+    }
+
+    private void Answer(bool liked)
+    {
+        TallyhornManager.QueueTallyhornEvent(() => new Review { Liked = liked });
+        Hide();
+    }
+}
