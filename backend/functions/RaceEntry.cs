@@ -26,8 +26,8 @@ public static class RaceEntry
     [ServerFunction("Championship_PayForRace")]
     public static PayForRaceResult Pay(ServerCall call, RequestPayForRace request)
     {
-        if (!call.Server.Matches.Forget(call)) throw new Refusal("Your last race is still running.");
-        var result = new PayForRaceResult();
+        var result = new PayForRaceResult { IsInMatch = !call.Server.Matches.Forget(call) };
+        if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
         var banned = GoverningBody.Banned(call, call.Place.Series);
         if (call.Deck.Strategies.Any(card => banned.Contains(card.ItemId)))

@@ -217,6 +217,13 @@ public sealed class RaceQueueManager
             GmaManager.ShowBannedStratEquippedPopup();
             return;
         }
+        if (result.IsInMatch)
+        {
+            // The start finds it and leads there.
+            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () => App.instance.RestartGame(false, true), Texts.BackToRace,
+                Texts.MatchStillOn, Texts.RaceStillOnTitle);
+            return;
+        }
         if (result.RaceStillOn > 0)
         {
             StringVariableParser.intValue1 = result.RaceStillOn;

@@ -34,13 +34,13 @@ public sealed class MatchGuest : IDisposable
     private double _next;
     private PingSetupStage _lacks;
 
-    public MatchGuest(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, BadLine? line = null, int seed = 1)
+    public MatchGuest(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, BadLine? line = null, int seed = 1, IPAddress? from = null)
     {
         (_server, _player, _ticket, _mode, _line, _chance) = (new(server, 8000), player, ticket, mode, line ?? new(), new(seed));
         _certificate = X509Certificate2.CreateFromPem(certificate).GetRSAPublicKey()!;
         _key = _cipher.Key = RandomNumberGenerator.GetBytes(16);
         _socket = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false };
-        _socket.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        _socket.Bind(new IPEndPoint(from ?? IPAddress.Loopback, 0));
     }
 
     public Stage At { get; private set; }
@@ -59,6 +59,9 @@ public sealed class MatchGuest : IDisposable
 
     /// <summary>Told of every message, before the guest acts on it.</summary>
     public Action<MessageType, NetworkPacket>? OnHeard;
+
+    /// <summary>Told of every datagram that goes out.</summary>
+    public Action<byte[]>? OnSent;
 
     public void Update(double now)
     {
@@ -100,7 +103,11 @@ public sealed class MatchGuest : IDisposable
 
     // ---- The line ----
 
-    public void Send(double now, byte[] bytes) => Carry(now, bytes, true);
+    public void Send(double now, byte[] bytes)
+    {
+        OnSent?.Invoke(bytes);
+        Carry(now, bytes, true);
+    }
 
     private void Carry(double now, byte[] bytes, bool isOut)
     {

@@ -24,11 +24,29 @@ switch (args)
         Console.WriteLine($"{siege.Attacks} attacks; the player beside them waited {siege.Middle:0.0} ms for an answer, {siege.Slowest:0.0} ms once in a hundred; {siege.Faults.Count} faults");
         siege.Faults.ForEach(Console.WriteLine);
         return siege.Faults.Count == 0 ? 0 : 1;
+    case ["matches", .. var rest]:
+        return Matches(rest);
     default:
         Console.WriteLine("""
             servicetool bench [SECONDS]              how much a service does in a second, on SQLite and PostgreSQL
             servicetool kills COUNT [postgres]       kills it while players buy and race, and looks for what is lost or doubled
+            servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--laps 3]
+                                                     as many players on a match server, and what they take of the machine
             servicetool siege MINUTES                everything that a hostile caller can send, with an honest player beside it
             """);
         return 2;
+}
+
+static int Matches(string[] words)
+{
+    string? Value(string name) => Array.IndexOf(words, name) is >= 0 and var at && at + 1 < words.Length ? words[at + 1] : null;
+    double Number(string name) => double.Parse(Value(name) ?? "0");
+    var report = Crowd.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
+    {
+        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasEnemy = words.Contains("--enemy"),
+        Laps = Value("--laps") is { } laps ? int.Parse(laps) : null,
+    }, Console.WriteLine);
+    Console.WriteLine(report);
+    report.Faults.ForEach(Console.WriteLine);
+    return report.Faults.Count == 0 && report.Lost == 0 ? 0 : 1;
 }

@@ -13,6 +13,9 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     private const int Places = SimulationLibrary.PlayerManager.maxPlayers;
     private const double AfterTheLast = 5, AfterTheFirst = 20, LostAfter = 15;
 
+    /// <summary>Players say every second that they still wait. Nobody is sent into a race without having been there.</summary>
+    private const double SilentAfter = 4;
+
     private sealed class Group
     {
         public readonly List<PlayerSession> Players = [];
@@ -97,16 +100,16 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         foreach (var (wish, group) in _groups.ToArray())
         {
             group.Players.RemoveAll(player => now - player.LastHeard > LostAfter);
-            while (group.Players.Count >= Places) Open(wish, group);
-            if (group.Players.Count > 0 && (group.IsAlone || now - group.Last > AfterTheLast || now - group.First > AfterTheFirst)) Open(wish, group);
+            var present = group.Players.FindAll(player => now - player.LastHeard < SilentAfter);
+            for (; present.Count >= Places; present.RemoveRange(0, Places)) Open(wish, group, present[..Places]);
+            if (present.Count > 0 && (group.IsAlone || now - group.Last > AfterTheLast || now - group.First > AfterTheFirst)) Open(wish, group, present);
             if (group.Players.Count == 0) _groups.Remove(wish);
         }
     }
 
-    private void Open(MatchWish wish, Group group)
+    private void Open(MatchWish wish, Group group, List<PlayerSession> players)
     {
-        PlayerSession[] players = [.. group.Players.Take(Places)];
-        group.Players.RemoveRange(0, players.Length);
+        group.Players.RemoveAll(players.Contains);
         string[] ids = [.. players.Select(player => player.PlayerId)];
         _opening.UnionWith(ids);
         server.Ask(() => Match.Open(server, hub, options, wish, ids), (match, failure) =>

@@ -68,6 +68,8 @@ public class PayForRaceResult : PlayerRewardResult
 {
     public ExhbitionData? ExhibitionIndex;
     public bool HadRefund, UsingBannedStrats;
+    /// <summary>Nothing was paid: the match before still runs, and the player's place in it is free.</summary>
+    public bool IsInMatch;
     /// <summary>Nothing was paid: the race before can't be over for so many seconds.</summary>
     public int RaceStillOn;
 }

@@ -1,0 +1,133 @@
+using System.Net;
+using Backend;
+using Career;
+using MatchServer;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>A game that plays at a service of this process. One of the two is killed, and everybody gets where he belongs.</summary>
+public sealed class ComebackTests : IDisposable
+{
+    private const float Frame = 1 / 30f;
+
+    /// <summary>What the player was at.</summary>
+    public enum Moment { Queueing, Loading, ChoosingTyres, Racing }
+
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-comeback-").FullName;
+    private readonly List<string> _notes = [];
+    private readonly ManualResetEventSlim _pause = new();
+    private readonly Engine.World _world = new(new() { ContentFolder = ContentFolder.Root });
+    private readonly GameServer _backend;
+    private readonly BackendService _service;
+    private MatchServer.MatchServer? _matches;
+
+    public ComebackTests()
+    {
+        _backend = new(new(Path.Combine(_folder, "service")) { ClientVersion = VersionUtility.GetVersion(), Log = _notes.Add });
+        _service = new(_backend, new ServiceOptions { FoundsSeasonedTeams = true });
+        _matches = StartMatches();
+        // Somebody else is about, so the queue waits for him.
+        string? ticket = null;
+        _backend.Handle(new LoginRequest("somebody-else"), ref ticket);
+    }
+
+    private MatchServer.MatchServer StartMatches() => OwnMatchServer.StartHere(address => new(address, _backend.Matches, _backend.Clock)
+    {
+        IsStepped = true, Laps = 4, Times = new() { Setup = 10, Grid = 3 }, Log = _notes.Add,
+    });
+
+    private GameRun Start() => new(new() { Profile = Path.Combine(_folder, "game"), Backend = _service.Address, Language = "English", IsSeasoned = true });
+
+    private void Until(GameRun game, Func<bool> holds)
+    {
+        for (var frame = 0; !holds(); frame++)
+        {
+            Assert.True(frame < 12_000, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _notes)}");
+            game.World.Frames(1);
+            _matches?.Step(Frame);
+            // What is sent takes its time.
+            _pause.Wait(2);
+        }
+    }
+
+    private static bool IsHome() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
+    private static bool IsIn(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
+
+    private static bool Is(Moment moment) => moment switch
+    {
+        Moment.Queueing => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inQueue,
+        Moment.Loading => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inMatch || IsIn(EGameState.MultiplayerResources),
+        Moment.ChoosingTyres => IsIn(EGameState.MultiplayerSetupState),
+        _ => IsIn(EGameState.MultiplayerRaceState) && RaceRun.Session.standings.Exists(car => car.speed > 0),
+    };
+
+    private void Enter(GameRun game, Moment moment)
+    {
+        Until(game, IsHome);
+        var paid = false;
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
+        global::Game.instance.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
+        Until(game, () => paid);
+        global::Game.instance.player.playerChampionshipData.GoRacing();
+        global::Game.instance.raceQueueManager.GoToRace();
+        Until(game, () => Is(moment));
+    }
+
+    [Theory]
+    [InlineData(Moment.Queueing)]
+    [InlineData(Moment.Loading)]
+    [InlineData(Moment.ChoosingTyres)]
+    [InlineData(Moment.Racing)]
+    public void A_game_that_was_killed_is_back_where_it_was(Moment moment)
+    {
+        using (var game = Start()) Enter(game, moment);
+        using (var game = Start())
+            if (moment == Moment.Queueing)
+            {
+                // Nobody races without having been there: the fee is his again.
+                Until(game, IsHome);
+                Until(game, () => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
+                Assert.Empty(_matches!.Hub.Matches);
+            }
+            else
+            {
+                Until(game, () => Is(Moment.Racing));
+                Assert.Single(_matches!.Hub.Matches);
+            }
+        Assert.Empty(_notes);
+    }
+
+    [Theory]
+    [InlineData(Moment.Queueing)]
+    [InlineData(Moment.Loading)]
+    [InlineData(Moment.ChoosingTyres)]
+    [InlineData(Moment.Racing)]
+    public void A_server_that_was_killed_leads_home_with_the_fee(Moment moment)
+    {
+        using var game = Start();
+        Enter(game, moment);
+        // It says nothing more, and after a while the backend takes it for dead.
+        var dead = _matches!;
+        _matches = null;
+        _backend.Clock.Move(TimeSpan.FromSeconds(20));
+        Until(game, () =>
+        {
+            // In the queue the player is told first.
+            UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
+            return IsHome();
+        });
+        Assert.True((bool)_backend.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, RaceEntry.HasFee));
+        dead.Dispose();
+    }
+
+    public void Dispose()
+    {
+        _matches?.Dispose();
+        _service.Dispose();
+        _backend.Dispose();
+        _world.Dispose();
+        _pause.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+}
