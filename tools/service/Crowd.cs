@@ -85,16 +85,16 @@ public static class Crowd
             var watch = Stopwatch.StartNew();
             using var pause = new ManualResetEventSlim();
             while (watch.Elapsed < options.Span && !Array.TrueForAll(players, player => player.Races > 0 || player.Before == MatchGuest.Stage.Racing)) pause.Wait(100);
-            tell?.Invoke($"{server.Hub.Matches.Count} matches after {watch.Elapsed.TotalSeconds:0} s");
+            tell?.Invoke($"{server.Hub.MatchCount} matches after {watch.Elapsed.TotalSeconds:0} s");
             var (cpu, load, from, memory, traffic) = (CpuOf("Match"), server.Hub.Load.Total, watch.Elapsed, Memory(), Traffic());
             var (matches, looks) = (0, 0);
             for (var next = 60; watch.Elapsed < options.Span; looks++)
             {
                 pause.Wait(1000);
-                matches += server.Hub.Matches.Count;
+                matches += server.Hub.MatchCount;
                 if (watch.Elapsed.TotalSeconds < next) continue;
                 next += 60;
-                tell?.Invoke($"{watch.Elapsed.TotalMinutes:0} min: {server.Hub.Matches.Count} matches, {players.Sum(player => player.Races)} results, {lost} lost, {Memory() / 1e6:0} MB");
+                tell?.Invoke($"{watch.Elapsed.TotalMinutes:0} min: {server.Hub.MatchCount} matches, {players.Sum(player => player.Races)} results, {lost} lost, {Memory() / 1e6:0} MB");
             }
             var seconds = (watch.Elapsed - from).TotalSeconds;
             var (cpuEnd, loadEnd, trafficEnd, memoryEnd) = (CpuOf("Match"), server.Hub.Load.Total, Traffic(), Memory());

@@ -10,7 +10,7 @@ switch (args)
         return Host.Run(folder, database, hurry == "hurry", int.Parse(port));
     case ["bench", .. var rest]:
         await Bench.Run(rest is [var seconds] ? double.Parse(seconds) : 5);
-        return 0;
+        return Matches(["1000", "100", "--hurry"]);
     case ["kills", var count, .. var rest]:
         using (var postgres = rest is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, lasting: true) : null)
         {
@@ -30,7 +30,7 @@ switch (args)
         Console.WriteLine("""
             servicetool bench [SECONDS]              how much a service does in a second, on SQLite and PostgreSQL
             servicetool kills COUNT [postgres]       kills it while players buy and race, and looks for what is lost or doubled
-            servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--laps 3]
+            servicetool matches PLAYERS [SECONDS] [--loss 5] [--delay 150] [--enemy] [--laps 3] [--hurry]
                                                      as many players on a match server, and what they take of the machine
             servicetool siege MINUTES                everything that a hostile caller can send, with an honest player beside it
             """);
@@ -41,10 +41,11 @@ static int Matches(string[] words)
 {
     string? Value(string name) => Array.IndexOf(words, name) is >= 0 and var at && at + 1 < words.Length ? words[at + 1] : null;
     double Number(string name) => double.Parse(Value(name) ?? "0");
+    Console.WriteLine($"{words[0]} players race each other:");
     var report = Crowd.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
     {
         Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasEnemy = words.Contains("--enemy"),
-        Laps = Value("--laps") is { } laps ? int.Parse(laps) : null,
+        Laps = Value("--laps") is { } laps ? int.Parse(laps) : null, Times = words.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
     }, Console.WriteLine);
     Console.WriteLine(report);
     report.Faults.ForEach(Console.WriteLine);

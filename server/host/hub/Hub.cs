@@ -52,6 +52,9 @@ public sealed class Hub
 
     /// <summary>Matches that are not over yet.</summary>
     public IReadOnlyCollection<Match> Matches => [.. _matches.Values.Distinct().Where(match => !match.IsOver)];
+
+    /// <summary>So many there were a moment ago; for other threads.</summary>
+    public int MatchCount { get; private set; }
     public string Instance => _instance;
 
     internal PlayerSession? Find(string player) => _byPlayer.GetValueOrDefault(player);
@@ -73,7 +76,7 @@ public sealed class Hub
 
     internal void Report()
     {
-        _reported = _server.Now;
+        (_reported, MatchCount) = (_server.Now, Matches.Count);
         var report = new MatchServerReport(_instance, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _sessions.Count, _options.Capacity);
         _server.Ask(() =>
         {

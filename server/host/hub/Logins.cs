@@ -11,7 +11,7 @@ namespace MatchServer;
 /// </summary>
 internal sealed class Logins(Hub hub, MatchServer server, MatchServerOptions options, Wire wire, ServerKey key)
 {
-    private const int MostAtOnce = 64, MostSuspects = 10_000;
+    private const int MostAtOnce = 1000, MostSuspects = 10_000;
     private const double WaiterForgottenAfter = 30;
 
     private sealed class Waiter(long ticket, ORDAuthRequest request, IPEndPoint address, double heard)

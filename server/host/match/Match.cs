@@ -11,6 +11,9 @@ public sealed record MatchTimes
 {
     /// <summary>Nobody waits longer than this for somebody who loads.</summary>
     public double Loading { get; init; } = 60;
+
+    /// <summary>Nor longer than this once half of them are there: the others still have the time in which tyres are chosen.</summary>
+    public double Stragglers { get; init; } = 20;
     public double Setup { get; init; } = 30;
     public double Grid { get; init; } = 11;
     public double BeforeLights { get; init; } = 1;
@@ -53,7 +56,7 @@ public sealed class Match
     private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
     private readonly double _opened;
     private volatile Stage _stage;
-    private double _raceStart, _setupEnd, _ended, _pause;
+    private double _raceStart, _setupEnd, _ended, _pause, _halfLoaded = double.NaN;
     private MSG_Response_ResourceData? _timetable;
     private RSPPlayerQualifyingData[]? _grid;
     private MSG_Wrapper_OnSetupTeams? _news;
@@ -162,7 +165,7 @@ public sealed class Match
     {
         switch (_stage)
         {
-            case Stage.Loading when now - _opened > Times.Loading || Array.TrueForAll(_places, place => place.HasLoaded || place.HasLeft):
+            case Stage.Loading when HasLoaded(now):
                 SetTimetable(now);
                 _stage = Stage.Setup;
                 break;
@@ -182,6 +185,13 @@ public sealed class Match
         if (_stage is not (Stage.Race or Stage.Grid) || (_pause += 1) < 30) return;
         _pause = 0;
         foreach (var place in _places) Watch(place, now);
+    }
+
+    private bool HasLoaded(double now)
+    {
+        var there = _places.Count(place => place.HasLoaded || place.HasLeft);
+        if (2 * there >= _places.Length && double.IsNaN(_halfLoaded)) _halfLoaded = now;
+        return there == _places.Length || now - _opened > Times.Loading || now - _halfLoaded > Times.Stragglers;
     }
 
     private void SetTimetable(double now)
