@@ -34,5 +34,11 @@ public static class ShopParts
             livery.SetupForTournament(liveries.First(one => one.TournamentTokens > 0 && InventoryManager.IsVehicleOwned(one.VehicleID) == (i == 0)), () => { });
             if (i == 2) livery.SetRefreshingState();
         }
+        for (var place = BundlePlace.Storeroom; place <= BundlePlace.Storm; place++)
+        {
+            var at = (int)place - 1;
+            ui.Put<PrizePicture>("Place", out var picture).At(24 + at % 8 * 154, 516 + at / 8 * 100, 146, 94);
+            picture.Place = place;
+        }
     }
 }

@@ -15,11 +15,13 @@ public sealed class PrizePicture : StillPicture
     /// <summary>How much of it lies there, 1 to 3.</summary>
     public int Amount { get; set { if (field != value) { field = value; Changed(); } } } = 1;
     public bool Crate { get; set { field = value; Changed(); } }
+    public BundlePlace Place { get; set { if (field != value) { field = value; Changed(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
-        PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
+        if (Place != BundlePlace.None) BundleArt.Draw(canvas, box, Place);
+        else PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
         canvas.Translate(box.MidX, box.Height * .66f);
         canvas.Scale(Math.Min(box.Width / 224, box.Height / 154));
         if (Icon.Length == 0) return;

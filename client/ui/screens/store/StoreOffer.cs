@@ -10,6 +10,7 @@ public sealed class StoreOffer
     public int Amount = 1;
     public bool Crate, Owned;
     public LiveryPropertiesEntry? Car;
+    public BundlePlace Place;
     public List<(string Icon, SKColor Colour, string Text)> Contents = [];
 
     /// <summary>None where the button only leads on.</summary>
@@ -33,7 +34,7 @@ public sealed class StoreOffer
                 title = item.CVN_ID, transactionType = Transaction.Type.Debit, money = currency == CurrencyType.Money ? price : 0,
                 tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
             },
-            Press = () => Buy(item),
+            Press = () => Buy(item), Place = PlaceOf(item),
             Saving = !item.isOnSale ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : $"-{item.salePercentage}%",
         };
 
@@ -64,6 +65,22 @@ public sealed class StoreOffer
             : string.Join("  ", offer.Contents.Select(content => content.Text));
         return offer;
     }
+
+    private static BundlePlace PlaceOf(StoreItem item) => item.itemId switch
+    {
+        "pitstopbundle" => BundlePlace.Garage, "polepositionbundle" => BundlePlace.Grid, "victorybundle" => BundlePlace.Podium,
+        "pushtowinbundle" => BundlePlace.Tunnel, "elitechampionbundle" => BundlePlace.Laurels, "topspeedbundle" => BundlePlace.Straight,
+        "flyinglapbundle" => BundlePlace.Corner, "blackwingsbundle" => BundlePlace.Storm,
+        _ => item.section switch
+        {
+            GameEnums.StoreSections.FormulaE => BundlePlace.CityAtNight, GameEnums.StoreSections.Starter2 => BundlePlace.NightStint,
+            GameEnums.StoreSections.ClassicCar => BundlePlace.Seaside, GameEnums.StoreSections.SixtiesCar => BundlePlace.Meadow,
+            // A row of packs is told apart by what lies in them, not by where they stand.
+            GameEnums.StoreSections.Money or GameEnums.StoreSections.Tokens or GameEnums.StoreSections.InstantResearch => BundlePlace.None,
+            _ when item.bundle is { } bundle && (bundle.C1 ?? bundle.R1 ?? bundle.L1) > 0 => BundlePlace.Storeroom,
+            _ => item.bundle?.PT > 0 ? BundlePlace.Vault : item.bundle?.MN > 0 ? BundlePlace.Paddock : BundlePlace.None,
+        },
+    };
 
     /// <summary>The first thing in it is on its picture.</summary>
     private void Take(RewardFace face)

@@ -41,6 +41,7 @@ public class StoreScreenItem : UIElement
         _offer = offer;
         var picture = card.picture;
         (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
+        picture.Place = offer.Place;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
         card.Setup(offer.Title, offer.Text, "", offer.Owned ? null : offer.Saving);
@@ -109,9 +110,10 @@ public class StoreScreenLead : UIElement
         note.Say(offer.Car != null ? Texts.OnlyForLooks : "");
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
-        sky.SetActive(offer.Car != null);
-        picture.SetActive(offer.Car == null);
-        (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Icon, offer.Colour, offer.Amount, offer.Crate);
+        sky.SetActive(offer.Car != null && offer.Place == BundlePlace.None);
+        picture.SetActive(!sky.Node.ActiveSelf);
+        (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);
+        picture.Place = offer.Place;
         timerObject.SetActive(offer.Ends != null);
         if (offer.Ends is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
         for (var i = 0; i < Most; i++)
