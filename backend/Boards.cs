@@ -85,7 +85,11 @@ public sealed class Boards(GameServer server)
     private LeaderboardEntry[] Board(ISession session, string board, int version, bool friendsOnly, string player)
     {
         var players = Players(session, board, version);
-        if (friendsOnly) players.RemoveAll(row => row.PlayerId != player);
+        if (friendsOnly)
+        {
+            var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchDesk.FriendsOf(own).ConvertAll(known => known.Id) : [];
+            players.RemoveAll(row => row.PlayerId != player && !friends.Contains(row.PlayerId));
+        }
         var rows = (friendsOnly ? players : players.Concat(board == Tournament.Board ? Masters(session, version, player) : Computer(board, version)))
             .OrderByDescending(row => row.StatValue).ToArray();
         for (var i = 0; i < rows.Length; i++) rows[i].Position = i;

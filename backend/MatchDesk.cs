@@ -12,7 +12,7 @@ public sealed class PlayerMatch
 }
 
 /// <summary>Serves the match servers: draws their races, keeps the players' fees and takes the results.</summary>
-public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatchBackend
+public sealed partial class MatchDesk(GameServer server, string? contentFolder) : IMatchBackend
 {
     public const string MatchKey = "$match";
     private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
@@ -28,18 +28,20 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
     private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")));
 
-    private sealed class KnownServer { public MatchServerReport Report = null!; public long At; }
+    private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
     // ---- Servers ----
 
-    public void Report(MatchServerReport report) => server.Storage.Transaction(session =>
+    public string Report(MatchServerReport report) => server.Storage.Transaction(session =>
     {
         var now = server.Clock.UtcNow;
-        foreach (var (key, known) in Servers(session))
+        var others = Servers(session);
+        foreach (var (key, known) in others)
             if (now - Calendar.FromMilliseconds(known.At) > 4 * Lease) session.Execute("DELETE FROM meta WHERE key = $1", key);
+        var letters = LettersFor(ServerPrefix + report.Instance, others);
         session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", ServerPrefix + report.Instance,
-            Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now) }));
-        return true;
+            Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now), Letters = letters }));
+        return letters;
     });
 
     /// <summary>The server stops, and leaves nothing behind.</summary>
@@ -58,6 +60,7 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
     /// <summary>Remote configuration names the server that has the player's match, or else the emptiest.</summary>
     public Dictionary<string, string> NameServer(ISession session, string player, Dictionary<string, string> data)
     {
+        data = NameRooms(session, data);
         if (!data.TryGetValue(VersionKey, out var text)) return data;
         var match = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
         var servers = Living(session).ToArray();
@@ -103,16 +106,17 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
         if (!System.Net.IPAddress.TryParse(address, out _)) address = "0.0.0.0";
         foreach (var call in calls)
         {
-            var (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
-            if (!call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
+            var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
+            if (wish.Lobby == null && !call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
             if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket });
             call.Player.Set(InRaceKey, new PlayerInRace { raceFlag = true, gameMode = (int)wish.Mode, clusterIPAddress = address });
-            call.Player.Remove(RaceEntry.FeeKey);
+            if (wish.Lobby == null) call.Player.Remove(RaceEntry.FeeKey);
             call.Player.Remove(RaceEntry.TicketKey);
             call.Player.Save();
         }
+        if (wish.Lobby != null) MakeFriends(calls);
         return plan;
     });
 
@@ -126,7 +130,8 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
             ?? content.Championship(series.Championships[0])!;
         var tournament = wish.Mode == GameModes.Tournament ? Tournament.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
         var calendar = tournament?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
-        var race = wish.Race >= 0 && wish.Race < calendar.Count ? calendar[wish.Race] : luck.Pick(calendar);
+        var race = wish.Lobby is { Details: var settled } ? new() { circuit = settled.circuitName, layout = settled.circuitLayout }
+            : wish.Race >= 0 && wish.Race < calendar.Count ? calendar[wish.Race] : luck.Pick(calendar);
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
         var rules = content.Ruleset(tournament != null ? tournament.ruleset : wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset);
 
@@ -137,8 +142,9 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
         var teams = Array.ConvertAll(ids, id => Array.Find(players, player => player.Player.Id == id) is { } own ? Teams.OfPlayer(own, own.Player) : Teams.Of(players[0], id));
         var plan = new MatchPlan
         {
-            Id = Guid.NewGuid().ToString("N"), Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = championship.RaceLength,
-            Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []], WeatherCurve = DrawWeather(circuit, luck), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
+            Id = Guid.NewGuid().ToString("N"), Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,
+            Options = wish.Lobby == null ? [] : Serializer.Serialize(wish.Lobby.Options), Ruleset = rules?.id ?? 1, Rules = [.. rules?.ParseRuleFlags() ?? []],
+            WeatherCurve = DrawWeather(circuit, luck, wish.Lobby?.Details.weatherSetup), Skills = Array.ConvertAll(ids, id => (short)Teams.Skill(id)),
             Powers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, wish.Series), team.GetQualifyingPower(1, wish.Series) }),
             Decks = Json.Write(ids.Zip(teams, (id, team) => new PlayFabTeamStats.JsonEntry { id = id, B = IsComputer(id), RaceDeck = Json.Write(team.GetRaceStats(wish.Series)) }).ToArray()),
         };
@@ -148,7 +154,7 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
         plan.Teams = [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
-            sponsorObjective = IsComputer(id) ? (short)0 : (short)SponsorTarget.Of(figures, id, championship.SponsorObjectiveOffset),
+            sponsorObjective = IsComputer(id) || wish.Lobby != null ? (short)0 : (short)SponsorTarget.Of(figures, id, championship.SponsorObjectiveOffset),
         })];
         return plan;
 
@@ -164,8 +170,11 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
         return rivals;
     }
 
-    private int DrawWeather(CircuitEntry circuit, Dice luck)
+    /// <param name="wish">Wet, dry, or as it comes.</param>
+    private int DrawWeather(CircuitEntry circuit, Dice luck, int? wish = null)
     {
+        if (wish == 0) return luck.Pick(RainOver(circuit));
+        if (wish == 1) return -1;
         var climate = _climates.Value.ClimateData[circuit.Climate];
         return climate.canRain && climate.allowableCurves.Count > 0 && luck.Chance(circuit.RainChance) ? luck.Pick(climate.allowableCurves) : -1;
     }
@@ -176,6 +185,7 @@ public sealed class MatchDesk(GameServer server, string? contentFolder) : IMatch
             .Parse().trackWaterCurve.Evaluate(0);
         var cars = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), water, match.Teams.Select((team, i) =>
             (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.Powers[i])));
+        if (match.Wish.Lobby is { Options.friendsOnly: true }) PutComputersLast(cars);
         return [.. match.Teams.Select((team, i) => new RSPPlayerQualifyingData
         {
             playerPlayfabID = team.playerPlayfabID, playerTeamIndex = (short)i, car1SelectionTyre = tyres[i][0], car2SelectionTyre = tyres[i][1],

@@ -53,6 +53,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
         (_result.FL, _result.P, _result.Pits, _result.StoredResults) = (race.FastestLap, race.Pole, race.Pits, true);
         (_result.RaceIndex, _result.R) = (race.RaceIndex, race.RivalBeaten == true);
+        if (race.Mode == GameModes.PlayWithFriends) return SettleAmongFriends();
 
         var drivers = SettleDrivers();
         PayPrizes();
@@ -67,6 +68,27 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.Rewards.MN, _result.Rewards.PT) = (_player.Money, _player.Tokens);
         if (race.Mode == GameModes.Tournament) _result.Rewards.TT = _player[CurrencyType.TournamentTokens];
         return new() { RewardsResult = _result, TicksResult = ticks, DriverResults = drivers };
+    }
+
+    /// <summary>Friends race for the fun of it: nothing is won, nothing wears and no contract runs on. Only wins and the like are counted.</summary>
+    private PostRaceProcessingResult SettleAmongFriends()
+    {
+        CountCareer();
+        _result.Rewards = new() { MN = _player.Money, PT = _player.Tokens };
+        var drivers = _drivers.Select(id => (Id: id, _player.Driver(id)?.State)).Where(driver => driver.State != null).ToArray();
+        return new()
+        {
+            RewardsResult = _result,
+            DriverResults = [.. drivers.Select(driver => new PostRaceDriverResult
+            {
+                ID = driver.Id, XP = driver.State!.XP, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
+            })],
+            TicksResult = new()
+            {
+                driverContracts = [.. drivers.Select(driver => new DriverContractData { ID = driver.Id, contract = driver.State!.ContractRaceCount ?? 0 })],
+                DriverContractCooldown = call.Cooldowns, DilemmaRaces = _player.Get<DilemmaState>("$dilemma").Races, headquarters = call.Headquarters, carParts = call.Parts,
+            },
+        };
     }
 
     // ---- money and points ----
@@ -121,6 +143,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         {
             place.Series++;
             place.HasJoinedSeries = false;
+            if (place.Series == MatchDesk.OpensInSeries) FriendFunctions.PayReferrer(call);
             _result.RD = _player.Get<StoreData>("StoreData").RankEndTime = call.In(TimeSpan.FromHours(48));
         }
         _result.Rewards = new() { Items = call.GiveOpenCards() };
@@ -210,7 +233,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private void WinMaterials()
     {
-        if (race.Mode is GameModes.PlayWithFriends or GameModes.Event) return;
+        if (race.Mode == GameModes.Event) return;
         var items = _content.Balance.DevelopmentItemBalance;
         var open = items.Select(item => call.Place.IsUnlocked(_content, item.unlocksAtSeries, (int)item.unlocksAtClass)
             ? item.forcedWeight : 0).ToArray();
@@ -252,7 +275,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var statistics = _player.Statistics;
         if (race.Mode == GameModes.Event || _isTrial) return;
         statistics.Add("Races", 1);
-        statistics.Add("WeeklyRaces", 1);
+        if (race.Mode != GameModes.PlayWithFriends) statistics.Add("WeeklyRaces", 1);
         statistics.Add("TotalPlacements", _result.Pos);
         statistics.Add("Points", _result.Pts);
         statistics.Add("Pitstops", race.Pits);
@@ -275,7 +298,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         if (sponsor.state == SponsorState.InProgress) sponsor.raceComplete = true;
         else if (sponsor.state == SponsorState.Locked) SponsorFunctions.Open(sponsor, 0);
 
-        if (race.Mode != GameModes.PlayWithFriends) SeasonPass.Current(call).totalValue++;
+        SeasonPass.Current(call).totalValue++;
         _player.Set("RaceFinished", true);
         WearParts();
         _player.Set(PartsFunctions.ImprovedKey, false);

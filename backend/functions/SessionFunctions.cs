@@ -191,11 +191,5 @@ public static class SessionFunctions
      NotYet("Messages to friends")]
     public static void NobodyListens(ServerCall call) { }
 
-    [ServerFunction("PushNotifications_SendGroupInvitationNotification"), ServerFunction("FB_ReferralReward"), NotYet("Friends")]
-    public static void InviteFriend(ServerCall call) => throw new Refusal("Friends can't be invited yet.");
-
-    [ServerFunction("Friends_GetFriendsData"), NotYet("Friends")]
-    public static object[] Friends(ServerCall call) => [];
-
     private static string Short(string text, int length) => text.Length <= length ? text : text[..length];
 }

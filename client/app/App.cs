@@ -111,6 +111,7 @@ public sealed class App : Component
         analyticsManager.OnUpdate();
         adverts.OnUpdate();
         facebookHelper.OnLateUpdate();
+        pushNotifications.Update();
         TallyhornManager.Update();
         playfabAccountManager.Update();
     }

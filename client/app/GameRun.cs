@@ -84,6 +84,7 @@ public sealed class GameRun : IDisposable
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();
         app.Add<App>();
+        app.Add<DeeplinkListener>();
         if (_backend is NeighbourBackend waiting) UIManager.instance.Run(waiting.Explain());
         if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(Tell(() => StorageWords.Of(notice)));
     }

@@ -234,8 +234,11 @@ public static class PostRaceRewards
     {
         if (Current.mPostRaceReward is not { } reward) return;
         var game = Game.instance;
-        game.userDataManager.sponsorData.raceComplete = true;
-        if (reward.GM != WithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
+        if (reward.GM != WithFriends)
+        {
+            game.userDataManager.sponsorData.raceComplete = true;
+            Notify(PopupNotificationQueue.NotificationType.WornParts);
+        }
 
         if (reward.Rewards is { } won)
         {
@@ -266,7 +269,7 @@ public static class PostRaceRewards
     private static void Count(RewardsResult reward)
     {
         var rank = Game.instance.playerRank;
-        rank.numWeeklyRaces++;
+        if (reward.GM != WithFriends) rank.numWeeklyRaces++;
         rank.numTotalRaces++;
         rank.totalPlacements += reward.Pos;
         rank.points += reward.Pts;

@@ -31,5 +31,5 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
     }
 }
 
-[NotYet("Racing with friends")]
+/// <summary>A player who was torn from his friends is on his way back to their room.</summary>
 public sealed class MultiplayerJoinLobbyState() : GameState(EGameState.MultiplayerJoinLobbyState, EGameStateGroup.Frontend, new(UIScreenType.RaceWithFriendsLoadingScreen, 0.5f));

@@ -78,6 +78,7 @@ public sealed class PopupNotificationQueue
                 "KRD_Frontend_10008602", "KRD_Frontend_10008603");
             return true;
         };
+        OnShow(NotificationType.RWFAvailable, () => UI?.dialogBoxManager.GetDialog<FriendsUnlockedDialogBox>()?.Show());
         mShown[NotificationType.WornParts] = () => Run.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
             && Run.partsManager.carParts.HasPartsToImpove() && Open(UIScreenType.PartsDecayScreen);
     }

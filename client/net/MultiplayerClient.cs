@@ -72,15 +72,20 @@ public sealed class MultiplayerClient
     public readonly MultiplayerManagers managers;
     public readonly MultiplayerSubmission submission = new();
     public readonly MultiplayerReconnect reconnect = new();
-    public readonly PlayWithFriends playWithFriends = new();
+    public readonly PlayWithFriends playWithFriends;
 
     public MultiplayerClient()
     {
         network = new(this);
         managers = new(this);
+        playWithFriends = new(this);
     }
 
-    public void OnStart() => network.statusManager.OnClientStatusChange += OnClientStatusChange;
+    public void OnStart()
+    {
+        network.statusManager.OnClientStatusChange += OnClientStatusChange;
+        playWithFriends.OnStart();
+    }
 
     public void OnUpdate()
     {
@@ -88,6 +93,7 @@ public sealed class MultiplayerClient
         time.OnUpdate();
         managers.OnUpdate();
         submission.OnUpdate();
+        playWithFriends.OnUpdate();
     }
 
     /// <summary>From now on the match server is listened to.</summary>
@@ -111,8 +117,18 @@ public sealed class MultiplayerClient
         if (Game.IsActive()) Game.instance.sessionManager.SetMatchUniqueID("");
     }
 
-    public void OnApplicationQuit() => network.ForceStopClient(true);
-    public void OnRestartGame() => managers.serverLoginManager.OnRestartGame();
+    public void OnApplicationQuit()
+    {
+        playWithFriends.Destroy();
+        network.ForceStopClient(true);
+    }
+
+    /// <summary>Perhaps another player goes on.</summary>
+    public void OnRestartGame()
+    {
+        playWithFriends.Reset();
+        managers.serverLoginManager.OnRestartGame();
+    }
 
     private static void OnClientStatusChange(NetworkClientStatusType inStatus) => Debug.Log($"Client Network Status Changed to - {inStatus}");
 }
@@ -142,6 +158,7 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
     {
         resolver.OnMessageReceived(inPacket);
         foreach (var stage in Stages) stage.OnMessageReceived(inPacket);
+        client.playWithFriends.OnMessageReceived(inPacket);
         if (inPacket.GetNetworkMessageType() == NetworkPacketMessage.MessageType.HUB_response_RequestAuth) Debug.Log("Server has requested client to reauthenticate");
     }
 
@@ -192,28 +209,6 @@ public abstract class MatchStage(MultiplayerClient client)
     {
         if (Game.IsActive()) Game.instance.stateManager.ProcessMessage(news);
     }
-}
-
-/// <summary>Rooms in which friends race each other.</summary>
-[NotYet("Racing with friends")]
-public sealed class PlayWithFriends
-{
-    public static PlayWithFriends? sInstance => Services.Exist ? MultiplayerClient.instance.playWithFriends : null;
-    public static PlayWithFriends? instance => sInstance;
-
-    public bool mIsPlayerInLobby => false;
-    public bool usesInvisibleBots => false;
-    public static bool IsPlayerInLobby() => false;
-    public static bool IsHost => false;
-    public static int PlayersInLobby => 0;
-    public static void LeaveGroup(Action onComplete) => onComplete();
-}
-
-[NotYet("Racing with friends")]
-public static class PlayWithFriends_CodeResolver
-{
-    public static void LoadData() { }
-    public static bool IsUniqueCodeValid(string? code) => code is { Length: 8 };
 }
 
 public enum MatchMakingError

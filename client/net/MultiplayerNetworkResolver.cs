@@ -22,6 +22,13 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         if (isRunning) return;
         (mSuccessHandler, mTimeoutHandler) = (inSuccess, inTimeout);
         var run = ++mRun;
+        // The room's code has named its server.
+        if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } room)
+        {
+            if (client.network.security.SetCertificate(room.certificate)) Resolve(run, new() { ServerDns = room.ipv4Address });
+            else Finish(false);
+            return;
+        }
         PlayFabUtils.Ask(new GetTitleDataRequest(["VersionData"]), reply =>
         {
             if (run != mRun) return;

@@ -9,8 +9,6 @@ public sealed class PlayerReconnectNormalData
     public string clusterIPAddress = "";
 }
 
-public sealed class PlayerReconnectGroupData { public string groupCode = "", gameVersion = ""; }
-
 /// <summary>A player whose game was closed in the middle of a match gets back into it at the next start.</summary>
 public sealed class MultiplayerReconnect
 {
@@ -69,5 +67,10 @@ public sealed class MultiplayerReconnect
         new RequestSetPlayersInRaceFlag { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }, _ => callback?.Invoke(), PlayFabUtils.OnErrorCallback);
 
     public void ResetGroupReconnectPlayerFlag(Action? callback) => PlayFabUtils.ExecuteCloudScript(Servers_ClearGroupDataSingle,
-        new RequestClearGroupDataSingle { id = MultiplayerClient.instance.data.mPlayfabPlayerID }, _ => callback?.Invoke(), PlayFabUtils.OnErrorCallback);
+        new RequestClearGroupDataSingle { id = MultiplayerClient.instance.data.mPlayfabPlayerID }, _ => callback?.Invoke(), error =>
+        {
+            // Nobody stays on a loading page for that.
+            PlayFabUtils.OnErrorCallback(error);
+            callback?.Invoke();
+        });
 }

@@ -5,6 +5,7 @@ public static class CommandLine
         ./play                              the game
         ./play --join                       a second game on this machine: its team races against the first game's
         ./play --race 4 --laps 5 --weather rain      straight into a race at a circuit (0 to 23, or its name); dry, rain or any
+        ./play LINK                         into a friend's room, by the link that the room copies
         ./play --until HomeScreen           starts without a window, ends once that screen stands, and says how long it took
         ./play --gallery                    every component in every state, live
         ./play --shot NAME FILE.png         one screen or dialog with sample data
@@ -83,9 +84,10 @@ public static class CommandLine
 
         switch (command)
         {
-            case []:
+            case [] or [_] when command.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal)):
                 return WithWindow(() => StartGame(true), run => run.World, run =>
                 {
+                    foreach (var link in command) DeeplinkListener.instance?.OnDeeplink(link);
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather));
                 });
             case ["--gallery"]:

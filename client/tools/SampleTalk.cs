@@ -14,12 +14,7 @@ public static class SampleTalk
 
     public static void Fill()
     {
-        CreateLobbyScreen.Friends = () =>
-        [
-            new("Tin Hare", TinHare, "", "K7PXQ9MA"), new("Lantern Row", Lantern, "Raced an hour ago"),
-            new("Second Breakfast", Breakfast, "Raced yesterday"), new("Kite and Anchor", Kite, "Raced on Tuesday"),
-        ];
-        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), "Grand Prix layout", "Dry", "14", "Within 1.5 s", false,
+        LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), "14", LobbyWords.Field(new() { performanceNormalized = .25f }, 0), false,
         [
             new(LobbyPlaceState.Player, "Corvane", Own, Ready: true, Host: true, Mine: true), new(LobbyPlaceState.Player, "Tin Hare", TinHare, Ready: true),
             new(LobbyPlaceState.Player, "Lantern Row", Lantern, Ready: true, Says: Texts.Chat2), new(LobbyPlaceState.Player, "Second Breakfast", Breakfast, Says: Texts.Chat3),

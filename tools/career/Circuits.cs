@@ -50,6 +50,7 @@ public static class Circuits
 
             string Text(int kind) => $"KRD_Circuits_1000{kind:00}{circuit:00}";
         }
+        asset.PWFCircuits.Add(new() { circuit = 4, mysteryTrack = true, order = [-1] });
         return asset;
     }
 }

@@ -20,6 +20,7 @@ public static class Rewards
             };
             data.freeCooldowns[$"{series}"] = new() { type = RetentionRewardType.FreeCooldown, series = series, durationMS = 30 * 60 * 1000 };
         }
+        data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookFriendReferral, rewards = [Give(RewardType.PaddockTokens, 25)] });
         return data;
     }
 

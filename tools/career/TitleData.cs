@@ -22,7 +22,7 @@ public static class TitleData
                 ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
                 ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["RateUsAndroid"] = true,
                 // Until a match server runs, these have nobody to race against.
-                ["Exhibition"] = true, ["PlayWithFriends"] = false, ["ShowEvent"] = false,
+                ["Exhibition"] = true, ["PlayWithFriends"] = true, ["ShowEvent"] = false,
             },
             ["StatsTraits"] = traits.Stats,
             ["LeaderboardRewards"] = Rewards.Boards(),
@@ -53,7 +53,7 @@ public static class TitleData
             ["TutorialSimTeams"] = TutorialTeams(),
             ["FormulaETutorial"] = new { Order = new[] { 0 }, Data = new[] { new { Name = "Ines Caldeira", Team = "Vireo Works", Sprite = "Principal_0" } } },
             ["FormulaETutorialIndex"] = 0,
-            ["GroupsServerData"] = new { data = new[] { new { code = "A", ipv4Address = "127.0.0.1", ipv6Address = "::1" } } },
+            ["GroupsServerData"] = new PWFCodeResolverData(),
             ["ServerMaintenanceData"] = new { maintenance = false },
         };
     }

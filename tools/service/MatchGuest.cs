@@ -16,7 +16,7 @@ public sealed record BadLine(double Loss = 0, double Delay = 0, double Twice = 0
 /// </summary>
 public sealed class MatchGuest : IDisposable
 {
-    public enum Stage { Greeting, LoggingIn, Joining, Queueing, Loading, Setup, Racing, Home, Lost }
+    public enum Stage { Greeting, LoggingIn, InRoom, Joining, Queueing, Loading, Setup, Racing, Home, Lost }
 
     private readonly Socket _socket;
     private readonly IPEndPoint _server;
@@ -50,6 +50,9 @@ public sealed class MatchGuest : IDisposable
     public MSG_Update_RaceHistory? History { get; private set; }
     public int Team => Array.Find(Timetable!.playerData, team => team.playerPlayfabID == _player)!.playerTeamIndex;
 
+    /// <summary>The room of friends that the guest is in, as he was last told.</summary>
+    public (long Id, string Code, RSPGroupData? Data) Room { get; private set; } = (0, "", null);
+
     /// <summary>All that arrived, by type.</summary>
     public Dictionary<MessageType, int> Heard { get; } = [];
     public long BytesIn { get; private set; }
@@ -75,6 +78,8 @@ public sealed class MatchGuest : IDisposable
                 var request = Serializer.Serialize(new ORDAuthRequest { authCode = _key, playfabSessionID = _ticket, playfabID = _player });
                 Send(now, new ClientPacket(ClientPacketType.Handshake, _certificate.Encrypt(request, RSAEncryptionPadding.OaepSHA256)).toBytes());
                 break;
+            case Stage.InRoom when Room.Data is { state: not GroupState.Lobby } room && now * 1000 >= room.startRaceTimeUTCMS: Go(Stage.Queueing); break;
+            case Stage.InRoom when Room.Id > 0: Say(now, MessageType.GROUP_PING, new PINGGroup { groupID = Room.Id }); break;
             case Stage.Joining: Say(now, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)_mode }); break;
             case Stage.Queueing: Ping(now, MessageType.PING_Queue); break;
             case Stage.Loading: Ping(now, MessageType.PING_Resources, new MSG_PING_Resources { completionPercentage = 100 }); break;
@@ -170,8 +175,17 @@ public sealed class MatchGuest : IDisposable
                 var welcome = packet.ReadBody<RSPAuthRequestSuccess>();
                 if (!_certificate.VerifyData(_key, welcome.verificationCode, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)) throw new InvalidDataException("That is not the server.");
                 _session = welcome.playerSessionID;
-                Go(Stage.Joining);
+                Go(_mode == GameModes.PlayWithFriends ? Stage.InRoom : Stage.Joining);
                 break;
+            case MessageType.GROUP_response_CreateGroup:
+                var created = packet.ReadBody<RSPCreateGroup>();
+                Room = (created.groupID, created.groupUniqueCode, created.groupData);
+                break;
+            case MessageType.GROUP_response_JoinGroup when packet.ReadBody<RSPJoinGroup>() is { response: <= RSPJoinGroupStatus.InGroup_InRace } joined:
+                Room = (joined.groupID, "", joined.groupData);
+                break;
+            case MessageType.GROUP_response_GroupData: Room = Room with { Data = packet.ReadBody<RSPGroupData>() }; break;
+            case MessageType.GROUP_response_Kicked or MessageType.GROUP_response_Banned: Room = (0, "", null); break;
             case MessageType.AUTH_response_Error or MessageType.MATCH_response_NoMatchFound: Go(Stage.Lost); break;
             case MessageType.HUB_response_RequestAuth: Go(Stage.LoggingIn); break;
             case MessageType.HUB_response_JoinQueue when At == Stage.Joining:
@@ -206,6 +220,9 @@ public sealed class MatchGuest : IDisposable
                 break;
         }
     }
+
+    /// <summary>After the race, back to the friends.</summary>
+    public void ReturnToRoom() => Go(Stage.InRoom);
 
     private void Go(Stage stage) => (At, _next) = (stage, 0);
 

@@ -35,6 +35,7 @@ public sealed class Hub
     private readonly Allowance _strangers = new(5000, 5000);
     private readonly Logins _logins;
     private readonly RaceQueue _queue;
+    private readonly LobbyService _lobbies;
     private readonly List<IHubService> _services;
     private double _reported;
 
@@ -43,8 +44,9 @@ public sealed class Hub
         (_server, _options, _wire) = (server, options, wire);
         _logins = new(this, server, options, wire, key);
         _queue = new(this, server, options);
-        // A lobby service takes its place here.
-        _services = [_queue];
+        _lobbies = new(this, server, options);
+        // Rooms first: whoever starts from one is not in the queue.
+        _services = [_lobbies, _queue];
     }
 
     public ServerLoad Load { get; } = new();
@@ -70,7 +72,7 @@ public sealed class Hub
         foreach (var service in _services) service.Update(now);
         if (now - _reported < ReportEvery) return;
         Report();
-        foreach (var session in _sessions.Values.Where(session => now - session.LastHeard > ForgottenAfter && MatchOf(session.PlayerId) == null).ToArray()) Remove(session);
+        foreach (var session in _sessions.Values.Where(session => now - session.LastHeard > ForgottenAfter && MatchOf(session.PlayerId) == null && !_lobbies.Contains(session.PlayerId)).ToArray()) Remove(session);
         foreach (var (player, match) in _matches.Where(entry => entry.Value.IsGone).ToArray()) _matches.Remove(player);
     }
 
@@ -78,12 +80,9 @@ public sealed class Hub
     {
         (_reported, MatchCount) = (_server.Now, Matches.Count);
         var report = new MatchServerReport(_instance, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _sessions.Count, _options.Capacity);
-        _server.Ask(() =>
+        _server.Ask(() => _options.Backend.Report(report), (letters, failure) =>
         {
-            _options.Backend.Report(report);
-            return true;
-        }, (_, failure) =>
-        {
+            if (letters != null) _lobbies.Letters = letters;
             if (failure != null) _server.Note($"The backend does not hear of this server: {failure.Message}");
         });
     }

@@ -93,7 +93,7 @@ public sealed class Match
         Debug.minimumLevel = DebugLogLevel.Warning;
         _race.Start((level, text) => _server.Note($"Match {plan.Id}: {text}"));
         var config = SimContent.CreateConfig(new((Circuit.ECircuit)plan.Circuit, plan.Layout, (RaceSessionLength)plan.Length) { WeatherCurve = plan.WeatherCurve, Laps = options.Laps });
-        config.rulesetJSON = Json.Write(plan.Rules);
+        (config.rulesetJSON, config.matchOptions) = (Json.Write(plan.Rules), plan.Options);
         Command(MessageType.WRAPPER_command_SetupDesignData, config);
         _race.UpdateSimulation(0);
         _race.output.outputMessages.Clear();

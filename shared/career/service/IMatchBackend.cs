@@ -4,7 +4,17 @@ namespace Career;
 
 /// <summary>Which race a player has paid for. Players with the same wish race each other.</summary>
 /// <param name="Race">Its number in the championship; -1 where nobody chooses one.</param>
-public sealed record MatchWish(GameModes Mode, int Series, int Championship, int Race);
+public sealed record MatchWish(GameModes Mode, int Series, int Championship, int Race)
+{
+    /// <summary>Only among friends: what their room has settled.</summary>
+    public LobbyRace? Lobby { get; init; }
+}
+
+public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
+
+/// <summary>What a player may do in a room of friends.</summary>
+/// <param name="MayRaceAlone">Without anybody but computer teams.</param>
+public sealed record LobbyPass(int Series, bool MayRaceAlone);
 
 /// <summary>A match as it was drawn when it was opened. Nothing that a player does afterwards changes it.</summary>
 public sealed class MatchPlan
@@ -27,6 +37,9 @@ public sealed class MatchPlan
     /// <summary>What they race with, as the simulation reads it.</summary>
     public string Decks = "";
     public RaceRules.RuleType[] Rules = [];
+
+    /// <summary>What friends have settled, as the simulation reads it.</summary>
+    public byte[] Options = [];
 }
 
 /// <summary>A match server as players find it.</summary>
@@ -67,7 +80,18 @@ public interface IMatchBackend
     void Leave(MatchPlan match, string player);
 
     /// <summary>Every few seconds, or players go elsewhere.</summary>
-    void Report(MatchServerReport server);
+    /// <returns>The two letters by which games find rooms on this server; no other has them.</returns>
+    string Report(MatchServerReport server);
+
+    /// <summary>Where friends can race.</summary>
+    IReadOnlyList<CircuitEntry> LobbyCircuits { get; }
+
+    /// <summary>The player is in the room with this code from now on, so that his game finds back there.</summary>
+    /// <returns>None for somebody who may not race with friends yet.</returns>
+    LobbyPass? EnterLobby(string player, string code);
+
+    /// <summary>Nothing happens when he is in another room by now.</summary>
+    void LeaveLobby(string player, string code);
 
     /// <summary>The server stops; its matches are over.</summary>
     void Close(string server);

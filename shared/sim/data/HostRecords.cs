@@ -70,6 +70,27 @@ public class PlayfabPlayerResults
     public TeamResults[] Results = [];
 }
 
+/// <summary>Where friends race, how long, and under which sky.</summary>
+public class PWFRaceDetails
+{
+    /// <summary>The circuit is drawn, and nobody is told before the race.</summary>
+    public bool mysteryTrack;
+    public short circuitName, circuitLayout;
+
+    /// <summary>Wet, dry or as it comes.</summary>
+    public short weatherSetup;
+
+    /// <summary>A <see cref="RaceSessionLength"/>.</summary>
+    public short raceLength;
+
+    public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitName, int inCircuitLayout, int inWeatherSetup, int inRaceLength)
+    {
+        (mysteryTrack, circuitName, circuitLayout) = (inMysteryTrack, (short)inCircuitName, (short)inCircuitLayout);
+        (weatherSetup, raceLength) = ((short)inWeatherSetup, (short)inRaceLength);
+        return this;
+    }
+}
+
 /// <summary>The options of a race among friends.</summary>
 public class PWFLobbyOptions : IEquatable<PWFLobbyOptions>
 {

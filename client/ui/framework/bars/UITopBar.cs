@@ -94,6 +94,7 @@ public class UITopBar : UIBarBase
 
         Shortcut(row, "crown", out vipButton);
         Shortcut(row, "paint", out cosmeticstoreButtonObject);
+        row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Tall(40).Hidden();
         row.IconButton(out newsButton, "news", 40);
         Shortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
         row.IconButton(out homeButton, "home", 40);
@@ -125,7 +126,6 @@ public class UITopBar : UIBarBase
     {
         bar.Row(foot =>
         {
-            foot.Button(out lobbyCancelButton, Texts.KeepRacing).AtLeast(112).Hidden();
             foot.Pay(out raceButtonWithCost, "", true).AtLeast(260).Hidden();
             foot.Main(out raceButton, "").AtLeast(220).Hidden();
             foot.Main(out continueButton, "").AtLeast(220).Label(out continueButtonText);

@@ -1,26 +1,24 @@
 using Career;
 using SkiaSharp;
-
-/// <summary>A friend as the page of rooms lists him.</summary>
-/// <param name="Code">Of the room that he invites to; empty without an invitation.</param>
-public sealed record FriendRow(string Name, LogoLook Logo, string LastSeen, string Code = "");
+using VLTShared;
 
 /// <summary>Two ways to race with friends: open a room, or enter one by its code. Whoever has an invitation sees it first.</summary>
-[NotYet("Racing with friends")]
-public class CreateLobbyScreen : UIScreen
+public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroupHandler
 {
-    public const int CodeLength = 8;
+    public const int CodeLength = PlayWithFriends_CodeResolver.uniqueCodeLength;
+    private const float Fade = 1.5f;
 
     public Button createLobbyButton, joinLobbyButton, pasteButton, socialInviteButton;
     public TextInput lobbyCode;
     public Label invalidCode, referralText;
-    public ScrollView friendsList;
+    public FriendsListAdapter friendsList;
     public CarStage stage;
     private CodeLook _code = null!;
-    private Template<LobbyFriendRow> _template = null!;
-    private readonly List<LobbyFriendRow> _rows = [];
+    private Label _reach = null!, _nobody = null!;
+    private Action? mPostAction;
+    private List<FriendData> mFriendsData = [];
 
-    public static Func<IReadOnlyList<FriendRow>> Friends { get; set; } = () => [];
+    private static PlayWithFriends Rooms => PlayWithFriends.instance;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -32,64 +30,206 @@ public class CreateLobbyScreen : UIScreen
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.8f)));
         page.Ui.Column(room =>
         {
-            room.Title("A grid of your own");
-            room.Text(out _, "Up to ten teams. No entry fee, no prizes.", Cut.Large);
+            room.Title(Texts.GridOfYourOwn);
+            room.Text(out _, Texts.GridOfYourOwnInfo, Cut.Large);
+            room.Small(out _reach, Texts.RoomIsLocal);
             room.Space(8);
-            room.Row(row => row.Main(out createLobbyButton, "Open a room").Wide(260)).Tall(56);
-        }, 4).Foot(48, 32, 620, 146);
+            room.Row(row => row.Main(out createLobbyButton, Texts.OpenRoom).AtLeast(260)).Tall(56);
+        }, 4, Align.End).Foot(48, 32, 700, 170);
         page.Ui.Box(panel =>
         {
-            panel.Heading("Have a code?").At(24, 20, 300, 26);
-            panel.Button(out pasteButton, "Paste", kind: ButtonKind.Bare).Right(16, 14, 84, 40);
+            panel.Heading(Texts.HaveCode).At(24, 20, 300, 26);
+            panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Bare).Right(16, 14, 110, 40);
             panel.Input(out lobbyCode, "", CodeLength).Along(64, 60, 24, 24);
             lobbyCode.Label!.Color = SKColors.Transparent;
             panel.Put("Code", out _code).Along(64, 60, 24, 24);
             panel.Small(out invalidCode, Texts.JoinInvalidCode).Along(18, 128, 24, 24).Hidden();
-            panel.Button(out joinLobbyButton, "Join").Along(48, 136, 24, 24);
+            panel.Button(out joinLobbyButton, Texts.JoinRoom).Along(48, 136, 24, 24);
             panel.Line().Along(1, 204, 24, 24);
             panel.Heading(Texts.BoardFriends).At(24, 220, 200, 26);
-            panel.Scroll(out friendsList, _ => { }, 0).Fill(24, 254, 24, 84);
-            panel.Button(out socialInviteButton, "Invite friends", "friends", ButtonKind.Quiet).Foot(24, 20, 178, 48);
-            panel.Small(out referralText).FootRight(24, 26, 180, 36);
+            panel.Add(out friendsList).Fill(24, 254, 24, 84);
+            panel.Body(out _nobody, Texts.FriendsComeBy).Fill(24, 262, 24, 84);
+            panel.Button(out socialInviteButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).Foot(24, 20, 204, 48);
+            panel.Small(out referralText).FootRight(24, 26, 160, 36);
             (referralText.Wrap, referralText.MaxLines, referralText.Horizontal) = (true, 2, Align.End);
         }, "Join").AlongRight(432, 24, 88, 24).On(Surface.Panel);
-        _template = ui.Template<LobbyFriendRow>();
     });
 
     public override void OnStart()
     {
         base.OnStart();
         stage.Prepare(this);
-        lobbyCode.Accept = static (_, _, typed) => char.IsLetterOrDigit(typed) && char.ToUpperInvariant(typed) is var letter && "01IO".IndexOf(letter) < 0 ? letter : '\0';
+        lobbyCode.Accept = static (_, _, typed) => char.ToUpperInvariant(typed) is var letter && PlayWithFriends_CodeResolver.Alphabet.Contains(letter) ? letter : '\0';
         lobbyCode.Changed.Add(_ => CheckCode());
+        createLobbyButton.Clicked.Add(() => CreateLobby(null));
+        joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCode.Text, null));
+        pasteButton.Clicked.Add(OnPasteButton);
+        socialInviteButton.Clicked.Add(OnSocialInviteButton);
+        friendsList.Make<UIFriendListEntry>();
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
+        // The room lives in this game when the career does.
+        OwnMatchServer.Open();
+        MultiplayerClient.instance.StartData();
         stage.Open(Game.instance.player.team.GetLiveryData());
-        StringVariableParser.intValue2 = 25;
+        _reach.SetActive(Services.Current.Backend is Backend.EmbeddedBackend);
+        StringVariableParser.intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0;
         referralText.Say(Texts.ReferFriendReward);
+        SetInteractable(true);
         CheckCode();
-        var friends = Friends();
-        while (_rows.Count < friends.Count) _rows.Add(_template.Make(friendsList.Content));
-        for (var i = 0; i < _rows.Count; i++)
-        {
-            _rows[i].SetActive(i < friends.Count);
-            if (i < friends.Count) _rows[i].Setup(friends[i]);
-        }
-    }
-
-    private void CheckCode()
-    {
-        _code.Text = lobbyCode.Text;
-        joinLobbyButton.Interactable = lobbyCode.Text.Length == CodeLength;
+        ShowFriends();
+        Game.instance.facebookFriendsManager.GetFriends(OnFriendsData);
+        AppPushNotifications.OnGroupInvitationReceived += InvitationReceived;
     }
 
     public override void OnExit()
     {
         base.OnExit();
+        AppPushNotifications.OnGroupInvitationReceived -= InvitationReceived;
         stage.Close();
+    }
+
+    // ---- A code ----
+
+    private void CheckCode()
+    {
+        _code.Text = lobbyCode.Text;
+        joinLobbyButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(lobbyCode.Text);
+    }
+
+    /// <summary>A whole link does as well.</summary>
+    private void OnPasteButton()
+    {
+        var text = DeeplinkListener.CodeIn(Clipboard.Text);
+        lobbyCode.Text = text.ToUpperInvariant();
+        CheckCode();
+    }
+
+    private void SetInteractable(bool on)
+    {
+        foreach (var button in new[] { createLobbyButton, joinLobbyButton, socialInviteButton }) button.Interactable = on;
+        if (on) CheckCode();
+    }
+
+    // ---- Friends ----
+
+    private void OnFriendsData(List<FriendData> friends)
+    {
+        if (!Node.Active || friends.Count == 0) return;
+        mFriendsData = friends;
+        foreach (var invitation in Rooms.invitesManager.GetQueue())
+            if (friends.Find(friend => friend.PlayfabID == invitation.SenderPlayfabID) is { } sender) sender.GroupUniqueCodeInvitationPending = invitation.GroupUniqueCode;
+        ShowFriends();
+    }
+
+    private void ShowFriends()
+    {
+        friendsList.SetItems([.. mFriendsData.OrderBy(friend => friend.GroupUniqueCodeInvitationPending.Length == 0).ThenByDescending(friend => friend.LastLogin)]);
+        _nobody.SetActive(mFriendsData.Count == 0);
+    }
+
+    public void InvitationReceived(string json)
+    {
+        try
+        {
+            var invitation = Json.Read<PWFInviteData>(json);
+            if (mFriendsData.Find(friend => friend.PlayfabID == invitation.SenderPlayfabID) is not { } sender) return;
+            sender.GroupUniqueCodeInvitationPending = invitation.GroupUniqueCode;
+            ShowFriends();
+        }
+        catch (System.Text.Json.JsonException)
+        {
+            // The manager has noted it.
+        }
+    }
+
+    /// <summary>An invitation needs a room to go to.</summary>
+    private void OnSocialInviteButton() => CreateLobby(ShareLobbyCode);
+
+    public static void ShareLobbyCode() => ShareWrapper.ShareCurrentLobbyCode();
+
+    // ---- Into a room ----
+
+    /// <param name="inPostCreateLobbyAction">Done once the room is open.</param>
+    public void CreateLobby(Action? inPostCreateLobbyAction)
+    {
+        mPostAction = inPostCreateLobbyAction;
+        if (!Rooms.loginManager.CreateGroup(this)) return;
+        TalkingToPlayfabDialogBox.ShowModal();
+        SetInteractable(false);
+    }
+
+    public void JoinLobby(string inUniqueGroupCode, Action? inPostJoinLobbyAction)
+    {
+        mPostAction = inPostJoinLobbyAction;
+        if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) || !Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) return;
+        TalkingToPlayfabDialogBox.ShowModal();
+        SetInteractable(false);
+    }
+
+    private void Enter()
+    {
+        StopWaiting();
+        var post = mPostAction;
+        mPostAction = null;
+        post?.Invoke();
+        // Back leads home from the room, not here.
+        dontAddToBackStack = true;
+        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade);
+    }
+
+    private void StopWaiting()
+    {
+        SetInteractable(true);
+        TalkingToPlayfabDialogBox.HideModal();
+    }
+
+    private void Refuse(PlayWithFriendsError error, bool isJoining)
+    {
+        StopWaiting();
+        if (UIManager.instance.dialogBoxManager.GetDialog<ServerMaintenanceDialogBox>() is not { } notice) return;
+        notice.SetAction(UIManager.instance.RefreshCurrentPage);
+        notice.Show(error, isJoining, ServerMaintenanceDialogBox.ButtonMode.OK_TriggerAction);
+    }
+
+    public void OnCreateGroup_Complete(RSPCreateGroup reply)
+    {
+        if (reply.response == RSPCreateGroupStatus.Success) Enter();
+        else Refuse(LobbyErrors.Of(reply.response), false);
+    }
+
+    /// <summary>Whoever is in the room already has come back to it.</summary>
+    public void OnJoinGroup_Complete(RSPJoinGroup reply)
+    {
+        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) Enter();
+        else Refuse(LobbyErrors.Of(reply.response), true);
+    }
+
+    public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => Refuse(LobbyErrors.Of(error), false);
+    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => Refuse(LobbyErrors.Of(error), true);
+    public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace();
+    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => TellOfRace();
+
+    private void TellOfRace()
+    {
+        StopWaiting();
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Ok, Texts.InRaceAlready, Texts.LobbyErrorTitle);
+    }
+
+    public void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
+    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
+
+    private void ShowQueue(bool inQueue, IPWFLoginManagerActions actions)
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        HighActivityDialogBox.ShowWhile(inQueue, () =>
+        {
+            actions.Stop();
+            SetInteractable(true);
+        });
     }
 }
 
@@ -113,41 +253,5 @@ public sealed class CodeLook : Graphic
             canvas.Fill(new SKRect(cell.Left + 8, cell.Bottom - 9, cell.Right - 8, cell.Bottom - 6), next ? Theme.Amber : Theme.Bone.Alpha(i < Text.Length ? .5f : .2f));
             if (i < Text.Length) Lettering.Centre(canvas, Text[i].ToString(), cell.MidX, cell.MidY - 3, 800, 40, Theme.Bone);
         }
-    }
-}
-
-/// <summary>A friend, and the way into his room where he has opened one.</summary>
-public class LobbyFriendRow : UIElement
-{
-    public LogoSign logo;
-    public Label displayName, lastLogin;
-    public Button joinButton;
-    private Node _invitation = null!;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Height = 66;
-        ui.Put<SurfaceLook>("Invitation", out var back).Fill(-12, 3, -12, 3).As(out _invitation);
-        back.Kind = Surface.Well;
-        ui.Row(row =>
-        {
-            row.Put("Logo", out logo).Size(44, 44);
-            row.Column(words =>
-            {
-                words.Name(out displayName);
-                words.Small(out lastLogin);
-            }, -1).Grow();
-            row.Button(out joinButton, "Join").Size(92, 44);
-        }, 16).Fill();
-        displayName.Plain = true;
-    }
-
-    public void Setup(FriendRow friend)
-    {
-        (displayName.Text, logo.Look) = (friend.Name, friend.Logo);
-        lastLogin.Text = friend.Code.Length > 0 ? "Invites you to a race" : friend.LastSeen;
-        lastLogin.Color = friend.Code.Length > 0 ? Theme.Bone : Theme.Bone2;
-        joinButton.SetActive(friend.Code.Length > 0);
-        _invitation.SetActive(friend.Code.Length > 0);
     }
 }

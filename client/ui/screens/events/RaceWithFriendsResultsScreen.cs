@@ -7,8 +7,36 @@ public sealed record FriendsRaceTeam(string Name, LogoLook Logo, int Points, boo
 /// <summary>A driver of the player's team: where he finished, and what he brought.</summary>
 public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, string First, string Last, int Position, int Points);
 
+/// <summary>Points of a race among friends, by the places of both cars.</summary>
+public static class FriendsRace
+{
+    public static (IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers) Result()
+    {
+        var game = Game.instance;
+        var points = game.titleDataManager.balanceDataTable;
+        var places = game.sessionManager.eventResultsManager.driverResults.Select((result, place) => (result.teamFrontend, result.driverCard, Place: place + 1)).ToArray();
+        var teams = new List<(FriendsRaceTeam Team, int Best)>();
+        var drivers = new List<FriendsRaceDriver>();
+        foreach (var team in Enumerable.Range(0, TeamManager.TEAM_COUNT).Select(game.teamManager.GetTeamByIndex).OfType<Team>())
+        {
+            if (TeamSigns.IsHidden(team)) continue;
+            var cars = Array.FindAll(places, car => car.teamFrontend == team);
+            if (cars.Length == 0) continue;
+            teams.Add((new(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, team is OpponentTeam { isBot: true }),
+                cars.Min(car => car.Place)));
+            if (!team.isPlayersTeam) continue;
+            foreach (var car in cars)
+                if (car.driverCard is { } driver)
+                {
+                    var face = DriverFaces.Of(driver);
+                    drivers.Add(new(face.Portrait, face.Country, face.First, face.Last, car.Place, points.GetPWFPointsForPosition(car.Place)));
+                }
+        }
+        return ([.. teams.OrderByDescending(entry => entry.Team.Points).ThenBy(entry => entry.Best).Select(entry => entry.Team)], drivers);
+    }
+}
+
 /// <summary>Who beat whom: the own place in large figures, and every team with the length of its points.</summary>
-[NotYet("Racing with friends")]
 public class RaceWithFriendsResultsScreen : UIScreen
 {
     public const int Teams = 10;
@@ -20,11 +48,11 @@ public class RaceWithFriendsResultsScreen : UIScreen
     private LogoSign _logo = null!;
     private Label _name = null!;
 
-    public static Func<(IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get; set; } = () => ([], []);
+    public static Func<(IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get; set; } = FriendsRace.Result;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
-        screenName = "Race with friends";
+        screenName = Texts.RaceWithFriends;
         navBarSettings = PostRace.Bars();
         page.Ui.Put("Rays", out _sky).Fill();
         page.Ui.Text(out playerPosition, "", Cut.Result).At(24, 56, 520, 248).With<GivesWay>();
@@ -53,6 +81,12 @@ public class RaceWithFriendsResultsScreen : UIScreen
         Run();
     }
 
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (PostRace.CanGoOn) PostRace.ChangeScreen(UIScreenType.PostRaceSessionScreen);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
     public void Run()
     {
         var (results, own) = Result();
@@ -64,7 +98,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
             teams[i].Setup(results[i], i + 1, most);
             if (!results[i].Mine) continue;
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
-            playerPoints.Text = $"{results[i].Points} points";
+            playerPoints.Say(Texts.PointsTotal, results[i].Points);
             (_name.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
         }
         for (var i = 0; i < drivers.Length; i++)
@@ -150,6 +184,6 @@ public class UIRaceWithFriendsResultsDriver : UIElement
         (firstName.Text, lastName.Text) = (driver.First, driver.Last);
         flag.SetNationality(driver.Country);
         position.Text = GameUtility.OrdinalString(driver.Position);
-        points.Text = $"{driver.Points} points";
+        points.Say(Texts.PointsTotal, driver.Points);
     }
 }

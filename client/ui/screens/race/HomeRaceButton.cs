@@ -6,7 +6,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 /// The way into the races of one kind. While the player waits for one of them it counts down, and while he sits with
 /// friends it shows their room.
 /// </summary>
-public class UIHomeScreenRaceButton : UIElement
+public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
 {
     private const float FADE_IN_DURATION = .5f, LobbyFade = 1.5f;
 
@@ -68,7 +68,7 @@ public class UIHomeScreenRaceButton : UIElement
         if (raceMode == GameModes.Championship) raceButton.SetActive(!mIsInQueue && !mIsInLooby);
         raceCountdownObject.SetActive(mIsInQueue);
         lobbyContainer.SetActive(mIsInLooby && !mIsInQueue);
-        if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say("KRD_Frontend_10009721", PlayWithFriends.PlayersInLobby - 1);
+        if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say("KRD_Frontend_10009721", PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
 
     protected override void OnFrame()
@@ -136,12 +136,12 @@ public class UIHomeScreenRaceButton : UIElement
     }
 
     public void OnLeaveLobbyButton() => Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "KRD_Frontend_10000735", OnLeaveLobbyConfirmButton,
-        "KRD_Frontend_10000736", PlayWithFriends.IsHost ? "KRD_Frontend_10009720" : "KRD_Frontend_10009733", "KRD_Frontend_10009719");
+        "KRD_Frontend_10000736", PlayWithFriends.instance.lobbyManager.groupManager.IsPlayerHost() ? "KRD_Frontend_10009720" : "KRD_Frontend_10009733", "KRD_Frontend_10009719");
 
     public void OnLeaveLobbyConfirmButton()
     {
         TalkingToPlayfabDialogBox.ShowModal();
-        PlayWithFriends.LeaveGroup(OnGroupLeaveComplete);
+        PlayWithFriends.instance.lobbyManager.LeaveGroup(this);
     }
 
     public void OnGroupLeaveComplete()

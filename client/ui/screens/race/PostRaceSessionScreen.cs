@@ -54,6 +54,7 @@ public class PostRaceSessionScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         tyreHistoryWidget.SetupEntries();
+        if (PlayWithFriends.IsPlayerInLobby()) SetContinueButtonLabelLocalise(Texts.BackToRoom);
         ShowAvailableTyres();
         UIManager.instance.Run(WaitForTyreHistorySetup());
 

@@ -61,14 +61,28 @@ public class RaceStartDialogBox : UIDialogBox
         }
         if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
             mastersTournamentTrackImage.Outline = CircuitLooks.OutlineOf(tournament.GetCircuit(tournament.DayIndex)!);
+        if (Mode == GameModes.PlayWithFriends) ShowRoomsRace();
         Open();
         UpdateCountdown();
+    }
+
+    private void ShowRoomsRace()
+    {
+        var race = PlayWithFriends.instance.lobbyManager.GetRaceDetails();
+        var circuit = race.mysteryTrack ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout);
+        pwfTrackName.Say(circuit?.Name ?? Texts.MysteryCircuit);
+        pwfFlag.SetActive(circuit != null);
+        pwfTrackImage.SetActive(circuit != null);
+        if (circuit == null) return;
+        pwfFlag.SetNationality(Countries.ByIndex(circuit.Country));
+        pwfTrackImage.Outline = CircuitLooks.OutlineOf(circuit);
     }
 
     /// <summary>A room of friends has counted down: the race loads.</summary>
     public void ShowPlayWithFriendsRaceStart()
     {
         ShowPanel(playWithFriendsObject, starts: true);
+        ShowRoomsRace();
         Open();
     }
 
@@ -88,7 +102,8 @@ public class RaceStartDialogBox : UIDialogBox
     private void UpdateCountdown()
     {
         if (!pwfTimerContainer.ActiveSelf || !Game.IsActive()) return;
-        var seconds = Math.Max(0, (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
+        var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)MathF.Ceiling(PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec())
+            : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
         if (seconds == mLastSecond) return;
         mLastSecond = seconds;
         GameUtility.SetOptionalTextIntValue(countdown, seconds);

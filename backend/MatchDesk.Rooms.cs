@@ -1,0 +1,104 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>Somebody the player has raced in a room of friends.</summary>
+public sealed class KnownFriend { public string Id = ""; public long Raced; }
+
+/// <summary>The match servers' rooms, in which friends meet, and the races that start there. Those cost and pay nothing.</summary>
+public sealed partial class MatchDesk
+{
+    public const string GroupKey = "GroupData", FriendsKey = "$friends";
+    private const string RoomsKey = "GroupsServerData", Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+    private const int MostFriends = 200;
+
+    /// <summary>The first series has enough to learn.</summary>
+    public const int OpensInSeries = 1;
+
+    /// <summary>Codes end with them, so no two servers have the same.</summary>
+    private string LettersFor(string key, List<(string Key, KnownServer Server)> servers)
+    {
+        if (servers.Find(known => known.Key == key).Server is { Letters.Length: 2 } own) return own.Letters;
+        var luck = server.Luck();
+        while (true)
+        {
+            var letters = $"{Alphabet[luck.Next(Alphabet.Length)]}{Alphabet[luck.Next(Alphabet.Length)]}";
+            if (!servers.Exists(known => known.Server.Letters == letters)) return letters;
+        }
+    }
+
+    /// <summary>By the end of a code games find the server that holds the room.</summary>
+    private Dictionary<string, string> NameRooms(ISession session, Dictionary<string, string> data)
+    {
+        var key = server.TitleData.StoredKey(RoomsKey);
+        if (!data.ContainsKey(key)) return data;
+        var living = Living(session).Select(report => report.Instance).ToHashSet();
+        return new(data)
+        {
+            [key] = Json.Write(new PWFCodeResolverData
+            {
+                data = [.. Servers(session).Where(known => living.Contains(known.Server.Report.Instance)).Select(known => new PWFCodeResolverDataEntry
+                {
+                    code = known.Server.Letters, ipv4Address = known.Server.Report.Address, certificate = known.Server.Report.Certificate,
+                })],
+            }),
+        };
+    }
+
+    // ---- Rooms ----
+
+    public IReadOnlyList<CircuitEntry> LobbyCircuits => field ??= [.. _circuits.Value.Circuits.Where(circuit => circuit.PWFSelectable)];
+
+    public LobbyPass? EnterLobby(string player, string code) => server.Change(player, call =>
+    {
+        if (call.Place.Series < OpensInSeries) return null;
+        call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = TitleData.ShortVersion(server.ClientVersion) });
+        return new LobbyPass(call.Place.Series, call.Player.Membership == VIPStatus.GoldVIP);
+    });
+
+    public void LeaveLobby(string player, string code) => server.Change(player, call =>
+    {
+        if (RoomOf(call.Player) == code) call.Player.Remove(GroupKey);
+    });
+
+    /// <summary>The code of the room that the player is in; empty when he is in none.</summary>
+    public static string RoomOf(PlayerRecord player) => player.Has(GroupKey) ? player.Get<PlayerReconnectGroupData>(GroupKey).groupCode : "";
+
+    // ---- Races ----
+
+    private static (PaidFee Fee, RaceTicket Ticket) EnterAmongFriends(ServerCall call, MatchPlan plan)
+    {
+        call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData { Championship = (short)call.Place.Championship, GameMode = (short)GameModes.PlayWithFriends });
+        return (new() { Mode = GameModes.PlayWithFriends },
+            new() { Mode = GameModes.PlayWithFriends, Championship = call.Place.Championship, Series = call.Place.Series, Seed = plan.Seed, Started = call.NowMs });
+    }
+
+    private List<int> RainOver(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
+        ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
+
+    /// <summary>They neither drive nor show, but keep their places behind everybody else.</summary>
+    private static void PutComputersLast(List<PlayfabQualifyingPlayerResult> cars)
+    {
+        var place = (short)0;
+        foreach (var car in cars.OrderBy(car => ComputerTeams.TryParse(car.playfabID, out _, out _)).ThenBy(car => car.gridPos).ToArray()) car.gridPos = ++place;
+    }
+
+    /// <summary>Whoever races in one room knows the others from then on.</summary>
+    private static void MakeFriends(ServerCall[] players)
+    {
+        foreach (var call in players)
+        {
+            var friends = call.Player.Get<List<KnownFriend>>(FriendsKey);
+            foreach (var other in players.Where(other => other != call))
+            {
+                friends.RemoveAll(known => known.Id == other.Player.Id);
+                friends.Insert(0, new() { Id = other.Player.Id, Raced = call.NowMs });
+            }
+            if (friends.Count > MostFriends) friends.RemoveRange(MostFriends, friends.Count - MostFriends);
+            call.Player.Save();
+        }
+    }
+
+    public static List<KnownFriend> FriendsOf(PlayerRecord player) => player.Get<List<KnownFriend>>(FriendsKey);
+}

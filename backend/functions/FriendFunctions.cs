@@ -1,0 +1,85 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>Friends are those who have raced in one room. They see each other, and invite each other to the next race.</summary>
+public static class FriendFunctions
+{
+    private const string InvitationsKey = "$invitations", ReferrerKey = "$referrer";
+    private const int MostInvitations = 20;
+
+    /// <summary>One that waits for its answer as long as the friend sits in that room.</summary>
+    public sealed class Invitation { public string Code = "", Sender = ""; }
+
+    [ServerFunction("Friends_GetFriendsData")]
+    public static List<FriendData> Friends(ServerCall call) => [.. MatchDesk.FriendsOf(call.Player)
+        .Select(known => PlayerRecord.Find(call.Session, known.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
+        {
+            PlayfabID = friend.Id, DisplayName = friend.Name, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
+            Series = friend.Get<PlayerChampionshipData>("ChampionshipData").Series, LastLogin = LastSeen(friend), FacebookID = friend.Id,
+            Cosmetics = friend.Get<Dictionary<string, string>>("CosmeticSelection"),
+        })];
+
+    private static DateTime LastSeen(PlayerRecord player)
+    {
+        var used = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
+        var login = player.LastLogin ?? player.Created;
+        return used > Calendar.Milliseconds(login) ? Calendar.FromMilliseconds(used) : login;
+    }
+
+    /// <summary>Only friends can be invited, and only into the room in which the player is.</summary>
+    [ServerFunction("PushNotifications_SendGroupInvitationNotification")]
+    public static void Invite(ServerCall call, PushInvitationRequest request)
+    {
+        if (request.groupUniqueCode.Length == 0 || MatchDesk.RoomOf(call.Player) != request.groupUniqueCode) throw new Refusal("You are in no room with that code.");
+        if (!MatchDesk.FriendsOf(call.Player).Exists(known => known.Id == request.targetPlayfabID)) throw new Refusal("Only friends can be invited.");
+        call.Session.Lock(request.targetPlayfabID);
+        if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
+        var invitations = friend.Get<List<Invitation>>(InvitationsKey);
+        invitations.RemoveAll(known => known.Sender == call.Player.Id);
+        invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id });
+        if (invitations.Count > MostInvitations) invitations.RemoveAt(0);
+        friend.Save();
+    }
+
+    /// <summary>The open ones. A room that its sender has left invites nobody any more.</summary>
+    [ServerFunction("PushNotifications_GetGroupInvitations")]
+    public static List<PWFInviteData> Invitations(ServerCall call)
+    {
+        if (!call.Player.Has(InvitationsKey)) return [];
+        var (invitations, open) = (call.Player.Get<List<Invitation>>(InvitationsKey), new List<PWFInviteData>());
+        foreach (var invitation in invitations.ToArray())
+            if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchDesk.RoomOf(sender) == invitation.Code)
+                open.Add(new()
+                {
+                    GroupUniqueCode = invitation.Code, GameVersion = TitleData.ShortVersion(call.Server.ClientVersion), SenderPlayfabID = sender.Id,
+                    SenderDisplayName = sender.Name, AvatarURL = sender.AvatarUrl, VIPStatus = (int)sender.Membership,
+                });
+            else invitations.Remove(invitation);
+        return open;
+    }
+
+    /// <summary>Whose link brought the player to the game. One friend only, and only while the team is new.</summary>
+    [ServerFunction("FB_ReferralReward")]
+    public static void NoteReferrer(ServerCall call, FacebookReferralRewardRequest request)
+    {
+        if (call.Place.Series >= MatchDesk.OpensInSeries || call.Player.Has(ReferrerKey) || request.playerID == call.Player.Id
+            || PlayerRecord.Find(call.Session, request.playerID, call.Now) == null) return;
+        call.Player.Set(ReferrerKey, request.playerID);
+    }
+
+    /// <summary>Not before the new team has come somewhere: else one founds teams for the reward.</summary>
+    public static void PayReferrer(ServerCall call)
+    {
+        if (!call.Player.Has(ReferrerKey)) return;
+        var id = call.Player.Get(ReferrerKey, () => "");
+        if (id == "") return;
+        call.Player.Set(ReferrerKey, "");
+        call.Session.Lock(id);
+        if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend) return;
+        var reward = call.Server.TitleData.Authored<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral);
+        if (reward != null) new ServerCall(call.Server, friend).Give(reward.rewards);
+        friend.Save();
+    }
+}

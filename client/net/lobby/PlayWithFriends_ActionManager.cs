@@ -1,0 +1,214 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>All that members and host ask of the server. Each wish is sent until it is answered.</summary>
+public sealed class PlayWithFriends_ActionManager
+{
+    public readonly PlayWithFriends_LobbyManager lobbyManager;
+    public readonly PlayWithFriends_RaceDetailsAction raceDetailsAction;
+    public readonly PlayWithFriends_LobbyOptionsAction lobbyOptionsAction;
+    public readonly PlayWithFriends_BanAction banAction;
+    public readonly PlayWithFriends_KickAction kickAction;
+    public readonly PlayWithFriends_LeaveAction leaveAction;
+    public readonly PlayWithFriends_StartRaceAction startRaceAction;
+    public readonly PlayWithFriends_ReadyAction readyAction;
+
+    public PlayWithFriends_ActionManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager)
+    {
+        lobbyManager = inManager;
+        (raceDetailsAction, lobbyOptionsAction) = (new(client, inManager), new(client, inManager));
+        (banAction, kickAction, leaveAction) = (new(client, inManager), new(client, inManager), new(client, inManager));
+        (startRaceAction, readyAction) = (new(client, inManager), new(client, inManager));
+    }
+
+    private IEnumerable<PlayWithFriends_Action> Actions => [raceDetailsAction, lobbyOptionsAction, banAction, kickAction, leaveAction, startRaceAction, readyAction];
+
+    public void Stop()
+    {
+        foreach (var action in Actions) action.Stop();
+    }
+
+    public void OnUpdate()
+    {
+        foreach (var action in Actions) action.OnUpdate();
+    }
+
+    public void OnMessageReceived(NetworkPacket packet)
+    {
+        foreach (var action in Actions) action.OnMessageReceived(packet);
+    }
+}
+
+public abstract class PlayWithFriends_Action : MatchStage
+{
+    private readonly MultiplayerMessageLoop mLoop;
+
+    protected PlayWithFriends_LobbyManager Manager { get; }
+    protected long Room => Manager.manager.dataManager.GetGroupID();
+
+    /// <param name="patience">So many tries without an answer end it; 0 for none.</param>
+    protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply, float every = 2, int patience = 0) : base(client)
+    {
+        Manager = manager;
+        mLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = command, serverMessageTypes = [reply, MessageType.HUB_response_RequestAuth],
+            sendMessageIntervalSeconds = every, timeoutMessageMaxCounter = patience, timeoutHandler = OnTimeout,
+            sendMessageHandler = type =>
+            {
+                foreach (var body in Orders()) Network.SendMessage(type, NetworkMessage.Of(body));
+                return true;
+            },
+            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? OnRequestAuth() : OnReply(packet),
+        });
+    }
+
+    /// <summary>Made anew for each try, so that the newest wish goes out.</summary>
+    protected abstract IEnumerable<object> Orders();
+
+    /// <returns>Whether nothing is left to ask.</returns>
+    protected virtual bool OnReply(NetworkPacket packet) => true;
+    protected virtual bool OnRequestAuth() => true;
+    protected virtual void OnTimeout() { }
+
+    public bool IsRunning => mLoop.isRunning;
+    protected void Begin() => mLoop.Start();
+    public void Stop() => mLoop.Stop();
+
+    /// <summary>The server races with the team that it knows, so it gets it first.</summary>
+    protected void SubmitTeam(Action then)
+    {
+        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, then)) then();
+    }
+}
+
+public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
+{
+    public void Start() => Begin();
+    protected override IEnumerable<object> Orders() => [new ORDRaceDetailsGroup { groupID = Room, raceDetails = Manager.GetRaceDetails() }];
+}
+
+public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
+{
+    public void Start() => Begin();
+    protected override IEnumerable<object> Orders() => [new ORDLobbyOptionsGroup { groupID = Room, options = Manager.GetLobbyOptions() }];
+}
+
+/// <summary>Sends members out, several at once where the host is quick.</summary>
+public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply)
+    : PlayWithFriends_Action(client, manager, command, reply)
+{
+    protected List<string> mTargets { get; } = [];
+
+    public void Start(string id)
+    {
+        if (!mTargets.Contains(id)) mTargets.Add(id);
+        Begin();
+    }
+
+    protected bool OnRemoved(string id)
+    {
+        mTargets.Remove(id);
+        return mTargets.Count == 0;
+    }
+}
+
+public sealed class PlayWithFriends_BanAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+    : PlayWithFriends_RemoveAction(client, manager, MessageType.GROUP_command_BanMember, MessageType.GROUP_response_BanMember)
+{
+    protected override IEnumerable<object> Orders() => [.. mTargets.Select(id => new ORDBanGroupMember { groupID = Room, playerPlayfabID = id })];
+    protected override bool OnReply(NetworkPacket packet) => OnRemoved(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
+}
+
+public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+    : PlayWithFriends_RemoveAction(client, manager, MessageType.GROUP_command_KickMember, MessageType.GROUP_response_KickMember)
+{
+    protected override IEnumerable<object> Orders() => [.. mTargets.Select(id => new ORDKickGroupMember { groupID = Room, playerPlayfabID = id })];
+    protected override bool OnReply(NetworkPacket packet) => OnRemoved(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
+}
+
+/// <summary>Whoever wants out is out, whether the server hears of it or not.</summary>
+public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_LeaveLobby, MessageType.GROUP_response_LeaveLobby, 1, 2)
+{
+    private IGroupLeaveActionHandler? mActionHandler;
+
+    public void Start(IGroupLeaveActionHandler? handler)
+    {
+        mActionHandler = handler;
+        Begin();
+    }
+
+    protected override IEnumerable<object> Orders() => [new ORDLeaveGroupLobby { groupID = Room }];
+
+    protected override bool OnReply(NetworkPacket packet)
+    {
+        Leave();
+        return true;
+    }
+
+    protected override bool OnRequestAuth()
+    {
+        Leave();
+        return true;
+    }
+
+    protected override void OnTimeout() => Leave();
+
+    private void Leave()
+    {
+        var (events, handler) = (Manager.listener, mActionHandler);
+        mActionHandler = null;
+        Manager.manager.Reset();
+        events?.OnPlayerLeft(true, null);
+        handler?.OnGroupLeaveComplete();
+    }
+}
+
+public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, patience: 5)
+{
+    public void Start() => SubmitTeam(Begin);
+    protected override IEnumerable<object> Orders() => [new ORDStartRaceGroup { groupID = Room }];
+
+    protected override void OnTimeout()
+    {
+        Stop();
+        Manager.listener?.OnRaceStartTimeOut();
+    }
+}
+
+public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready, patience: 5)
+{
+    private bool mIsReady;
+
+    public void Start(bool ready)
+    {
+        mIsReady = ready;
+        SubmitTeam(Begin);
+    }
+
+    protected override IEnumerable<object> Orders() => [new ORDReadyPlayerGroup { groupID = Room, isPlayerReady = mIsReady }];
+
+    protected override bool OnReply(NetworkPacket packet)
+    {
+        End();
+        return true;
+    }
+
+    protected override void OnTimeout()
+    {
+        Stop();
+        End();
+    }
+
+    private void End()
+    {
+        Manager.groupManager.SetForceClientReady(false, mIsReady);
+        if (mIsReady) Manager.listener?.OnClientReady();
+        else Manager.listener?.OnClientUnready();
+    }
+}

@@ -1,0 +1,81 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>A line that the server has not taken yet.</summary>
+public sealed record PWFChatSendEntry(int chatMessageID, PWFChatEntry data);
+
+/// <summary>Members talk in six lines that every game knows in its own language.</summary>
+public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
+{
+    public const float sendChatInterval = 2, lobbyChatDisplayTimeSec = 5;
+
+    public static readonly string[] chatOptions = [Texts.Chat1, Texts.Chat2, Texts.Chat3, Texts.Chat4, Texts.Chat5, Texts.Chat6];
+
+    private readonly List<PWFChatEntry> mChat = [];
+    private readonly List<PWFChatSendEntry> mSendQueue = [];
+    private int mChatMessageIDCounter;
+    private long mCurrentChatTimeMS = -1;
+    private float mTimer;
+
+    public long lastChatUpdateTimeMS { get; private set; } = -1;
+
+    public void Reset()
+    {
+        mChat.Clear();
+        mSendQueue.Clear();
+        (mChatMessageIDCounter, lastChatUpdateTimeMS, mCurrentChatTimeMS, mTimer) = (0, -1, -1, 0);
+    }
+
+    /// <summary>The player sees his line at once.</summary>
+    public void Chat(int chatOption)
+    {
+        var entry = new PWFChatEntry { authorPlayfabID = client.data.mPlayfabPlayerID, chatOption = (short)chatOption, serverTimeMS = mCurrentChatTimeMS };
+        mSendQueue.Add(new(++mChatMessageIDCounter, entry));
+        manager.listener?.OnNewChatMessage(entry.Clone());
+        // The others shall not wait for the next turn.
+        Send(mSendQueue[^1]);
+    }
+
+    private void Send(PWFChatSendEntry entry) => client.network.SendMessage(MessageType.GROUP_command_Chat, NetworkMessage.Of(new ORDChatGroup
+    {
+        groupID = manager.manager.dataManager.GetGroupID(), chatMessageID = entry.chatMessageID, chatOption = entry.data.chatOption,
+    }));
+
+    public void OnUpdate()
+    {
+        if ((mTimer += Clock.Delta) >= sendChatInterval)
+        {
+            mTimer = 0;
+            mSendQueue.ForEach(Send);
+        }
+        if (mCurrentChatTimeMS < 0) return;
+        mCurrentChatTimeMS += (long)Math.Round(Clock.Delta * 1000);
+        for (var i = mChat.Count - 1; i >= 0; i--)
+        {
+            if (mChat[i].serverTimeMS > mCurrentChatTimeMS) continue;
+            var line = mChat[i];
+            mChat.RemoveAt(i);
+            manager.listener?.OnNewChatMessage(line.Clone());
+        }
+    }
+
+    public void OnMessageReceived(NetworkPacket packet)
+    {
+        switch (packet.GetNetworkMessageType())
+        {
+            case MessageType.GROUP_response_sync_Chat: SyncChat(packet.ReadBody<RSPChatSyncGroup>()); break;
+            case MessageType.GROUP_response_Chat:
+                var id = packet.ReadBody<RSPChatGroup>().chatMessageID;
+                mSendQueue.RemoveAll(entry => entry.chatMessageID == id);
+                break;
+        }
+    }
+
+    /// <summary>The server says lines again that it has said a moment ago, in case they were lost.</summary>
+    private void SyncChat(RSPChatSyncGroup news)
+    {
+        mChat.AddRange(news.chatUpdates.Where(line => line != null && line.serverTimeMS > lastChatUpdateTimeMS && line.authorPlayfabID != client.data.mPlayfabPlayerID
+            && (uint)line.chatOption < (uint)chatOptions.Length));
+        lastChatUpdateTimeMS = mCurrentChatTimeMS = news.lastChatUpdateTimeMS;
+    }
+}

@@ -1,0 +1,67 @@
+using Career;
+using VLTShared;
+
+/// <summary>The end of a room's code names the server that holds it; the backend knows where that is.</summary>
+public sealed class PlayWithFriends_CodeResolver
+{
+    public const int uniqueCodeLength = 8, maxResolves = 3;
+    public const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+
+    private PWFCodeResolverData? mData;
+    private int mResolveCounter = maxResolves;
+    private string mCheckCode = "";
+    private Action<PWFCodeResolverDataEntry?>? mGetServerAction;
+
+    /// <summary>Eight signs, and only those that no room's code mixes up.</summary>
+    public static bool IsUniqueCodeValid(string? code) => code is { Length: uniqueCodeLength } && code.All(Alphabet.Contains);
+
+    public static void LoadData() => PlayWithFriends.instance.codeResolver.Read(Game.instance.titleDataManager.GetDataOrDefault<PWFCodeResolverData?>(TitleDataManager.PLAYWITHFRIENDS_DATA, null));
+
+    private void Read(PWFCodeResolverData? data) => mData = data is { data.Length: > 0 } ? data : null;
+
+    public bool IsDataValid() => mData != null;
+
+    public string GetClusterCodeFromUniqueCode(string code) => IsUniqueCodeValid(code) && IsDataValid() ? code[^2..] : "";
+
+    public PWFCodeResolverDataEntry? GetServerFromClusterCode(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
+
+    /// <summary>Asks anew each time: servers come and go.</summary>
+    /// <param name="callback">Gets none when nobody holds such a room, also before a refusal returns.</param>
+    /// <returns>Whether it is being looked up.</returns>
+    public bool GetClusterIPAddressFromUniqueCode(string code, Action<PWFCodeResolverDataEntry?> callback)
+    {
+        if (mGetServerAction != null || !IsUniqueCodeValid(code))
+        {
+            callback(null);
+            return false;
+        }
+        (mResolveCounter, mCheckCode, mGetServerAction) = (maxResolves, code, callback);
+        Fetch();
+        return true;
+    }
+
+    private void Fetch()
+    {
+        if (--mResolveCounter <= 0)
+        {
+            Finish();
+            return;
+        }
+        PlayFabUtils.Ask(new GetTitleDataRequest([TitleDataManager.PLAYWITHFRIENDS_DATA]), reply =>
+        {
+            if (mGetServerAction == null) return;
+            Read(reply.Data.TryGetValue(TitleDataManager.PLAYWITHFRIENDS_DATA, out var text) ? Json.Read<PWFCodeResolverData>(text) : null);
+            if (IsDataValid()) Finish();
+            else Fetch();
+        }, _ => Fetch());
+    }
+
+    private void Finish()
+    {
+        var (callback, server) = (mGetServerAction, GetServerFromClusterCode(GetClusterCodeFromUniqueCode(mCheckCode)));
+        Reset();
+        callback?.Invoke(server);
+    }
+
+    public void Reset() => (mResolveCounter, mCheckCode, mGetServerAction) = (maxResolves, "", null);
+}

@@ -1,0 +1,90 @@
+using Career;
+using VLTShared;
+
+/// <summary>An invitation that has been sent; the room shows it for a minute.</summary>
+public sealed record PWFInviteSentEntry(FriendData data, long sentDateUTCMS)
+{
+    public const int expirationTimeMS = 60000;
+
+    public bool HasExpired(long now) => now >= sentDateUTCMS + expirationTimeMS;
+}
+
+/// <summary>Invites friends into the player's room, and shows him theirs, one at a time.</summary>
+public sealed class PlayWithFriends_InvitesManager
+{
+    public const string PushNotifications_SendGroupInvitationNotification = "PushNotifications_SendGroupInvitationNotification_2024.1.0";
+
+    private readonly List<PWFInviteData> mQueue = [];
+    private readonly List<PWFInviteSentEntry> mSentInvites = [];
+    private PlayWithFriends mManager = null!;
+    private bool mInvitationBeingShowed;
+
+    private static long Now => Calendar.Milliseconds(Services.Current.Clock.UtcNow);
+
+    public void OnStart(PlayWithFriends manager)
+    {
+        mManager = manager;
+        AppPushNotifications.OnGroupInvitationReceived += OnInvitationReceived;
+    }
+
+    public void Destroy() => AppPushNotifications.OnGroupInvitationReceived -= OnInvitationReceived;
+
+    public List<PWFInviteData> GetQueue() => mQueue;
+    public List<PWFInviteSentEntry> GetInvitesSent() => mSentInvites;
+
+    public void OnUpdate()
+    {
+        if (!mInvitationBeingShowed && mQueue.Count > 0 && !mManager.mIsPlayerInLobby && UIManager.InstanceExists
+            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs } && !dialogs.IsDialogOpen())
+        {
+            mInvitationBeingShowed = true;
+            var next = mQueue[0];
+            mQueue.RemoveAt(0);
+            if (dialogs.GetDialog<FriendsInviteDialogBox>() is { } dialog)
+            {
+                dialog.Setup(next);
+                dialog.Show();
+            }
+        }
+        if (mSentInvites.Count > 0) mSentInvites.RemoveAll(entry => entry.HasExpired(Now));
+    }
+
+    public void InviteFriend(FriendData friend, Action<FunctionReply>? onResult, Action<BackendError>? onError)
+    {
+        mSentInvites.Add(new(friend, Now));
+        PlayFabUtils.ExecuteCloudScript(PushNotifications_SendGroupInvitationNotification, new PushInvitationRequest
+        {
+            groupUniqueCode = mManager.dataManager.GetUniqueCode(), gameVersion = PlayFabUtils.GetClientVersion(), targetPlayfabID = friend.PlayfabID,
+        }, onResult, onError);
+    }
+
+    public void OnInvitationReceived(string json)
+    {
+        PWFInviteData invitation;
+        try
+        {
+            invitation = Json.Read<PWFInviteData>(json);
+        }
+        catch (System.Text.Json.JsonException)
+        {
+            Debug.Log("[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Invitation Data");
+            return;
+        }
+        if (invitation.GameVersion != PlayFabUtils.GetClientVersion())
+            Debug.Log($"[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Game Version - {invitation.GameVersion}/{PlayFabUtils.GetClientVersion()}");
+        else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(invitation.GroupUniqueCode))
+            Debug.Log("[PlayWithFriends_InvitesManager] OnInvitationReceived -> Invalid Group Unique Code");
+        else mQueue.Add(invitation);
+    }
+
+    public void InvitationClosed() => mInvitationBeingShowed = false;
+    public void ClearQueue() => mQueue.Clear();
+
+    public void TryRemoveInvitedFriends()
+    {
+        foreach (var slot in mManager.lobbyManager.groupManager.GetSlots_Real())
+            if (slot.isPlayer) TryRemoveInvitedFriend(slot.playfabID);
+    }
+
+    public void TryRemoveInvitedFriend(string id) => mSentInvites.RemoveAll(entry => entry.data.PlayfabID == id);
+}

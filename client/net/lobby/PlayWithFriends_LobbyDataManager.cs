@@ -1,0 +1,85 @@
+using VLTShared;
+
+/// <summary>What the room's members share: the race, its options, and the countdown to it.</summary>
+public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManager manager)
+{
+    public const int raceStartDurationTimer = 15000;
+    private const long None = -1;
+
+    private PlayWithFriends_RaceDetails mRaceDetails = new();
+    private PWFLobbyOptions mLobbyOptions = new();
+    private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
+
+    public GroupState mState { get; private set; }
+
+    public void Reset()
+    {
+        mRaceDetails = new();
+        (mState, mStartRaceTimeMS, mCurrentServerTimeMS) = (GroupState.Lobby, None, None);
+    }
+
+    /// <summary>The countdown runs by the server's clock as it was when it began.</summary>
+    public void OnUpdate()
+    {
+        if (mCurrentServerTimeMS < 1) return;
+        mCurrentServerTimeMS = Math.Max(0, mCurrentServerTimeMS + (int)(Clock.Delta * 1000));
+        if (mCurrentServerTimeMS < mStartRaceTimeMS) return;
+        (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
+        manager.listener?.RaceStarted();
+    }
+
+    public void Sync(RSPGroupData room)
+    {
+        if (SetNewState(room.state))
+        {
+            if (room.state is GroupState.Queue or GroupState.InQueue or GroupState.Race)
+            {
+                if (mStartRaceTimeMS < 0)
+                {
+                    (mStartRaceTimeMS, mCurrentServerTimeMS) = (room.startRaceTimeUTCMS, room.serverTimeUTCMS);
+                    manager.listener?.OnRaceStart();
+                }
+            }
+            // Called off: too few are left.
+            else (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
+        }
+        if (room.raceDetails != null) SyncRaceDetails(room.raceDetails);
+        if (room.lobbyOptions != null) SyncLobbyOptions(room.lobbyOptions);
+    }
+
+    public bool SetNewState(GroupState state)
+    {
+        if (mState == state) return false;
+        mState = state;
+        return true;
+    }
+
+    public bool SyncRaceDetails(PWFRaceDetails details)
+    {
+        if (mRaceDetails.Equals(details)) return false;
+        mRaceDetails.Update(details);
+        manager.listener?.OnRaceDetailsUpdate(mRaceDetails.GetRaceDetails_Cloned());
+        return true;
+    }
+
+    public bool SyncLobbyOptions(PWFLobbyOptions options)
+    {
+        if (mLobbyOptions.Equals(options)) return false;
+        mLobbyOptions = options;
+        manager.listener?.OnLobbyOptionsUpdate(options.Clone());
+        return true;
+    }
+
+    /// <summary>For a page that comes to it late.</summary>
+    public void CheckLobbyStatus()
+    {
+        if (mState is GroupState.Queue or GroupState.InQueue) manager.listener?.OnRaceStart();
+        else if (mState == GroupState.Race) manager.listener?.RaceStarted();
+    }
+
+    public float GetRaceStartTimeRemainingSec() => Math.Max(0, (mStartRaceTimeMS - mCurrentServerTimeMS) / 1000f);
+    public float GetRaceStartTimeRemainingNormalized() => Math.Clamp((mStartRaceTimeMS - mCurrentServerTimeMS) / (float)raceStartDurationTimer, 0, 1);
+    public PlayWithFriends_RaceDetails GetRaceDetails() => mRaceDetails;
+    public PWFLobbyOptions GetLobbyOptions_Cloned() => mLobbyOptions.Clone();
+    public bool UsingInvisibleBots() => mLobbyOptions.friendsOnly;
+}

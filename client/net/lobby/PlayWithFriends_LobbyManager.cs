@@ -1,0 +1,294 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>Whether the player may do what he wants to do in the room.</summary>
+public enum PWFActionStatus { Failed, HostOnlyAction, MemberOnlyAction, InvalidParameters, Success }
+
+/// <summary>The room as its pages see it.</summary>
+public interface IPWFLobbyManager
+{
+    PWFActionStatus SetRaceDetails(PWFRaceDetails? details);
+    PWFActionStatus SetLobbyOptions(PWFLobbyOptions? options);
+    PWFActionStatus KickGroupMember(string id);
+    PWFActionStatus BanGroupMember(string id);
+    PWFActionStatus LeaveGroup();
+    PWFActionStatus StartRace();
+    PWFActionStatus SetReady(bool ready);
+    PWFGroupSlot[] GetGroupData();
+    PWFRaceDetails GetRaceDetails();
+    PWFLobbyOptions GetLobbyOptions();
+    float GetRaceStartTimeRemainingNormalized();
+    float GetRaceStartTimeRemainingSec();
+
+    /// <summary>Everybody is ready, and there is somebody to race.</summary>
+    bool CanStartRace();
+    bool CanTryStartRace();
+    void CheckLobbyStatus();
+
+    /// <summary>Asks no more how things stand.</summary>
+    void Stop();
+}
+
+/// <summary>What happens in the room.</summary>
+public interface IPWFLobbyEvents
+{
+    void OnUIUpdateRequest();
+    void OnNewChatMessage(PWFChatEntry line);
+    void OnRaceDetailsUpdate(PWFRaceDetails details);
+    void OnLobbyOptionsUpdate(PWFLobbyOptions options);
+    void OnPlayerJoin(bool isClient, PWFGroupSlot slot);
+
+    /// <param name="slot">None when the player's own stay has ended.</param>
+    void OnPlayerLeft(bool isClient, PWFGroupSlot? slot);
+    void OnClientReady();
+    void OnClientUnready();
+
+    /// <summary>It counts down.</summary>
+    void OnRaceStart();
+    void OnRaceStartTimeOut();
+
+    /// <summary>It has counted down.</summary>
+    void RaceStarted();
+}
+
+public interface IGroupLeaveActionHandler { void OnGroupLeaveComplete(); }
+
+/// <summary>The room that the player is in, kept up to date by the server.</summary>
+public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconnectGroupHandler
+{
+    private const float Fade = .5f;
+
+    private readonly PlayWithFriends mManager;
+
+    public readonly PlayWithFriends_LobbyDataManager dataManager;
+    public readonly PlayWithFriends_GroupManager groupManager;
+    public readonly PlayWithFriends_StatusManager statusManager;
+    public readonly PlayWithFriends_ChatManager chatManager;
+    public readonly PlayWithFriends_ActionManager actionManager;
+    public readonly PlayWithFriends_ReconnectManager reconnectManager;
+
+    public PlayWithFriends_LobbyManager(MultiplayerClient client, PlayWithFriends inManager)
+    {
+        mManager = inManager;
+        dataManager = new(this);
+        groupManager = new(this);
+        statusManager = new(client, this);
+        chatManager = new(client, this);
+        actionManager = new(client, this);
+        reconnectManager = new(this);
+    }
+
+    public PlayWithFriends manager => mManager;
+    public IPWFLobbyEvents? listener { get; private set; }
+
+    private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
+
+    public IPWFLobbyManager SetupListener(IPWFLobbyEvents events)
+    {
+        listener = events;
+        return this;
+    }
+
+    public void RemoveListener() => listener = null;
+
+    /// <summary>From now on the server is asked every few seconds how things stand.</summary>
+    public void Start() => statusManager.Start();
+    public void Stop() => statusManager.Stop();
+
+    public void OnUpdate()
+    {
+        dataManager.OnUpdate();
+        statusManager.OnUpdate();
+        chatManager.OnUpdate();
+        actionManager.OnUpdate();
+        reconnectManager.OnUpdate();
+    }
+
+    public void OnMessageReceived(NetworkPacket packet)
+    {
+        statusManager.OnMessageReceived(packet);
+        chatManager.OnMessageReceived(packet);
+        actionManager.OnMessageReceived(packet);
+    }
+
+    public void Reset()
+    {
+        dataManager.Reset();
+        groupManager.Reset();
+        statusManager.Stop();
+        chatManager.Reset();
+        actionManager.Stop();
+        RemoveListener();
+    }
+
+    // ---- What members and host do ----
+
+    public PWFActionStatus SetRaceDetails(PWFRaceDetails? details)
+    {
+        if (details == null) return PWFActionStatus.InvalidParameters;
+        if (!groupManager.IsPlayerHost()) return PWFActionStatus.HostOnlyAction;
+        if (dataManager.SyncRaceDetails(details)) actionManager.raceDetailsAction.Start();
+        return PWFActionStatus.Success;
+    }
+
+    public PWFActionStatus SetLobbyOptions(PWFLobbyOptions? options)
+    {
+        if (options == null) return PWFActionStatus.InvalidParameters;
+        if (!groupManager.IsPlayerHost()) return PWFActionStatus.HostOnlyAction;
+        if (dataManager.SyncLobbyOptions(options)) actionManager.lobbyOptionsAction.Start();
+        return PWFActionStatus.Success;
+    }
+
+    public PWFActionStatus KickGroupMember(string id) => SendOut(id, actionManager.kickAction);
+    public PWFActionStatus BanGroupMember(string id) => SendOut(id, actionManager.banAction);
+
+    private PWFActionStatus SendOut(string id, PlayWithFriends_RemoveAction action)
+    {
+        if (!groupManager.IsPlayerInGroup(id)) return PWFActionStatus.InvalidParameters;
+        if (!groupManager.IsPlayerHost()) return PWFActionStatus.HostOnlyAction;
+        groupManager.KickPlayer(id);
+        action.Start(id);
+        listener?.OnUIUpdateRequest();
+        return PWFActionStatus.Success;
+    }
+
+    public PWFActionStatus LeaveGroup() => LeaveGroup(null);
+
+    public PWFActionStatus LeaveGroup(IGroupLeaveActionHandler? handler)
+    {
+        Stop();
+        actionManager.leaveAction.Start(handler);
+        return PWFActionStatus.Success;
+    }
+
+    public PWFActionStatus StartRace()
+    {
+        if (!groupManager.IsPlayerHost()) return PWFActionStatus.HostOnlyAction;
+        if (!groupManager.AreAllPlayersReady()) return PWFActionStatus.Failed;
+        actionManager.startRaceAction.Start();
+        return PWFActionStatus.Success;
+    }
+
+    public PWFActionStatus SetReady(bool ready)
+    {
+        if (groupManager.IsPlayerHost()) return PWFActionStatus.MemberOnlyAction;
+        groupManager.SetForceClientReady(true, ready);
+        actionManager.readyAction.Start(ready);
+        listener?.OnUIUpdateRequest();
+        return PWFActionStatus.Success;
+    }
+
+    public bool CanStartRace() => CanTryStartRace()
+        && (groupManager.HasEnoughPlayersToStartRace() || Game.instance.vipManager.GetVIPStatus() == Career.VIPStatus.GoldVIP);
+
+    public bool CanTryStartRace() => groupManager.IsPlayerHost() && groupManager.AreAllPlayersReady();
+
+    public PWFGroupSlot[] GetGroupData() => groupManager.GetSlots_Cloned();
+    public PWFRaceDetails GetRaceDetails() => dataManager.GetRaceDetails().GetRaceDetails_Cloned();
+    public PWFLobbyOptions GetLobbyOptions() => dataManager.GetLobbyOptions_Cloned();
+    public float GetRaceStartTimeRemainingNormalized() => dataManager.GetRaceStartTimeRemainingNormalized();
+    public float GetRaceStartTimeRemainingSec() => dataManager.GetRaceStartTimeRemainingSec();
+    public void CheckLobbyStatus() => dataManager.CheckLobbyStatus();
+
+    // ---- Sent out ----
+
+    internal void OnRemoved(bool forGood)
+    {
+        mManager.Reset();
+        CloseCoveringDialogs();
+        UI?.dialogBoxManager?.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GoHome, Texts.Ok,
+            forGood ? Texts.BannedInfo : Texts.KickedInfo, forGood ? Texts.BannedTitle : Texts.KickedTitle);
+    }
+
+    private static void GoHome()
+    {
+        if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
+        else if (UI?.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen) UI.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
+    }
+
+    private static void CloseCoveringDialogs()
+    {
+        if (UI?.currentScreen is LobbyScreen) TalkingToPlayfabDialogBox.HideModal();
+    }
+
+    // ---- The line is lost ----
+
+    internal void Reconnect()
+    {
+        if (mManager.mIsPlayerInLobby) reconnectManager.Reconnect(this);
+    }
+
+    private static FriendsLobbyReconnectDialogBox? Notice => UI?.dialogBoxManager?.GetDialog<FriendsLobbyReconnectDialogBox>();
+
+    public void OnClientReconnectAttemptStart()
+    {
+        CloseCoveringDialogs();
+        Notice?.Show();
+    }
+
+    public void OnClientLobbyReconnectError(PlayWithFriendsError error) => Notice?.DisplayError(error);
+
+    public void OnClientLobbyReconnectSuccess(RSPJoinGroupStatus status)
+    {
+        Notice?.Hide();
+        Start();
+        if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
+    }
+
+    public void OnClientLobbyReconnectCancelled()
+    {
+        var events = listener;
+        mManager.Reset();
+        if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
+        events?.OnPlayerLeft(true, null);
+    }
+}
+
+/// <summary>Asks the server every five seconds how things stand in the room. Whoever hears nothing five times looks for it anew.</summary>
+public sealed class PlayWithFriends_StatusManager : MatchStage
+{
+    private readonly PlayWithFriends_LobbyManager mManager;
+    private readonly MultiplayerMessageLoop mPingLoop;
+
+    public PlayWithFriends_StatusManager(MultiplayerClient client, PlayWithFriends_LobbyManager inManager) : base(client)
+    {
+        mManager = inManager;
+        mPingLoop = Loop(new()
+        {
+            clientMessageType = MessageType.GROUP_PING,
+            serverMessageTypes = [MessageType.GROUP_response_GroupData, MessageType.GROUP_response_Banned, MessageType.GROUP_response_Kicked, MessageType.HUB_response_RequestAuth],
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new PINGGroup
+            {
+                groupID = mManager.manager.dataManager.GetGroupID(), lastChatUpdateTimeMS = mManager.chatManager.lastChatUpdateTimeMS,
+            })),
+            receivedMessageHandler = OnReceivedMessageHandler,
+            timeoutHandler = Reconnect,
+        });
+    }
+
+    public void Start() => mPingLoop.Start();
+    public void Stop() => mPingLoop.Stop();
+
+    private void Reconnect()
+    {
+        Stop();
+        mManager.Reconnect();
+    }
+
+    private bool OnReceivedMessageHandler(NetworkPacket packet, MessageType type)
+    {
+        switch (type)
+        {
+            case MessageType.GROUP_response_GroupData:
+                var room = packet.ReadBody<RSPGroupData>();
+                mManager.dataManager.Sync(room);
+                mManager.groupManager.SyncPlayers(room, () => mManager.listener?.OnUIUpdateRequest());
+                break;
+            case MessageType.HUB_response_RequestAuth:
+                if (ServerLogin.ObeysRequest()) Reconnect();
+                break;
+            default: mManager.OnRemoved(type == MessageType.GROUP_response_Banned); break;
+        }
+        return true;
+    }
+}

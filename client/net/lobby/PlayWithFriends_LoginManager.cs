@@ -1,0 +1,239 @@
+using Career;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>Lets whoever waits for a room give up waiting.</summary>
+public interface IPWFLoginManagerActions { void Stop(); }
+
+public interface IPWFCreateGroupHandler
+{
+    void OnCreateGroup_Complete(RSPCreateGroup reply);
+    void OnCreateGroup_AuthError(ServerLoginErrorStatus error);
+
+    /// <summary>The player is in a race, or waits for one.</summary>
+    void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status);
+    void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions);
+}
+
+public interface IPWFJoinGroupHandler
+{
+    void OnJoinGroup_Complete(RSPJoinGroup reply);
+    void OnJoinGroup_AuthError(ServerLoginErrorStatus error);
+
+    /// <inheritdoc cref="IPWFCreateGroupHandler.OnCreateGroup_AuthFailed"/>
+    void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status);
+    void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions);
+}
+
+/// <summary>Opens a room, or takes the player into one: finds its server, logs in there and asks until it answers.</summary>
+public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerActions
+{
+    private readonly PlayWithFriends mManager;
+    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop;
+    private IPWFCreateGroupHandler? mCreateGroupHandler;
+    private IPWFJoinGroupHandler? mJoinGroupHandler;
+    private bool mIsReconnecting, mIsRunning;
+    private int mRun;
+
+    public PlayWithFriends_LoginManager(MultiplayerClient client, PlayWithFriends inManager) : base(client)
+    {
+        mManager = inManager;
+        mCreateGroupLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_CreateGroup,
+            serverMessageTypes = [MessageType.GROUP_response_CreateGroup, MessageType.HUB_response_RequestAuth],
+            sendMessageHandler = type => IsCreatingGroup() && Network.SendMessage(type, NetworkMessage.Of(new ORDCreateGroup())),
+            receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => EndCreating(RSPCreateGroupStatus.Failed_Client_LoginTimeout),
+        });
+        mJoinGroupLoop = Loop(new()
+        {
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_JoinGroup,
+            serverMessageTypes = [MessageType.GROUP_response_JoinGroup, MessageType.HUB_response_RequestAuth],
+            sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.Of(mManager.dataManager.GetJoinGroupMessage())),
+            receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => EndJoining(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
+        });
+    }
+
+    /// <summary>The server that holds the room; while it is set, games among friends talk to it and no other.</summary>
+    public PWFCodeResolverDataEntry? TargetServer { get; private set; }
+
+    public bool IsCreatingGroup() => mIsRunning && mCreateGroupHandler != null;
+    public bool IsJoiningGroup() => mIsRunning && mJoinGroupHandler != null;
+
+    public bool CreateGroup(IPWFCreateGroupHandler handler)
+    {
+        if (mIsRunning)
+        {
+            Debug.Log("[PlayWithFriends_LoginManager] -> CreateGroup - Another operation is running");
+            return false;
+        }
+        // A new room is on the player's usual server, not where he was a guest before.
+        (mCreateGroupHandler, mIsRunning, mIsReconnecting, TargetServer) = (handler, true, false, null);
+        FindServer(() => EndCreating(RSPCreateGroupStatus.Failed_Client_ResolveTimeout));
+        return true;
+    }
+
+    public bool JoinGroup(IPWFJoinGroupHandler handler, string groupUniqueCode, bool isReconnecting)
+    {
+        if (mIsRunning)
+        {
+            Debug.Log("[PlayWithFriends_LoginManager] -> JoinGroup - Another operation is running");
+            return false;
+        }
+        if (string.IsNullOrEmpty(groupUniqueCode))
+        {
+            Debug.Log($"[PlayWithFriends_LoginManager] -> JoinGroup - Invalid Group Unique Code - {groupUniqueCode}");
+            return false;
+        }
+        (mJoinGroupHandler, mIsRunning, mIsReconnecting) = (handler, true, isReconnecting);
+        mManager.dataManager.SetGroupUniqueCode(groupUniqueCode);
+        var run = ++mRun;
+        return mManager.codeResolver.GetClusterIPAddressFromUniqueCode(groupUniqueCode, server =>
+        {
+            if (run == mRun && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
+        });
+    }
+
+    private void OnJoinGroupCodeValidated(PWFCodeResolverDataEntry? server)
+    {
+        TargetServer = server;
+        if (server != null) FindServer(() => EndJoining(RSPJoinGroupStatus.Failed_Client_JoinTimeout));
+        else
+        {
+            Debug.Log("[PlayWithFriends_LoginManager] -> OnJoinGroupCodeValidated - Invalid Target Cluster Ip Address");
+            EndJoining(RSPJoinGroupStatus.Failed_Client_InvalidCode);
+        }
+    }
+
+    private void FindServer(Action onTimeout)
+    {
+        var run = ++mRun;
+        Client.data.SetGameMode(GameModes.PlayWithFriends);
+        Client.managers.resolver.Stop();
+        Client.managers.resolver.Run(() =>
+        {
+            if (run == mRun && mIsRunning) LogIn();
+        }, () =>
+        {
+            if (run == mRun && mIsRunning) onTimeout();
+        });
+    }
+
+    private void LogIn()
+    {
+        var run = mRun;
+        ServerLogin.Stop();
+        ServerLogin.Login(status =>
+        {
+            if (run == mRun && mIsRunning) OnAuthSuccess(status);
+        }, error =>
+        {
+            if (run != mRun || !mIsRunning) return;
+            var (creator, guest) = (mCreateGroupHandler, mJoinGroupHandler);
+            Stop();
+            creator?.OnCreateGroup_AuthError(error);
+            guest?.OnJoinGroup_AuthError(error);
+        }, (inQueue, position) =>
+        {
+            if (run != mRun || !mIsRunning) return;
+            mCreateGroupHandler?.OnCreateGroup_AuthLoginQueue(inQueue, position, this);
+            mJoinGroupHandler?.OnJoinGroup_AuthLoginQueue(inQueue, position, this);
+        }, false);
+    }
+
+    private void OnAuthSuccess(RSPAuthSuccessStatus status)
+    {
+        var isFree = status == RSPAuthSuccessStatus.Successfull;
+        if (mCreateGroupHandler is { } creator)
+        {
+            if (isFree) mCreateGroupLoop.Start();
+            else
+            {
+                Stop();
+                creator.OnCreateGroup_AuthFailed(status);
+            }
+        }
+        else if (mJoinGroupHandler is { } guest)
+        {
+            if (isFree || mIsReconnecting) mJoinGroupLoop.Start();
+            else
+            {
+                Stop();
+                guest.OnJoinGroup_AuthFailed(status);
+            }
+        }
+    }
+
+    private bool OnReceivedMessageHandler(NetworkPacket packet, MessageType type)
+    {
+        if (!mIsRunning) return true;
+        switch (type)
+        {
+            case MessageType.HUB_response_RequestAuth:
+                if (!ServerLogin.ObeysRequest()) return false;
+                LogIn();
+                return true;
+            case MessageType.GROUP_response_CreateGroup:
+                var created = packet.ReadBody<RSPCreateGroup>();
+                if (created.response != RSPCreateGroupStatus.Success) EndCreating(created);
+                else
+                {
+                    Debug.Log($"OnCreateGroup -> Group ID - {created.groupID}");
+                    mManager.dataManager.SetGroupUniqueCode(created.groupUniqueCode);
+                    Enter(created.groupID, created.groupData, () => EndCreating(created));
+                }
+                return true;
+            default:
+                var joined = packet.ReadBody<RSPJoinGroup>();
+                Debug.Log($"OnJoinGroup -> Joined ID - {joined.groupID}");
+                if (joined.response > RSPJoinGroupStatus.InGroup_InRace) EndJoining(joined);
+                else Enter(joined.groupID, joined.groupData, () => EndJoining(joined));
+                return true;
+        }
+    }
+
+    private void Enter(long id, RSPGroupData? room, Action then)
+    {
+        mManager.dataManager.SetGroupID(id);
+        mManager.SetPlayerInLobby(true);
+        if (room == null)
+        {
+            then();
+            return;
+        }
+        var run = mRun;
+        mManager.lobbyManager.dataManager.Sync(room);
+        mManager.lobbyManager.groupManager.SyncPlayers(room, () =>
+        {
+            if (run == mRun && mIsRunning) then();
+        });
+    }
+
+    // ---- The end, always told once ----
+
+    private void EndCreating(RSPCreateGroupStatus status) => EndCreating(new RSPCreateGroup { groupID = -1, response = status, groupData = null });
+
+    private void EndCreating(RSPCreateGroup reply)
+    {
+        var handler = mCreateGroupHandler;
+        Stop();
+        handler?.OnCreateGroup_Complete(reply);
+    }
+
+    private void EndJoining(RSPJoinGroupStatus status) => EndJoining(new RSPJoinGroup { groupID = -1, response = status, groupData = null });
+
+    private void EndJoining(RSPJoinGroup reply)
+    {
+        var handler = mJoinGroupHandler;
+        Stop();
+        handler?.OnJoinGroup_Complete(reply);
+    }
+
+    /// <summary>Whatever is still under way is told to nobody.</summary>
+    public void Stop()
+    {
+        StopLoops();
+        mRun++;
+        (mCreateGroupHandler, mJoinGroupHandler, mIsRunning) = (null, null, false);
+    }
+}

@@ -1,0 +1,25 @@
+using VLTShared;
+
+/// <summary>The race that the room has settled on.</summary>
+public sealed class PlayWithFriends_RaceDetails
+{
+    public enum WeatherSetup { Wet, Dry, Random, Count }
+    public enum RaceLength { Short, Medium, Long, Count }
+
+    private bool mMysteryTrack;
+    private int mCircuitName, mCircuitLayout, mWeatherSetup = (int)WeatherSetup.Random, mRaceLength;
+
+    public bool Equals(PWFRaceDetails other) => (mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength)
+        == (other.mysteryTrack, other.circuitName, other.circuitLayout, other.weatherSetup, other.raceLength);
+
+    public void Update(PWFRaceDetails other) => (mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength)
+        = (other.mysteryTrack, other.circuitName, other.circuitLayout, other.weatherSetup, other.raceLength);
+
+    public PWFRaceDetails GetRaceDetails_Cloned() => new PWFRaceDetails().Setup(mMysteryTrack, mCircuitName, mCircuitLayout, mWeatherSetup, mRaceLength);
+
+    public bool GetMysteryTrack() => mMysteryTrack;
+    public int GetCircuit() => mCircuitName;
+    public int GetLayout() => mCircuitLayout;
+    public WeatherSetup GetWeatherSetupType() => (WeatherSetup)mWeatherSetup;
+    public RaceLength GetRaceSetup() => (RaceLength)mRaceLength;
+}

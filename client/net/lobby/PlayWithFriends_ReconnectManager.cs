@@ -1,0 +1,83 @@
+using VLTShared;
+
+public interface IPWFReconnectGroupHandler
+{
+    void OnClientLobbyReconnectSuccess(RSPJoinGroupStatus status);
+    void OnClientReconnectAttemptStart();
+    void OnClientLobbyReconnectError(PlayWithFriendsError error);
+    void OnClientLobbyReconnectCancelled();
+}
+
+/// <summary>Takes a player whose line broke back into his room, and tries until it works or he has had enough.</summary>
+public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManager manager) : IPWFJoinGroupHandler
+{
+    public const float reconnectIntervalSec = 5;
+
+    private IPWFReconnectGroupHandler? mHandler;
+    private bool mIsReconnecting, mReconnectFailed;
+    private float mReconnectTimer;
+
+    public void Reconnect(IPWFReconnectGroupHandler? handler)
+    {
+        if (handler == null || mIsReconnecting) return;
+        (mHandler, mIsReconnecting) = (handler, true);
+        Try();
+    }
+
+    private void Try()
+    {
+        (mReconnectTimer, mReconnectFailed) = (0, false);
+        mHandler?.OnClientReconnectAttemptStart();
+        if (!manager.manager.loginManager.JoinGroup(this, manager.manager.dataManager.GetUniqueCode(), true) && !mReconnectFailed)
+            OnError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
+    }
+
+    public void OnUpdate()
+    {
+        if (mIsReconnecting && mReconnectFailed && (mReconnectTimer += Clock.RealDelta) >= reconnectIntervalSec) Try();
+    }
+
+    /// <param name="cancelled">By the player, who then leaves the room.</param>
+    public void Stop(bool cancelled)
+    {
+        var handler = mHandler;
+        manager.manager.loginManager.Stop();
+        (mHandler, mReconnectTimer, mIsReconnecting, mReconnectFailed) = (null, 0, false, false);
+        if (cancelled) handler?.OnClientLobbyReconnectCancelled();
+    }
+
+    public void OnError(PlayWithFriendsError error)
+    {
+        mReconnectFailed = true;
+        mHandler?.OnClientLobbyReconnectError(error);
+    }
+
+    public void OnJoinGroup_Complete(RSPJoinGroup reply)
+    {
+        if (reply.response > RSPJoinGroupStatus.InGroup_InRace) OnError(LobbyErrors.Of(reply.response));
+        else
+        {
+            mHandler?.OnClientLobbyReconnectSuccess(reply.response);
+            Stop(false);
+        }
+    }
+
+    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => OnError(LobbyErrors.Of(error));
+    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) { }
+    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) { }
+}
+
+/// <summary>What the server's refusals are called on the pages.</summary>
+public static class LobbyErrors
+{
+    public static PlayWithFriendsError Of(ServerLoginErrorStatus error) =>
+        (int)error is >= 0 and <= 5 ? (PlayWithFriendsError)error : PlayWithFriendsError.Login_InternalServerError;
+
+    public static PlayWithFriendsError Of(RSPCreateGroupStatus status) =>
+        status is >= RSPCreateGroupStatus.Failed_ServiceFull and <= RSPCreateGroupStatus.Failed_Client_ResolveTimeout
+            ? (PlayWithFriendsError)((int)status + 5) : PlayWithFriendsError.Login_InternalServerError;
+
+    public static PlayWithFriendsError Of(RSPJoinGroupStatus status) =>
+        status is >= RSPJoinGroupStatus.Failed_GroupNotFound and <= RSPJoinGroupStatus.Failed_Client_ResolveTimeout
+            ? (PlayWithFriendsError)((int)status + 8) : PlayWithFriendsError.Login_InternalServerError;
+}

@@ -1,0 +1,110 @@
+using Career;
+
+/// <summary>
+/// Keeps a link into a friend's room until the player can follow it. Links come from the start of the game or with an
+/// invitation.
+/// </summary>
+public sealed class DeeplinkListener : Component
+{
+    public const string LinkPrefix = "undercut://race?";
+    private const string CodeKey = "joinGroup", VersionKey = "gameVersion", SenderKey = "from";
+
+    private string mSavedDeeplink = "";
+    private bool _hasToldToWait;
+
+    public static DeeplinkListener? instance => Services.Exist ? Services.Current.Deeplinks : null;
+
+    protected override void OnCreate()
+    {
+        Services.Current.Deeplinks = this;
+        UIManager.OnScreenChange += OnScreenChange;
+    }
+
+    protected override void OnRemove()
+    {
+        if (Services.Current.Deeplinks == this) Services.Current.Deeplinks = null;
+    }
+
+    /// <summary>The code in a link, or the text itself.</summary>
+    public static string CodeIn(string text) => text.StartsWith(LinkPrefix, StringComparison.Ordinal) ? Read(text).GetValueOrDefault(CodeKey, "") : text.Trim();
+
+    private static Dictionary<string, string> Read(string link)
+    {
+        var values = new Dictionary<string, string>();
+        foreach (var part in link[LinkPrefix.Length..].Split('&'))
+            if (part.Split('=') is [var key, var value]) values[key] = Uri.UnescapeDataString(value);
+        return values;
+    }
+
+    public void OnDeeplink(string deeplink)
+    {
+        if (!deeplink.StartsWith(LinkPrefix, StringComparison.Ordinal)) return;
+        (mSavedDeeplink, _hasToldToWait) = (deeplink, false);
+        if (ValidState()) ProcessDeeplink();
+    }
+
+    public void SaveInvitationAsDeeplink(PWFInviteData invitation) => OnDeeplink(ShareWrapper.LobbyLink(LinkPrefix, invitation.GroupUniqueCode, invitation.GameVersion));
+
+    private void OnScreenChange()
+    {
+        if (mSavedDeeplink.Length == 0) return;
+        if (ValidState()) Run(Soon());
+        else TellToWait();
+
+        IEnumerator<Wait> Soon()
+        {
+            yield return Wait.Frame;
+            if (mSavedDeeplink.Length > 0 && ValidState()) ProcessDeeplink();
+        }
+    }
+
+    private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
+
+    public static bool ValidState() => IsHome && Game.instance.tutorialManager is { isInFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID > 0;
+
+    /// <summary>The first tier comes first. Who sent the link is remembered meanwhile.</summary>
+    private void TellToWait()
+    {
+        if (_hasToldToWait || !IsHome || UIManager.instance.currentScreen is not HomeScreen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
+        _hasToldToWait = true;
+        if (Read(mSavedDeeplink).GetValueOrDefault(SenderKey) is { Length: > 0 } sender) FacebookFriendsManager.NoteReferrer(sender);
+        Tell(Texts.LinkWaits, Texts.LinkWaitsTitle);
+    }
+
+    private static void Tell(string text, string title) => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null, Texts.Continue, text, title);
+
+    public void ProcessDeeplink()
+    {
+        var link = Read(mSavedDeeplink);
+        mSavedDeeplink = "";
+        if (link.GetValueOrDefault(CodeKey) is { Length: > 0 } code && link.GetValueOrDefault(VersionKey) is { Length: > 0 } version) JoinGroup(code, version);
+    }
+
+    public static void JoinGroup(string uniqueCode, string gameVersion)
+    {
+        var own = PlayFabUtils.GetClientVersion();
+        if (gameVersion != own)
+        {
+            Debug.Log($"[DeepLinkListener] Join Group Failed - Game Version Not Valid - Game Version: {own} - Invitation Version: {gameVersion}");
+            (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (gameVersion, own);
+            Tell(Localisation.Localise(Texts.LinkFromOtherVersion), Texts.JoinFailedTitle);
+        }
+        else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(uniqueCode))
+        {
+            Debug.Log("[DeepLinkListener] Join Group Failed - Unique Code Valid - False - Game Version Valid - True");
+            Tell(Texts.JoinInvalidCode, Texts.JoinFailedTitle);
+        }
+        else
+        {
+            Debug.Log($"[DeepLinkListener] Joining Group - Game Version - {gameVersion}");
+            var reconnect = MultiplayerClient.instance.reconnect;
+            reconnect.SetupGroupReconnectData(uniqueCode, gameVersion);
+            reconnect.TryTriggerGroupReconnect();
+        }
+    }
+}
+
+public sealed partial class Services
+{
+    public DeeplinkListener? Deeplinks { get; set; }
+}

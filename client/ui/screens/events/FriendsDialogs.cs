@@ -1,0 +1,247 @@
+using Career;
+
+/// <summary>One friend: his badge, his tier, and when he was last here.</summary>
+public abstract class UIFriend : UIElement
+{
+    private static readonly TimeSpan StillHere = TimeSpan.FromMinutes(10);
+
+    public LogoSign logo;
+    public Label displayName, tier, lastLogin;
+    public Icon online;
+    protected FriendData mFriendData { get; private set; } = new();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 66;
+        ui.Put<SurfaceLook>("Back", out var back).Fill(-12, 3, -12, 3).As(out var plate);
+        back.Kind = Surface.Well;
+        Invitation = plate;
+        ui.Row(row =>
+        {
+            row.Put("Logo", out logo).Size(44, 44);
+            row.Column(words =>
+            {
+                words.Name(out displayName);
+                words.Row(facts =>
+                {
+                    facts.Icon(out online, "person", 14, Ink.Good);
+                    facts.Small(out lastLogin);
+                }, 6).Tall(18);
+            }, -1).Grow();
+            LayOutButton(row);
+        }, 14).Fill();
+        tier = lastLogin;
+        displayName.Plain = true;
+    }
+
+    /// <summary>Stands behind a friend who has something to offer.</summary>
+    protected Node Invitation { get; private set; } = null!;
+
+    protected abstract void LayOutButton(Ui row);
+
+    public virtual void Setup(FriendData friend)
+    {
+        mFriendData = friend;
+        (displayName.Text, logo.Look) = (friend.DisplayName, TeamSigns.LogoOf(friend.DisplayName));
+        var away = ServerTime.GetCurrentServerTime() - friend.LastLogin;
+        online.SetActive(away <= StillHere);
+        var since = away <= StillHere ? Localisation.Localise(Texts.SeenNow)
+            : away.TotalDays >= 1 ? $"{(int)away.TotalDays} {Localisation.Localise("KRD_Shared_10000040")}"
+            : away.TotalHours >= 1 ? $"{(int)away.TotalHours} {Localisation.Localise("KRD_Shared_10000035")}"
+            : $"{(int)away.TotalMinutes} {Localisation.Localise("KRD_Shared_10000036")}";
+        StringVariableParser.intValue1 = friend.Series + 1;
+        lastLogin.Text = $"{Localisation.Localise("KRD_Frontend_10008995")} · {since}";
+        Invitation.SetActive(false);
+    }
+}
+
+/// <summary>On the page of rooms: into his room where he invites the player, else a room of one's own to which he is called.</summary>
+public class UIFriendListEntry : UIFriend
+{
+    public Button joinButton, challengeButton;
+
+    protected override void LayOutButton(Ui row)
+    {
+        row.Button(out joinButton, Texts.JoinRoom).AtLeast(92).Tall(44);
+        row.Button(out challengeButton, Texts.ChallengeFriend, kind: ButtonKind.Quiet).AtLeast(92).Tall(44);
+        joinButton.Clicked.Wire(OnJoinButton);
+        challengeButton.Clicked.Wire(OnChallengeButton);
+    }
+
+    public override void Setup(FriendData friend)
+    {
+        base.Setup(friend);
+        var invites = friend.GroupUniqueCodeInvitationPending.Length > 0;
+        joinButton.SetActive(invites);
+        challengeButton.SetActive(!invites);
+        Invitation.SetActive(invites);
+        if (invites) lastLogin.Say(Texts.InvitesYou);
+    }
+
+    private static CreateLobbyScreen? Page => UIManager.instance.currentScreen as CreateLobbyScreen;
+
+    private void OnJoinButton() => Page?.JoinLobby(mFriendData.GroupUniqueCodeInvitationPending, null);
+
+    private void OnChallengeButton()
+    {
+        var friend = mFriendData;
+        Page?.CreateLobby(() => PlayWithFriends.instance.invitesManager.InviteFriend(friend, null, PlayFabUtils.OnErrorCallback));
+    }
+}
+
+/// <summary>In the room: calls him there, once a minute.</summary>
+public class UIFriendAddPlayersPopup : UIFriend
+{
+    public Button inviteButton;
+
+    protected override void LayOutButton(Ui row)
+    {
+        row.Button(out inviteButton, Texts.InviteToPlace).AtLeast(92).Tall(44);
+        inviteButton.Clicked.Wire(OnInviteButton);
+    }
+
+    public override void Setup(FriendData friend)
+    {
+        base.Setup(friend);
+        var rooms = PlayWithFriends.instance;
+        inviteButton.Interactable = !rooms.lobbyManager.groupManager.IsPlayerInGroup(friend.PlayfabID)
+            && !rooms.invitesManager.GetInvitesSent().Exists(sent => sent.data.PlayfabID == friend.PlayfabID);
+    }
+
+    private void OnInviteButton()
+    {
+        inviteButton.Interactable = false;
+        PlayWithFriends.instance.invitesManager.InviteFriend(mFriendData, _ => (UIManager.instance.currentScreen as LobbyScreen)?.UpdateWidgets(), error =>
+        {
+            inviteButton.Interactable = true;
+            PlayFabUtils.OnErrorCallback(error);
+        });
+    }
+}
+
+/// <summary>A list of friends that makes as many rows as it needs.</summary>
+public class FriendsListAdapter : UIElement
+{
+    public ScrollView view;
+    private readonly List<UIFriend> _rows = [];
+    private Func<Node, UIFriend>? _make;
+
+    protected override void Layout(Ui ui) => ui.Scroll(out view, _ => { }, 0).Fill();
+
+    public void Make<T>() where T : UIFriend, new() => _make = static parent => Ui.Make<T>(parent);
+
+    public void SetItems(IReadOnlyList<FriendData> friends)
+    {
+        while (_make != null && _rows.Count < friends.Count) _rows.Add(_make(view.Content));
+        for (var i = 0; i < _rows.Count; i++)
+        {
+            _rows[i].SetActive(i < friends.Count);
+            if (i < friends.Count) _rows[i].Setup(friends[i]);
+        }
+    }
+}
+
+/// <summary>Whom to call into the room.</summary>
+public class FriendsInvitePlayersDialogBox : UIDialogBox
+{
+    public FriendsListAdapter friendsList;
+    public Button shareButton;
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        dialog.Title(Texts.InviteFriends);
+        dialog.Content.Add(out friendsList).Grow();
+        friendsList.Make<UIFriendAddPlayersPopup>();
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Button(out shareButton, Texts.CopyLink, "", ButtonKind.Quiet);
+        shareButton.Clicked.Wire(() => ShareWrapper.ShareCurrentLobbyCode());
+    });
+
+    public void Show()
+    {
+        Open();
+        var friends = Game.instance.facebookFriendsManager;
+        ShowFriends(friends.Friends);
+        friends.GetFriends(ShowFriends);
+    }
+
+    private void ShowFriends(IReadOnlyList<FriendData> friends) => friendsList.SetItems([.. friends.OrderByDescending(friend => friend.LastLogin)]);
+
+    /// <summary>An invitation to this player should reach him too.</summary>
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+        if (App.IsActive()) App.instance.pushNotifications.AskForPermission();
+    }
+}
+
+/// <summary>A friend calls the player to a race.</summary>
+public class FriendsInviteDialogBox : UIDialogBox
+{
+    public Label message;
+    public Button joinButton, dismissButton;
+    public LogoSign logo;
+    private PWFInviteData mInviteData = new();
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        dialog.Content.Row(row => row.Put("Logo", out logo).Size(72, 72)).Tall(72);
+        dialog.Title(out message);
+        message.Plain = true;
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [dismissButton = buttons.Second(Texts.DismissInvitation).Button()];
+            continueButton = joinButton = buttons.Main(Texts.JoinRoom).Button();
+        });
+    });
+
+    public void Setup(PWFInviteData invitation)
+    {
+        mInviteData = invitation;
+        logo.Look = TeamSigns.LogoOf(invitation.SenderDisplayName);
+        StringVariableParser.stringValue1 = invitation.SenderDisplayName;
+        message.Text = Localisation.Localise(Texts.LobbyInvite);
+    }
+
+    public void Show() => Open();
+
+    public override void OnContinueButton()
+    {
+        Hide();
+        var (rooms, reconnect) = (PlayWithFriends.instance, MultiplayerClient.instance.reconnect);
+        rooms.invitesManager.InvitationClosed();
+        rooms.invitesManager.ClearQueue();
+        reconnect.SetupGroupReconnectData(mInviteData.GroupUniqueCode, mInviteData.GameVersion);
+        reconnect.TryTriggerGroupReconnect();
+    }
+
+    public override void OnBackButton()
+    {
+        Hide();
+        PlayWithFriends.instance.invitesManager.InvitationClosed();
+    }
+}
+
+/// <summary>From the second tier on friends can race each other.</summary>
+public class FriendsUnlockedDialogBox : UIDialogBox
+{
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        dialog.Sign("friends", Ink.Amber);
+        dialog.Title(Texts.FriendsOpenTitle);
+        dialog.Body(Texts.FriendsOpenInfo);
+        dialog.Buttons(buttons => backButtons = [continueButton = buttons.Main(Texts.Okay).Button()]);
+    });
+
+    public void Show() => Open();
+    public override void OnContinueButton() => Hide();
+    public override void OnBackButton() => Hide();
+
+    public override void Hide()
+    {
+        base.Hide();
+        if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}

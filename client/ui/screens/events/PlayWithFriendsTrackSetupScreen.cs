@@ -1,0 +1,260 @@
+using Career;
+using SkiaSharp;
+using VLTShared;
+using RaceLength = PlayWithFriends_RaceDetails.RaceLength;
+using WeatherSetup = PlayWithFriends_RaceDetails.WeatherSetup;
+
+/// <summary>The host settles the race: all circuits by their outline, a surprise among them, and beside them weather, length and field.</summary>
+public class PlayWithFriendsTrackSetupScreen : UIScreen
+{
+    private const float Fade = .5f;
+    private const int MostLayouts = 3;
+
+    public TrackSetupCircuitListAdapter circuits;
+    public Label trackName, trackInfo;
+    public Flag flag;
+    public CircuitSign outline;
+    public Toggle[] layoutToggles, weatherToggles, raceToggles;
+    public Toggle tierPerformanceToggle, sliderPerformanceToggle, virtualSafetyCarToggle;
+    public Slider performanceSlider;
+    public Label performanceLabel;
+    public Button randomiseButton, continueToLobbyButton;
+    private Node _layouts = null!;
+    private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
+    private int mCircuitIndex, mLayoutIndex;
+    private WeatherSetup mWeatherType = WeatherSetup.Random;
+    private RaceLength mRaceLength = RaceLength.Long;
+
+    private static CircuitManager Circuits => Game.instance.circuitManager;
+    private static PlayWithFriends_LobbyManager Room => PlayWithFriends.instance.lobbyManager;
+
+    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    {
+        screenName = Texts.SetUpRace;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = false, showMoney = false, showTokens = false, showStoreButton = false };
+        page.Ui.Add(out circuits).Fill(24, 88, 480, 24);
+        page.Detail(panel =>
+        {
+            panel.Put<FieldLook>("Sky", out var sky).Along(176);
+            (sky.Kind, sky.Head, sky.Sinks, sky.SunY) = (Field.Dusk, true, 80, .7f);
+            panel.Put("Circuit", out outline).Right(28, 20, 170, 130);
+            outline.Next = true;
+            panel.Title(out trackName).Along(44, 92, 24, 212).Shrinks(20);
+            panel.Flag(out flag, 24).At(24, 140, 24, 17);
+            panel.Small(out trackInfo).Along(18, 140, 58, 24);
+            panel.Column(rows =>
+            {
+                layoutToggles = Choices(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
+                _layouts = layouts;
+                weatherToggles = Choices(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
+                raceToggles = Choices(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
+                var field = Choices(rows, [Texts.ByTier, Texts.BySpread], out _);
+                (tierPerformanceToggle, sliderPerformanceToggle) = (field[0], field[1]);
+                rows.Row(spread =>
+                {
+                    spread.Slider(out performanceSlider).Grow();
+                    spread.Name(out performanceLabel).Wide(64);
+                    performanceLabel.Horizontal = Align.End;
+                }, 12).Tall(40);
+                rows.Row(safety =>
+                {
+                    safety.Words(Texts.VirtualSafetyCar, Ink.Bone).Grow();
+                    safety.Switch(out virtualSafetyCarToggle);
+                }).Tall(40);
+            }, 10).Fill(24, 188, 24, 12);
+        });
+        page.Second(out randomiseButton, Texts.SurpriseRace);
+        page.Main(out continueToLobbyButton, Texts.TakeThisRace);
+    });
+
+    /// <summary>A few words side by side, of which one holds.</summary>
+    private static Toggle[] Choices(Ui rows, string[] names, out Node row)
+    {
+        var toggles = new Toggle[names.Length];
+        rows.Tabs(tabs =>
+        {
+            for (var i = 0; i < names.Length; i++) tabs.Tab(out toggles[i], names[i]).Grow();
+        }).Tall(40).As(out row);
+        return toggles;
+    }
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        circuits.Chosen = SelectTrack;
+        randomiseButton.Clicked.Add(OnRandomiseButton);
+        continueToLobbyButton.Clicked.Add(() => OnContinueButton());
+        Each(layoutToggles, layout => mLayoutIndex = layout);
+        Each(weatherToggles, weather => mWeatherType = (WeatherSetup)weather);
+        Each(raceToggles, length => mRaceLength = (RaceLength)length);
+        Each([tierPerformanceToggle, sliderPerformanceToggle], choice => mSliderPerformanceEnabled = choice == 1);
+        virtualSafetyCarToggle.Changed.Add(on => mVirtualSafteyCarEnabled = on);
+        performanceSlider.Changed.Add(_ => ShowSpread());
+
+        void Each(Toggle[] toggles, Action<int> choose)
+        {
+            for (var i = 0; i < toggles.Length; i++)
+            {
+                var choice = i;
+                toggles[i].Changed.Add(on =>
+                {
+                    if (!on) return;
+                    choose(choice);
+                    Refresh();
+                });
+            }
+        }
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        var (race, options) = (Room.GetRaceDetails(), Room.GetLobbyOptions());
+        (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
+        (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);
+        performanceSlider.SetQuietly(Math.Clamp(options.performanceNormalized, 0, 1));
+        virtualSafetyCarToggle.SetQuietly(mVirtualSafteyCarEnabled);
+        circuits.SetItems([.. Circuits.pwfCircuits.OrderBy(row => row.order.ElementAtOrDefault(0))]);
+        SelectCircuit(race.circuitName, race.circuitLayout);
+    }
+
+    public void SelectCircuit(int circuit, int layout)
+    {
+        (mCircuitIndex, mLayoutIndex) = (circuit, layout);
+        Refresh();
+    }
+
+    private int LayoutCount => Circuits.pwfLayoutsDictionary.Find(entry => entry.id == mCircuitIndex)?.layouts.Count ?? 1;
+
+    private void Refresh()
+    {
+        var place = mMysteryTrack ? null : Circuits.GetCircuitByLocationNameLayout(mCircuitIndex, mLayoutIndex);
+        outline.SetActive(place != null);
+        flag.SetActive(place != null);
+        trackName.Say(place?.Name ?? Texts.MysteryCircuit);
+        if (place == null) trackInfo.Say(Texts.MysteryInfo);
+        else
+        {
+            outline.Outline = CircuitLooks.OutlineOf(place);
+            flag.SetNationality(Countries.ByIndex(place.Country));
+            trackInfo.Say(Texts.LapCount, CircuitLooks.Laps(place, (int)mRaceLength));
+        }
+        for (var i = 0; i < MostLayouts; i++)
+        {
+            layoutToggles[i].SetActive(i < LayoutCount);
+            layoutToggles[i].SetQuietly(i == mLayoutIndex);
+        }
+        _layouts.SetActive(!mMysteryTrack && LayoutCount > 1);
+        for (var i = 0; i < 3; i++)
+        {
+            weatherToggles[i].SetQuietly(i == (int)mWeatherType);
+            raceToggles[i].SetQuietly(i == (int)mRaceLength);
+        }
+        tierPerformanceToggle.SetQuietly(!mSliderPerformanceEnabled);
+        sliderPerformanceToggle.SetQuietly(mSliderPerformanceEnabled);
+        performanceSlider.Interactable = mSliderPerformanceEnabled;
+        circuits.Mark(mCircuitIndex, mMysteryTrack);
+        ShowSpread();
+    }
+
+    private void ShowSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? $"{LobbyWords.Spread(performanceSlider.Value)} s" : "";
+
+    public void SelectTrack(int circuit, bool mysteryTrack)
+    {
+        mMysteryTrack = mysteryTrack;
+        if (mysteryTrack) Draw();
+        else SelectCircuit(circuit, 0);
+    }
+
+    /// <summary>Any circuit in any of its layouts.</summary>
+    private void Draw()
+    {
+        var places = Circuits.pwfCircuits.FindAll(row => !row.mysteryTrack);
+        mCircuitIndex = places[GameUtility.GetRandom(0, places.Count)].circuit;
+        SelectCircuit(mCircuitIndex, GameUtility.GetRandom(0, LayoutCount));
+    }
+
+    private void OnRandomiseButton()
+    {
+        (mMysteryTrack, mWeatherType, mRaceLength) = (false, (WeatherSetup)GameUtility.GetRandom(0, (int)WeatherSetup.Count), (RaceLength)GameUtility.GetRandom(0, (int)RaceLength.Count));
+        Draw();
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (Room.groupManager.IsPlayerHost())
+        {
+            var options = Room.GetLobbyOptions();
+            (options.performanceEnabled, options.virtualSafetyCarEnabled) = (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled);
+            options.performanceNormalized = mSliderPerformanceEnabled ? performanceSlider.Value : LobbyWords.FieldSpreadOfTier;
+            Room.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
+            Room.SetLobbyOptions(options);
+        }
+        dontAddToBackStack = true;
+        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+}
+
+/// <summary>All circuits of the calendar, five side by side.</summary>
+public class TrackSetupCircuitListAdapter : UIElement
+{
+    private const int Columns = 5;
+
+    public ScrollView view;
+    private GridGroup _grid = null!;
+    private readonly List<UICircuitData> _tiles = [];
+
+    /// <summary>Told which circuit, and whether it is the surprise.</summary>
+    public Action<int, bool>? Chosen { get; set; }
+
+    protected override void Layout(Ui ui) => ui.Scroll(out view, list => list.Grid(_ => { }, 140, 112, Columns, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
+
+    public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
+    {
+        while (_tiles.Count < rows.Count)
+        {
+            var tile = Ui.Make<UICircuitData>(_grid.Node);
+            tile.toggle.Changed.Add(on =>
+            {
+                if (on) Chosen?.Invoke(tile.Circuit, tile.Mystery);
+            });
+            _tiles.Add(tile);
+        }
+        for (var i = 0; i < rows.Count; i++) _tiles[i].Setup(rows[i]);
+    }
+
+    public void Mark(int circuit, bool mystery)
+    {
+        foreach (var tile in _tiles) tile.toggle.SetQuietly(mystery ? tile.Mystery : !tile.Mystery && tile.Circuit == circuit);
+    }
+}
+
+/// <summary>A circuit by its line and name.</summary>
+public class UICircuitData : UIElement
+{
+    public Toggle toggle;
+    public Label circuitName;
+    public CircuitSign outline;
+    private Icon _hidden = null!;
+
+    public int Circuit { get; private set; }
+    public bool Mystery { get; private set; }
+
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
+    {
+        card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
+        card.Icon(out _hidden, "help", 44, Ink.Soft).Fill(22, 10, 22, 34);
+        card.Text(out circuitName, "", Cut.NameS, align: Align.Centre).AlongFoot(18, 10, 6, 6).Shrinks(11);
+    }).Fill();
+
+    public void Setup(CircuitDataListAdapter row)
+    {
+        (Circuit, Mystery) = (row.circuit, row.mysteryTrack);
+        outline.SetActive(!Mystery);
+        _hidden.SetActive(Mystery);
+        var place = Mystery ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
+        if (place != null) outline.Outline = CircuitLooks.OutlineOf(place);
+        circuitName.Say(place?.Name ?? Texts.MysteryCircuit);
+    }
+}

@@ -1,0 +1,89 @@
+using VLTShared;
+
+/// <summary>On the way into a friend's room, or back into one's own after the game was closed.</summary>
+public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
+{
+    public const float errorMaxDisplayTimeSec = 5;
+    private const float Fade = 1.5f;
+
+    public Label errorLabel;
+    private Label _step = null!;
+    private Bar _progress = null!;
+    private bool mInError;
+    private float mErrorTimerSec;
+
+    private static PlayWithFriends Rooms => PlayWithFriends.instance;
+
+    protected override void Layout(Ui ui) => ui.Loading(page =>
+    {
+        navBarSettings = new() { showTopBar = false };
+        page.Ui.Icon("friends", 96, Ink.Soft).Middle(96, 96, 0, 60);
+        page.Ui.Text(out _, Texts.RaceWithFriends, Cut.Title, align: Align.Centre).Share(0, .5f, 1, .5f, 44, -30, 24, 24);
+        page.Ui.Text(out errorLabel, "", Cut.Text, align: Align.Centre).Share(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
+        errorLabel.Wrap = true;
+        page.Progress(out _step, out _progress);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        (mInError, mErrorTimerSec, _progress.Value) = (false, 0, 0);
+        errorLabel.SetActive(false);
+        _step.Say(Texts.FindingRoom);
+        if (!App.IsActive()) return;
+        OwnMatchServer.Open();
+        MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
+        MultiplayerClient.instance.StartData();
+        Rooms.loginManager.Stop();
+        if (!Rooms.loginManager.JoinGroup(this, MultiplayerClient.instance.reconnect.GetGroupReconnectData()?.groupCode ?? "", true) && !mInError)
+            DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        _progress.Value = Math.Min(.9f, _progress.Value + Clock.RealDelta / 8);
+        if (!mInError || (mErrorTimerSec += Clock.RealDelta) < errorMaxDisplayTimeSec) return;
+        (mInError, mErrorTimerSec) = (false, 0);
+        Rooms.Reset();
+        MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(GoElsewhere);
+    }
+
+    /// <summary>Into a race that still runs, or home.</summary>
+    private static void GoElsewhere()
+    {
+        if (!MultiplayerClient.instance.reconnect.TryTriggerNormalReconnect()) MultiplayerManager.GoToFrontend();
+    }
+
+    private void DisplayError(PlayWithFriendsError error)
+    {
+        errorLabel.Say(ServerMaintenanceDialogBox.WhatHappened(error, true));
+        errorLabel.SetActive(true);
+        (mInError, mErrorTimerSec) = (true, 0);
+    }
+
+    public void OnJoinGroup_Complete(RSPJoinGroup reply)
+    {
+        switch (reply.response)
+        {
+            case RSPJoinGroupStatus.InGroup_InRace:
+                Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking, GameStateManager.StateChangeType.NoScreenChange);
+                break;
+            case < RSPJoinGroupStatus.InGroup_InRace:
+                if (Game.instance.stateManager.currentState is FrontendState) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade);
+                else MultiplayerManager.GoToFrontend();
+                break;
+            default: DisplayError(LobbyErrors.Of(reply.response)); break;
+        }
+    }
+
+    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => DisplayError(LobbyErrors.Of(error));
+    public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) { }
+
+    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhile(inQueue, () =>
+    {
+        actions.Stop();
+        MultiplayerManager.GoToFrontend();
+    });
+}

@@ -1,0 +1,83 @@
+using VLTShared;
+using Career;
+
+namespace MatchServer;
+
+/// <summary>Somebody in a room.</summary>
+internal sealed class LobbyMember(string player, LobbyPass pass, double now)
+{
+    private const double SilentAfter = 15, ReturnsWithin = 240;
+
+    public string Player => player;
+    public LobbyPass Pass => pass;
+
+    /// <summary>When he last asked how things stand in the room.</summary>
+    public double Heard = now;
+    public bool IsReady;
+
+    /// <summary>The last race took him along, and he has not come back from it.</summary>
+    public bool IsOut;
+    public double RaceEnded = double.MinValue;
+
+    /// <summary>His lines that have been passed on; a game says them again until it hears so.</summary>
+    public readonly HashSet<int> Said = [];
+    public readonly Allowance Talk = new(1, 5);
+
+    /// <param name="isBusy">He is in a race, or waits for one.</param>
+    public GroupSlotStatus GetStatus(double time, bool isBusy) =>
+        isBusy || IsOut && time - RaceEnded < ReturnsWithin ? GroupSlotStatus.PlayerReserved
+        : time - Heard > SilentAfter ? GroupSlotStatus.PlayerDisconnected : GroupSlotStatus.Player;
+}
+
+/// <summary>A room of friends: who is in it, what they will race, and what was said just now.</summary>
+internal sealed class Lobby(long id, string code, PWFRaceDetails race)
+{
+    public const int Places = 10;
+    private const int LinesKept = 8;
+    private const long LinesLast = 10_000;
+
+    private readonly List<PWFChatEntry> _lines = [];
+    private long _chatTime;
+
+    public long Id => id;
+    public string Code => code;
+
+    /// <summary>In the order of their places; the first is the host.</summary>
+    public readonly List<LobbyMember> Members = [];
+    public readonly HashSet<string> Banned = [], Kicked = [];
+    public PWFRaceDetails Race = race;
+    public PWFLobbyOptions Options = new() { friendsOnly = false };
+    public GroupState State;
+
+    /// <summary>While it counts down: when it starts, and who takes part.</summary>
+    public double Start = -1;
+    public LobbyMember[] Starters = [];
+    public Match? Match;
+
+    /// <summary>When somebody was last there.</summary>
+    public double Alive;
+
+    /// <summary>Everybody has yet to hear of it.</summary>
+    public bool HasNews, HasLines;
+    public double Told;
+
+    public LobbyMember? Find(string player) => Members.Find(member => member.Player == player);
+    public bool IsHost(string player) => Members.Count > 0 && Members[0].Player == player;
+
+    public void Say(string player, short line, long now)
+    {
+        // Games sort out by its time what they have heard already.
+        _chatTime = Math.Max(now, _chatTime + 1);
+        _lines.Add(new() { authorPlayfabID = player, chatOption = line, serverTimeMS = _chatTime });
+        if (_lines.Count > LinesKept) _lines.RemoveAt(0);
+        HasLines = true;
+    }
+
+    /// <returns>None when nothing new was said.</returns>
+    public RSPChatSyncGroup? GetLines(long since, long now)
+    {
+        _chatTime = Math.Max(now, _chatTime);
+        List<PWFChatEntry> lines = [.. _lines.Where(line => line.serverTimeMS > since && now - line.serverTimeMS < LinesLast)];
+        return lines.Count == 0 ? null : new() { chatUpdates = lines, lastChatUpdateTimeMS = _chatTime };
+    }
+}

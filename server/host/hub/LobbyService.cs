@@ -1,0 +1,410 @@
+using System.Security.Cryptography;
+using Career;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+namespace MatchServer;
+
+/// <summary>
+/// Rooms in which friends meet, settle a race, start it and come back after it. Who may do what is decided here, whatever a
+/// game claims; who speaks follows from his session.
+/// </summary>
+internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
+{
+    /// <summary>Letters and digits that nobody mixes up.</summary>
+    public const string Alphabet = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+
+    private const int RandomLetters = 6, WrongCodes = 5, ChatLines = 6, FewestStarters = 2;
+    private const double Countdown = 15, EmptyFor = 60, ReturnsWithin = 300, PauseForGuessers = 60, TellsEvery = 0.1, HostsSilently = 30;
+
+    private readonly Dictionary<string, Lobby> _byCode = [], _byPlayer = [];
+    private readonly Dictionary<string, (int Count, double Since)> _wrongCodes = [];
+    private readonly HashSet<string> _asking = [];
+    private long _lastId;
+    private double _next;
+
+    /// <summary>The end of every code here; by it games find this server. Empty until the backend has allotted it.</summary>
+    public string Letters { get; set; } = "";
+    public int Count => _byCode.Count;
+
+    public bool Contains(string player) => _byPlayer.ContainsKey(player);
+
+    /// <summary>A member's place survives his line: he is missing when he is silent.</summary>
+    public void Leave(PlayerSession session) { }
+
+    private static long Milliseconds(double time) => (long)(time * 1000);
+
+    private bool IsBusy(string player) => hub.MatchOf(player) is { IsOver: false } || hub.IsInQueue(player);
+
+    private GroupSlotStatus StatusOf(LobbyMember member) => member.GetStatus(server.Now, IsBusy(member.Player));
+
+    // ---- What comes in ----
+
+    public bool Receive(PlayerSession session, NetworkPacket packet)
+    {
+        var type = packet.GetNetworkMessageType();
+        // The race of his room is being set up; he asks again.
+        if (type == MessageType.PING_Queue)
+            return _byPlayer.GetValueOrDefault(session.PlayerId) is { State: GroupState.Queue or GroupState.InQueue } waiting
+                && Array.Exists(waiting.Starters, member => member.Player == session.PlayerId);
+        if (type is < MessageType.GROUP_command_CreateGroup or > MessageType.GROUP_response_Kicked) return false;
+        switch (type)
+        {
+            case MessageType.GROUP_command_CreateGroup: Create(session); return true;
+            case MessageType.GROUP_command_JoinGroup: Join(session, packet.ReadBody<ORDJoinGroup>().groupUniqueCode ?? ""); return true;
+            case MessageType.GROUP_PING: HearPing(session, packet.ReadBody<PINGGroup>()); return true;
+            case MessageType.GROUP_command_LeaveLobby:
+                if (OwnLobby(session, packet.ReadBody<ORDLeaveGroupLobby>().groupID) is { } left) Remove(left, session.PlayerId);
+                Answer(session, MessageType.GROUP_response_LeaveLobby, new RSPLeaveGroupLobby());
+                return true;
+            case MessageType.GROUP_command_Ready:
+                var ready = packet.ReadBody<ORDReadyPlayerGroup>();
+                // Once it counts down, nobody holds it up any more.
+                if (OwnLobby(session, ready.groupID) is { State: GroupState.Lobby or GroupState.Race } room && !room.IsHost(session.PlayerId))
+                    (room.Find(session.PlayerId)!.IsReady, room.HasNews) = (ready.isPlayerReady, true);
+                Answer(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
+                return true;
+            case MessageType.GROUP_command_Chat: Chat(session, packet.ReadBody<ORDChatGroup>()); return true;
+            case MessageType.GROUP_command_RaceDetails:
+                var details = packet.ReadBody<ORDRaceDetailsGroup>();
+                if (HostedLobby(session, details.groupID) is { } lobby && IsRace(details.raceDetails)) (lobby.Race, lobby.HasNews) = (details.raceDetails, true);
+                Answer(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
+                return true;
+            case MessageType.GROUP_command_LobbyOptions:
+                var order = packet.ReadBody<ORDLobbyOptionsGroup>();
+                if (HostedLobby(session, order.groupID) is { } own && order.options is { } wish && float.IsFinite(wish.performanceNormalized))
+                {
+                    wish.performanceNormalized = Math.Clamp(wish.performanceNormalized, 0, wish.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
+                    (own.Options, own.HasNews) = (wish, true);
+                }
+                session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
+                return true;
+            case MessageType.GROUP_command_KickMember:
+                var kicked = packet.ReadBody<ORDKickGroupMember>();
+                SendOut(session, kicked.groupID, kicked.playerPlayfabID, false);
+                Answer(session, MessageType.GROUP_response_KickMember, new RSPKickGroupMember { playerPlayfabID = kicked.playerPlayfabID ?? "" });
+                return true;
+            case MessageType.GROUP_command_BanMember:
+                var banned = packet.ReadBody<ORDBanGroupMember>();
+                SendOut(session, banned.groupID, banned.playerPlayfabID, true);
+                Answer(session, MessageType.GROUP_response_BanMember, new RSPBanGroupMember { playerPlayfabID = banned.playerPlayfabID ?? "" });
+                return true;
+            case MessageType.GROUP_command_StartRace: Start(session, packet.ReadBody<ORDStartRaceGroup>().groupID); return true;
+            default: return true;
+        }
+    }
+
+    private static void Answer(PlayerSession session, MessageType type, object body) => session.Send(type, NetworkMessage.Of(body));
+
+    private Lobby? OwnLobby(PlayerSession session, long id) => _byPlayer.GetValueOrDefault(session.PlayerId) is { } lobby && lobby.Id == id ? lobby : null;
+
+    /// <summary>Where the player may settle things: he is the host, and no race is on its way.</summary>
+    private Lobby? HostedLobby(PlayerSession session, long id) =>
+        OwnLobby(session, id) is { State: GroupState.Lobby or GroupState.Race } lobby && lobby.IsHost(session.PlayerId) ? lobby : null;
+
+    private bool IsRace(PWFRaceDetails? race) => race is { weatherSetup: >= 0 and <= 2, raceLength: >= 0 and <= 2 }
+        && options.Backend.LobbyCircuits.Any(circuit => circuit.CircuitEnum == race.circuitName && circuit.Layout == race.circuitLayout);
+
+    // ---- In and out ----
+
+    private void Create(PlayerSession session)
+    {
+        var player = session.PlayerId;
+        if (Letters == "" || _asking.Contains(player)) return;    // the game asks again
+        // So does one whose answer was lost.
+        if (_byPlayer.GetValueOrDefault(player) is { } before && before.IsHost(player) && before.Members.Count == 1) Welcome(before);
+        else if (IsBusy(player)) Answer(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup());
+        else
+        {
+            var code = NewCode();
+            Enter(session, code, (pass, failure) =>
+            {
+                if (pass == null)
+                {
+                    var why = failure == null ? RSPCreateGroupStatus.Failed_Playfab : RSPCreateGroupStatus.Failed_ServerInternalError;
+                    Answer(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup { response = why });
+                    return;
+                }
+                var circuits = options.Backend.LobbyCircuits;
+                var circuit = circuits[RandomNumberGenerator.GetInt32(circuits.Count)];
+                var lobby = new Lobby(++_lastId, code, new PWFRaceDetails().Setup(false, circuit.CircuitEnum, circuit.Layout, 2, (int)RaceSessionLength.Short));
+                _byCode[code] = lobby;
+                Add(lobby, player, pass);
+                Welcome(lobby);
+            });
+        }
+
+        void Welcome(Lobby lobby) => Answer(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup
+        {
+            groupID = lobby.Id, response = RSPCreateGroupStatus.Success, groupUniqueCode = lobby.Code, groupData = Describe(lobby, player),
+        });
+    }
+
+    /// <summary>Nobody can foresee it.</summary>
+    private string NewCode()
+    {
+        string code;
+        do code = RandomNumberGenerator.GetString(Alphabet, RandomLetters) + Letters;
+        while (_byCode.ContainsKey(code));
+        return code;
+    }
+
+    /// <summary>The backend decides who may race with friends, and notes where he is: so his game finds back after a crash.</summary>
+    private void Enter(PlayerSession session, string code, Action<LobbyPass?, Exception?> then)
+    {
+        var player = session.PlayerId;
+        _asking.Add(player);
+        server.Ask(() => options.Backend.EnterLobby(player, code), (pass, failure) =>
+        {
+            _asking.Remove(player);
+            if (failure != null) server.Note($"A player could not enter a room: {failure.Message}");
+            then(pass, failure);
+        });
+    }
+
+    private void Add(Lobby lobby, string player, LobbyPass pass)
+    {
+        if (_byPlayer.GetValueOrDefault(player) is { } before) Remove(before, player);
+        lobby.Members.Add(new(player, pass, server.Now));
+        lobby.Kicked.Remove(player);
+        _byPlayer[player] = lobby;
+        (lobby.Alive, lobby.HasNews) = (server.Now, true);
+    }
+
+    private void Join(PlayerSession session, string code)
+    {
+        var player = session.PlayerId;
+        if (_asking.Contains(player)) return;
+        if (_byPlayer.GetValueOrDefault(player) is { } own && own.Code == code)
+        {
+            var member = own.Find(player)!;
+            member.Heard = server.Now;
+            member.Said.Clear();
+            Reply(hub.MatchOf(player) is { IsOver: false } ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby, own);
+            own.HasNews = true;
+            return;
+        }
+        var lobby = Find(player, code);
+        if (WhyNot(lobby, player) is { } reason)
+        {
+            Reply(reason);
+            return;
+        }
+        Enter(session, code, (pass, failure) =>
+        {
+            // Somebody else may have taken the last place meanwhile.
+            var why = pass != null ? WhyNot(_byCode.GetValueOrDefault(code), player)
+                : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError : RSPJoinGroupStatus.Failed_ServerInternalError;
+            if (why != null)
+            {
+                Forget(player, code);
+                Reply(why.Value);
+                return;
+            }
+            Add(lobby!, player, pass!);
+            Reply(RSPJoinGroupStatus.Success, lobby);
+        });
+
+        void Reply(RSPJoinGroupStatus status, Lobby? room = null) => Answer(session, MessageType.GROUP_response_JoinGroup, new RSPJoinGroup
+        {
+            groupID = room?.Id ?? -1, response = status, groupData = room == null ? null : Describe(room, player),
+        });
+    }
+
+    /// <summary>Whoever guesses finds nothing any more for a while, not even what is there.</summary>
+    private Lobby? Find(string player, string code)
+    {
+        var (count, since) = _wrongCodes.GetValueOrDefault(player);
+        if (server.Now - since > PauseForGuessers) (count, since) = (0, server.Now);
+        if (count >= WrongCodes) return null;
+        if (_byCode.TryGetValue(code, out var lobby)) return lobby;
+        _wrongCodes[player] = (count + 1, since);
+        return null;
+    }
+
+    private RSPJoinGroupStatus? WhyNot(Lobby? lobby, string player) => lobby switch
+    {
+        null => RSPJoinGroupStatus.Failed_GroupNotFound,
+        _ when lobby.Banned.Contains(player) => RSPJoinGroupStatus.Failed_Banned,
+        { State: not GroupState.Lobby } => RSPJoinGroupStatus.Failed_GroupInRace,
+        { Members.Count: >= Lobby.Places } => RSPJoinGroupStatus.Failed_GroupFull,
+        _ => IsBusy(player) ? RSPJoinGroupStatus.Failed_ServerInternalError : null,
+    };
+
+    private void Forget(string player, string code) => server.Ask(() =>
+    {
+        options.Backend.LeaveLobby(player, code);
+        return true;
+    }, (_, _) => { });
+
+    /// <summary>When the host goes, the next one takes over.</summary>
+    private void Remove(Lobby lobby, string player)
+    {
+        lobby.Members.RemoveAll(member => member.Player == player);
+        if (_byPlayer.GetValueOrDefault(player) == lobby) _byPlayer.Remove(player);
+        lobby.HasNews = true;
+        Forget(player, lobby.Code);
+        if (lobby.Members.Count == 0) Close(lobby);
+    }
+
+    private void Close(Lobby lobby)
+    {
+        _byCode.Remove(lobby.Code);
+        lobby.State = GroupState.Disbanded;
+        foreach (var member in lobby.Members.ToArray()) Remove(lobby, member.Player);
+    }
+
+    private void SendOut(PlayerSession host, long id, string? player, bool forGood)
+    {
+        if (HostedLobby(host, id) is not { } lobby || player == null || player == host.PlayerId || lobby.Find(player) == null) return;
+        (forGood ? lobby.Banned : lobby.Kicked).Add(player);
+        Remove(lobby, player);
+        if (hub.Find(player) is { } session && !IsBusy(player)) TellOfEnd(lobby, session);
+    }
+
+    private static void TellOfEnd(Lobby lobby, PlayerSession session) => session.Send(
+        lobby.Banned.Contains(session.PlayerId) ? MessageType.GROUP_response_Banned : MessageType.GROUP_response_Kicked, new NetworkMessage(NetworkMessage.empty));
+
+    // ---- In the room ----
+
+    private void HearPing(PlayerSession session, PINGGroup ping)
+    {
+        var player = session.PlayerId;
+        if (OwnLobby(session, ping.groupID) is not { } lobby)
+        {
+            if (_byCode.Values.FirstOrDefault(other => other.Id == ping.groupID) is { } left && (left.Banned.Contains(player) || left.Kicked.Contains(player))) TellOfEnd(left, session);
+            // By logging in anew the game learns that the room is gone.
+            else session.Send(MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
+            return;
+        }
+        var member = lobby.Find(player)!;
+        var before = StatusOf(member);
+        member.Heard = lobby.Alive = server.Now;
+        if (!IsBusy(player)) member.IsOut = false;
+        if (StatusOf(member) != before) lobby.HasNews = true;
+        Answer(session, MessageType.GROUP_response_GroupData, Describe(lobby, player));
+        if (lobby.GetLines(ping.lastChatUpdateTimeMS, Milliseconds(server.Now)) is { } lines) Answer(session, MessageType.GROUP_response_sync_Chat, lines);
+    }
+
+    private void Chat(PlayerSession session, ORDChatGroup order)
+    {
+        if (OwnLobby(session, order.groupID) is not { } lobby || order.chatOption is < 0 or >= ChatLines) return;
+        var member = lobby.Find(session.PlayerId)!;
+        if (!member.Said.Contains(order.chatMessageID))
+        {
+            // Too many at once: the game says it again a little later.
+            if (!member.Talk.Take(server.Now)) return;
+            member.Said.Add(order.chatMessageID);
+            lobby.Say(session.PlayerId, order.chatOption, Milliseconds(server.Now));
+        }
+        Answer(session, MessageType.GROUP_response_Chat, new RSPChatGroup { chatMessageID = order.chatMessageID });
+    }
+
+    /// <summary>The room as one of its members has to see it: the race counts only for those who are in it.</summary>
+    private RSPGroupData Describe(Lobby lobby, string player) => new()
+    {
+        slots = [.. Enumerable.Range(0, Lobby.Places).Select(place => place >= lobby.Members.Count ? new RSPGroupDataSlot() : new()
+        {
+            playfabID = lobby.Members[place].Player, status = StatusOf(lobby.Members[place]), isReady = place == 0 || lobby.Members[place].IsReady,
+        })],
+        state = lobby.State == GroupState.Race && hub.MatchOf(player) is not { IsOver: false }
+            || lobby.State is GroupState.Queue or GroupState.InQueue && !Array.Exists(lobby.Starters, member => member.Player == player) ? GroupState.Lobby : lobby.State,
+        raceDetails = lobby.Race, lobbyOptions = lobby.Options, serverTimeUTCMS = Milliseconds(server.Now), startRaceTimeUTCMS = lobby.Start < 0 ? -1 : Milliseconds(lobby.Start),
+    };
+
+    // ---- The race ----
+
+    private void Start(PlayerSession host, long id)
+    {
+        if (HostedLobby(host, id) is { State: GroupState.Lobby } lobby)
+        {
+            var status = lobby.Members.ConvertAll(StatusOf);
+            LobbyMember[] starters = [.. lobby.Members.Where((_, place) => status[place] == GroupSlotStatus.Player)];
+            if (!status.Contains(GroupSlotStatus.PlayerReserved) && starters.Skip(1).All(member => member.IsReady) && MayStart(starters))
+                (lobby.State, lobby.Start, lobby.Starters) = (GroupState.Queue, server.Now + Countdown, starters);
+            lobby.HasNews = true;
+        }
+        Answer(host, MessageType.GROUP_response_StartRace, new RSPStartRaceGroup());
+    }
+
+    private static bool MayStart(LobbyMember[] starters) => starters.Length >= FewestStarters || starters is [{ Pass.MayRaceAlone: true }];
+
+    public void Update(double now)
+    {
+        if (now < _next) return;
+        _next = now + TellsEvery / 2;
+        foreach (var lobby in _byCode.Values.ToArray()) Update(lobby, now);
+        if (_wrongCodes.Count > 1000)
+            foreach (var (player, _) in _wrongCodes.Where(entry => now - entry.Value.Since > PauseForGuessers).ToArray()) _wrongCodes.Remove(player);
+    }
+
+    private void Update(Lobby lobby, double now)
+    {
+        switch (lobby.State)
+        {
+            case GroupState.Queue:
+                lobby.Starters = [.. lobby.Starters.Where(lobby.Members.Contains)];
+                if (!MayStart(lobby.Starters)) CallOff(lobby);
+                else if (now >= lobby.Start) Open(lobby);
+                break;
+            case GroupState.Race when lobby.Match!.IsOver:
+                foreach (var member in lobby.Starters) member.RaceEnded = now;
+                (lobby.Alive, lobby.Match) = (now, null);
+                CallOff(lobby);
+                break;
+        }
+        if (lobby.State is GroupState.Lobby && now - lobby.Alive > (lobby.Members.Exists(member => member.IsOut) ? ReturnsWithin : EmptyFor))
+        {
+            Close(lobby);
+            return;
+        }
+        // A host whose line is dead must not hold up the others.
+        if (lobby.State == GroupState.Lobby && now - lobby.Members[0].Heard > HostsSilently && StatusOf(lobby.Members[0]) == GroupSlotStatus.PlayerDisconnected
+            && lobby.Members.FindIndex(member => StatusOf(member) == GroupSlotStatus.Player) is > 0 and var next)
+        {
+            var host = lobby.Members[next];
+            lobby.Members.RemoveAt(next);
+            lobby.Members.Insert(0, host);
+            lobby.HasNews = true;
+        }
+        if (lobby is { HasNews: false, HasLines: false } || now - lobby.Told < TellsEvery) return;
+        Tell(lobby, now);
+    }
+
+    /// <summary>At once, and not only when somebody asks.</summary>
+    private void Tell(Lobby lobby, double now)
+    {
+        foreach (var member in lobby.Members)
+        {
+            if (hub.Find(member.Player) is not { } session || IsBusy(member.Player)) continue;
+            if (lobby.HasNews) Answer(session, MessageType.GROUP_response_GroupData, Describe(lobby, member.Player));
+            if (lobby.HasLines && lobby.GetLines(-1, Milliseconds(now)) is { } lines) Answer(session, MessageType.GROUP_response_sync_Chat, lines);
+        }
+        (lobby.HasNews, lobby.HasLines, lobby.Told) = (false, false, now);
+    }
+
+    private static void CallOff(Lobby lobby) => (lobby.State, lobby.Start, lobby.Starters, lobby.HasNews) = (GroupState.Lobby, -1, [], true);
+
+    private void Open(Lobby lobby)
+    {
+        lobby.State = GroupState.InQueue;
+        var wish = new MatchWish(GameModes.PlayWithFriends, lobby.Starters[0].Pass.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
+        var starters = lobby.Starters;
+        string[] players = [.. starters.Select(member => member.Player)];
+        server.Ask(() => Match.Open(server, hub, options, wish, players), (match, failure) =>
+        {
+            if (match == null)
+            {
+                server.Note($"A race among friends could not be opened: {failure}");
+                CallOff(lobby);
+                return;
+            }
+            hub.Join(match, players);
+            foreach (var player in players)
+                if (hub.Find(player) is { } session) match.Return(session);
+            server.Run(match);
+            foreach (var member in starters) (member.IsOut, member.IsReady) = (true, false);
+            (lobby.State, lobby.Match, lobby.HasNews) = (GroupState.Race, match, true);
+        });
+    }
+}

@@ -1,0 +1,114 @@
+namespace VLTShared;
+
+// Rooms in which friends meet before they race each other.
+
+public enum RSPCreateGroupStatus
+{
+    Success, Failed_ServiceFull, Failed_Playfab, Failed_ServerInternalError,
+
+    /// <summary>From here on the game says it to itself.</summary>
+    Failed_Client_LoginTimeout, Failed_Client_ResolveTimeout,
+}
+
+public enum RSPJoinGroupStatus
+{
+    Success, InGroup_InLobby, InGroup_InRace, Failed_GroupNotFound, Failed_PlayfabError, Failed_GroupFull, Failed_GroupInRace, Failed_Banned,
+    Failed_ServerInternalError,
+
+    /// <inheritdoc cref="RSPCreateGroupStatus.Failed_Client_LoginTimeout"/>
+    Failed_Client_InvalidCode, Failed_Client_JoinTimeout, Failed_Client_ResolveTimeout,
+}
+
+public enum GroupState { Lobby, Queue, InQueue, Race, Disbanded }
+
+public enum GroupSlotStatus
+{
+    Bot, Player, PlayerDisconnected,
+
+    /// <summary>On the way back from the last race.</summary>
+    PlayerReserved,
+}
+
+public class ORDCreateGroup;
+public class ORDJoinGroup { public string groupUniqueCode = ""; }
+
+public class RSPCreateGroup
+{
+    public long groupID;
+    public RSPCreateGroupStatus response = RSPCreateGroupStatus.Failed_ServerInternalError;
+    public string groupUniqueCode = "";
+    public RSPGroupData? groupData = new();
+}
+
+public class RSPJoinGroup
+{
+    public long groupID;
+    public RSPJoinGroupStatus response = RSPJoinGroupStatus.Failed_ServerInternalError;
+    public RSPGroupData? groupData = new();
+    public long lastChatUpdateTimeMS = -1;
+}
+
+/// <summary>Asks how things stand in the room, and for what was said since.</summary>
+public class PINGGroup
+{
+    public long groupID, lastChatUpdateTimeMS = -1;
+    public short pingID;
+}
+
+/// <summary>The room as it is. The first place is the host's.</summary>
+public class RSPGroupData
+{
+    public short id = -1;
+    public RSPGroupDataSlot[] slots = [];
+    public GroupState state;
+    public PWFRaceDetails raceDetails = new();
+    public PWFLobbyOptions lobbyOptions = new();
+    public long serverTimeUTCMS = -1, startRaceTimeUTCMS = -1;
+}
+
+public class RSPGroupDataSlot
+{
+    public string playfabID = "";
+    public GroupSlotStatus status;
+    public bool isReady;
+}
+
+// ---- What members do ----
+
+public class ORDRaceDetailsGroup { public long groupID; public PWFRaceDetails raceDetails = new(); }
+public class ORDLobbyOptionsGroup { public long groupID; public PWFLobbyOptions options = new(); }
+public class ORDBanGroupMember { public long groupID; public string playerPlayfabID = ""; }
+public class ORDKickGroupMember { public long groupID; public string playerPlayfabID = ""; }
+public class ORDLeaveGroupLobby { public long groupID; }
+public class ORDStartRaceGroup { public long groupID; }
+public class ORDReadyPlayerGroup { public long groupID; public bool isPlayerReady; }
+
+public class RSPBanGroupMember { public string playerPlayfabID = ""; }
+public class RSPKickGroupMember { public string playerPlayfabID = ""; }
+public class RSPRaceDetailsGroup;
+public class RSPLeaveGroupLobby;
+public class RSPStartRaceGroup;
+public class RSPReadyPlayerGroup;
+
+// ---- What they say ----
+
+public class PWFChatEntry
+{
+    public string authorPlayfabID = "";
+
+    /// <summary>One of the lines that every game knows.</summary>
+    public short chatOption;
+    public long serverTimeMS;
+
+    public PWFChatEntry Clone() => (PWFChatEntry)MemberwiseClone();
+}
+
+public class ORDChatGroup
+{
+    public long groupID;
+    public int chatMessageID;
+    public short chatOption;
+}
+
+public class RSPChatGroup { public int chatMessageID; }
+public class RSPChatSyncGroup { public List<PWFChatEntry> chatUpdates = []; public long lastChatUpdateTimeMS = -1; }

@@ -1,0 +1,240 @@
+using System.Net;
+using Backend;
+using Career;
+using ServiceTool;
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+using Server = MatchServer.MatchServer;
+
+namespace Tests;
+
+/// <summary>Rooms of friends, with players who speak nothing but the protocol and may say what no game would.</summary>
+public sealed class LobbyTests : IDisposable
+{
+    private static int _servers = Environment.ProcessId + 7;
+
+    private sealed record Friend(string Id, string Ticket, MatchGuest Guest)
+    {
+        public RSPGroupData Room => Guest.Room.Data!;
+        public RSPJoinGroupStatus? Answer;
+    }
+
+    private readonly string _folder = Directory.CreateTempSubdirectory("lobby-").FullName;
+    private readonly GameClock _clock = new();
+    private readonly List<string> _notes = [];
+    private readonly List<Friend> _friends = [];
+    private readonly GameServer _backend;
+    private readonly Server _server;
+
+    public LobbyTests()
+    {
+        _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
+        _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _notes.Add });
+        var number = Interlocked.Increment(ref _servers);
+        _server = new(new(new IPAddress([127, (byte)(216 + number / 65536 % 30), (byte)(number / 256), (byte)(number % 254 + 1)]), _backend.Matches, _clock)
+        {
+            IsStepped = true, Laps = 2, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
+        });
+    }
+
+    private Friend Enter(string name, int series = 1)
+    {
+        string? ticket = null;
+        var id = ((LoginReply)_backend.Handle(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
+        _backend.Change(id, call => { (call.Place.Series, call.Place.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
+        var friend = new Friend(id, ticket!, new(_server.Address, _server.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
+        friend.Guest.OnHeard = (type, packet) =>
+        {
+            if (type == MessageType.GROUP_response_JoinGroup) friend.Answer = packet.ReadBody<RSPJoinGroup>().response;
+        };
+        _friends.Add(friend);
+        Until(() => friend.Guest.At == MatchGuest.Stage.InRoom);
+        return friend;
+    }
+
+    private void Say(Friend who, MessageType type, object body) => who.Guest.Say(_server.Now, type, body);
+
+    private Friend Open(string name)
+    {
+        var host = Enter(name);
+        Say(host, MessageType.GROUP_command_CreateGroup, new ORDCreateGroup());
+        Until(() => host.Guest.Room.Id > 0);
+        return host;
+    }
+
+    private RSPJoinGroupStatus Join(Friend who, string code)
+    {
+        who.Answer = null;
+        while (who.Answer == null)
+        {
+            Say(who, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
+            var again = _server.Now + 5;
+            Until(() => who.Answer != null || _server.Now > again);
+        }
+        return who.Answer!.Value;
+    }
+
+    private void Until(Func<bool> holds, double seconds = 900)
+    {
+        using var pause = new ManualResetEventSlim();
+        for (var end = _server.Now + seconds; !holds();)
+        {
+            Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Guest.At))}\n{string.Join('\n', _notes)}");
+            _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
+            _server.Step(1 / 30.0);
+            if (_friends.Exists(friend => friend.Guest.At < MatchGuest.Stage.Racing)) pause.Wait(1);
+            foreach (var friend in _friends) friend.Guest.Update(_server.Now);
+        }
+    }
+
+    private void Pass(double seconds)
+    {
+        var end = _server.Now + seconds;
+        Until(() => _server.Now >= end);
+    }
+
+    private T Ask<T>(string player, Func<ServerCall, T> question) => _backend.Change(player, question);
+
+    [Fact]
+    public void Friends_race_each_other_come_back_and_go_again()
+    {
+        var (host, guest) = (Open("host"), Enter("guest"));
+        Assert.Equal(8, host.Guest.Room.Code.Length);
+        Assert.Equal(RSPJoinGroupStatus.Success, Join(guest, host.Guest.Room.Code));
+        var room = host.Guest.Room.Id;
+        Say(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = room, options = new() { friendsOnly = true, performanceNormalized = .3f } });
+        Say(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
+        Say(guest, MessageType.GROUP_command_Chat, new ORDChatGroup { groupID = room, chatMessageID = 1, chatOption = 2 });
+        // Not everybody is ready.
+        Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        Pass(1);
+        Assert.Equal((GroupState.Lobby, 7, true), (guest.Room.state, guest.Room.raceDetails.circuitName, guest.Room.lobbyOptions.friendsOnly));
+        Assert.True(host.Guest.Heard.ContainsKey(MessageType.GROUP_response_sync_Chat));
+
+        var before = Ask(host.Id, Purse);
+        Race(2);
+        Assert.Equal((7, 1), (host.Guest.Match!.name, host.Guest.Match.raceLength));
+        Assert.True(host.Guest.Match.weatherCurve >= 0);
+        Until(() => Ask(host.Id, call => call.Player.Has(RaceSettlement.OutcomeKey)));
+        RaceOutcome[] results = [Ask(host.Id, Outcome), Ask(guest.Id, Outcome)];
+        Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
+
+        // It has cost nothing and pays nothing, but it counts.
+        Ask(host.Id, RaceSettlement.Settle);
+        Assert.Equal(before, Ask(host.Id, Purse));
+        Assert.Equal(1, Ask(host.Id, call => call.Player.Statistics["Races"]));
+        Assert.Equal(guest.Id, Assert.Single(Ask(host.Id, FriendFunctions.Friends)).PlayfabID);
+
+        // The others wait until everybody is back.
+        host.Guest.ReturnToRoom();
+        Until(() => host.Room.state == GroupState.Lobby && host.Room.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
+        guest.Guest.ReturnToRoom();
+        Until(() => host.Room.slots[1].status == GroupSlotStatus.Player);
+        var first = host.Guest.Match!.matchUuid;
+        Race(0);
+        Assert.NotEqual(first, host.Guest.Match!.matchUuid);
+        Assert.Empty(_notes);
+
+        void Race(int places)
+        {
+            Say(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+            Until(() => host.Room.slots[1].isReady);
+            Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+            Until(() => _friends.TrueForAll(friend => friend.Guest.At == (places > 0 ? MatchGuest.Stage.Home : MatchGuest.Stage.Racing)));
+        }
+
+        static RaceOutcome Outcome(ServerCall call) => call.Player.Get<RaceOutcome>(RaceSettlement.OutcomeKey);
+        static string Purse(ServerCall call) => Json.Write(new
+        {
+            Balances = call.Player.Balances(), call.Materials, call.Parts, XP = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.XP),
+            Contracts = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.ContractRaceCount), Prizes = call.Player.Statistics["PrizeMoney"],
+        });
+    }
+
+    [Fact]
+    public void Whatever_a_changed_game_says_the_host_alone_rules()
+    {
+        var (host, guest) = (Open("host"), Enter("guest"));
+        var (code, room) = (host.Guest.Room.Code, host.Guest.Room.Id);
+        Join(guest, code);
+        var race = host.Room.raceDetails.circuitName;
+        Say(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = room, playerPlayfabID = host.Id });
+        Say(guest, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = host.Id });
+        Say(guest, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
+        Say(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+        Say(guest, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        Say(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
+        Pass(2);
+        Assert.Equal((GroupState.Lobby, race, host.Id), (host.Room.state, host.Room.raceDetails.circuitName, host.Room.slots[0].playfabID));
+
+        Say(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = guest.Id });
+        Until(() => guest.Guest.Heard.ContainsKey(MessageType.GROUP_response_Banned));
+        Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(guest, code));
+        Assert.Equal("", Ask(guest.Id, call => MatchDesk.RoomOf(call.Player)));
+
+        var guesser = Enter("guesser");
+        for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, "AAAAAA" + code[6..]));
+        Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, code));
+        Pass(61);
+        Assert.Equal(RSPJoinGroupStatus.Success, Join(guesser, code));
+
+        // Strangers can't be invited, nor friends into rooms of others.
+        Assert.Throws<Refusal>(() => Ask(host.Id, call => Invite(call, guest.Id, code)));
+        Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(Enter("beginner", series: 0), code));
+        Assert.Empty(_notes);
+    }
+
+    private static bool Invite(ServerCall call, string who, string code)
+    {
+        FriendFunctions.Invite(call, new() { groupUniqueCode = code, targetPlayfabID = who });
+        return true;
+    }
+
+    [Fact]
+    public void A_room_outlives_its_host_and_a_broken_line_but_not_everybody()
+    {
+        var host = Open("host");
+        var (code, room) = (host.Guest.Room.Code, host.Guest.Room.Id);
+        Friend[] guests = [.. Enumerable.Range(0, 8).Select(i => Enter($"guest{i}"))];
+        foreach (var guest in guests) Join(guest, code);
+        // Two want the last place.
+        var (one, two) = (Enter("one"), Enter("two"));
+        Say(one, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
+        Say(two, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
+        Until(() => one.Answer != null && two.Answer != null);
+        Assert.Equal([RSPJoinGroupStatus.Success, RSPJoinGroupStatus.Failed_GroupFull], new[] { one.Answer!.Value, two.Answer!.Value }.Order());
+
+        // The host goes while it counts down: the race goes on without him.
+        foreach (var friend in _friends) Say(friend, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
+        Until(() => host.Room.slots.All(slot => slot.isReady));
+        Say(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
+        Until(() => guests[0].Room.state == GroupState.Queue);
+        Say(host, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
+        Until(() => guests[0].Room.slots[0].playfabID == guests[0].Id);
+        // All but one leave: nobody races alone.
+        foreach (var friend in _friends.Where(friend => friend != guests[0])) Say(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = room });
+        Until(() => guests[0].Room.state == GroupState.Lobby);
+
+        Join(guests[1], code);
+        _friends.Remove(guests[1]);    // the line is cut
+        Pass(20);
+        Assert.Equal(GroupSlotStatus.PlayerDisconnected, guests[0].Room.slots[1].status);
+        _friends.Add(guests[1]);
+        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guests[1], code));
+        Until(() => guests[0].Room.slots[1].status == GroupSlotStatus.Player);
+
+        _friends.RemoveAll(guests.Contains);
+        Pass(70);
+        Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(two, code));
+        foreach (var guest in guests) guest.Guest.Dispose();
+        Assert.Empty(_notes);
+    }
+
+    public void Dispose()
+    {
+        _friends.ForEach(friend => friend.Guest.Dispose());
+        _server.Dispose();
+        _backend.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+}
