@@ -46,7 +46,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public readonly List<LobbyMember> Members = [];
     public readonly HashSet<string> Banned = [], Kicked = [];
     public PWFRaceDetails Race = race;
-    public PWFLobbyOptions Options = new() { friendsOnly = false };
+    public PWFLobbyOptions Options = new() { friendsOnly = false, performanceNormalized = .25f };
     public GroupState State;
 
     /// <summary>While it counts down: when it starts, and who takes part.</summary>

@@ -22,10 +22,10 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : LobbyWords.Layout(circuit!), LobbyWords.Weather(race.GetWeatherSetupType()),
             LobbyWords.Length(race.GetRaceSetup(), hidden ? null : circuit), LobbyWords.Field(options, LobbyHostTier.Of(room.groupManager.GetSlots_Real()[0].playfabID)), options.friendsOnly,
-            Places(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent()));
+            PlacesOf(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent()));
     }
 
-    private static LobbyPlace[] Places(PlayWithFriends_LobbyManager room, bool friendsOnly, List<PWFInviteSentEntry> invited)
+    private static LobbyPlace[] PlacesOf(PlayWithFriends_LobbyManager room, bool friendsOnly, List<PWFInviteSentEntry> invited)
     {
         var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var waiting = new Queue<PWFInviteSentEntry>(invited);

@@ -17,7 +17,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false };
-        page.Ui.Icon("friends", 96, Ink.Soft).Middle(96, 96, 0, 60);
+        page.Ui.Icon("friends", 96, Ink.Soft).Middle(96, 96, 0, -70);
         page.Ui.Text(out _, Texts.RaceWithFriends, Cut.Title, align: Align.Centre).Share(0, .5f, 1, .5f, 44, -30, 24, 24);
         page.Ui.Text(out errorLabel, "", Cut.Text, align: Align.Centre).Share(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
         errorLabel.Wrap = true;
