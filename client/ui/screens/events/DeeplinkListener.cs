@@ -60,7 +60,7 @@ public sealed class DeeplinkListener : Component
 
     private static bool IsHome => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
 
-    public static bool ValidState() => IsHome && Game.instance.tutorialManager is { isInFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID > 0;
+    public static bool ValidState() => IsHome && Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID > 0;
 
     /// <summary>The first tier comes first. Who sent the link is remembered meanwhile.</summary>
     private void TellToWait()
