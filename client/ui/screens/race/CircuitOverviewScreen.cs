@@ -85,7 +85,7 @@ public class CircuitOverviewScreen : UIScreen
         tip.Say(circuit.Tip);
         tyres.Setup(circuit, Game.instance.sessionManager.raceRules.tyreCompoundsAvailable);
         outline.Outline = CircuitLooks.OutlineOf(circuit);
-        bonusObjectiveLabel.Text = GameUtility.FormatForPositionOrAbove(Game.instance.sessionManager.target.position);
+        if (bonusObjective.ActiveSelf) bonusObjectiveLabel.Text = GameUtility.FormatForPositionOrAbove(Game.instance.sessionManager.target.position);
     }
 
     public override void OnUpdate()

@@ -33,6 +33,8 @@ public class GridScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
+        // Among friends no sponsor asks for anything.
+        bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
         CarRenderManager.instance.Enable();
         SetupTeams();
         Run(DriveBy());
