@@ -112,6 +112,12 @@ public sealed class PlayWithFriends_GroupManager
         TryForceSetClientReady();
     }
 
+    /// <summary>For the next race everybody says so anew.</summary>
+    public void ForgetReadiness()
+    {
+        foreach (var slot in mSlots) slot.SetReady(false);
+    }
+
     public void TryForceSetClientReady()
     {
         if (mForceClientReady) GetPlayerSlot()?.SetReady(mIsClientReadyOverride);

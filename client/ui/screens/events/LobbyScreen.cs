@@ -360,6 +360,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public void RaceStarted()
     {
         mLobbyManager?.Stop();
+        Rooms.lobbyManager.groupManager.ForgetReadiness();
         Dialogs.GetDialog<RaceStartDialogBox>()?.ShowPlayWithFriendsRaceStart();
         Game.instance.teamManager.ClearTeams();
         Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking);

@@ -23,8 +23,8 @@ public class UIGridScreenBonusObjective : UIElement
 
     protected override void OnActivate()
     {
-        if (!Game.IsActive()) return;
-        var target = Game.instance.sessionManager.target;
+        // Races among friends have no target.
+        if (!Game.IsActive() || Game.instance.sessionManager.target is not { position: > 0 } target) return;
         orAboveText.SetActive(target.position > 1);
         targetPositionLabel.Text = GameUtility.OrdinalString(target.position);
         targetRewardLabel.Text = ChampionshipLooks.Money(target.reward, true);
