@@ -115,7 +115,7 @@ public class UIRadialSubButton : UIElement
 
     public virtual void OnButtonSelected()
     {
-        Vibration.Play(.3f, .02f);
+        HapticManager.Vibrate(HapticManager.VibrationRequest.VeryLow);
         (_disc.Color, icon.Color) = (Theme.Bone, Theme.OnBone);
     }
 

@@ -93,10 +93,11 @@ public sealed partial class Ui(Node node)
         if (!bar) return placed;
 
         // Beside the view, so that it is not cut and does not take the rows' width.
-        var handle = new Node("Scrollbar", placed.Node.Parent);
+        var handle = new Node("Scrollbar", placed.Node.Parent, active: false);
         handle.Add<Follow>().Beside = placed.Node;
         view.Bar = handle.Add<Scrollbar>();
         handle.Add<ScrollbarFace>();
+        handle.SetActive(true);
         return placed;
     }
 

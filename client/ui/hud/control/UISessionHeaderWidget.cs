@@ -104,13 +104,13 @@ public static class LightsOutEvents
 {
     public static void Vibrate()
     {
-        Vibration.Play(.3f, .08f);
+        HapticManager.Vibrate(HapticManager.VibrationRequest.Low);
         UIGame.Current.PlaySound("light");
     }
 
     public static void LightsOut()
     {
-        Vibration.Play(.6f, .2f);
+        HapticManager.Vibrate(HapticManager.VibrationRequest.Medium);
         UIGame.Current.PlaySound("lightsOut");
     }
 }

@@ -1,0 +1,305 @@
+using Engine;
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>
+/// Small parts that no page uses now, each at work: whoever builds the next page sees what there is. Shown by
+/// <c>--shot smallparts</c>.
+/// </summary>
+public static class SmallParts
+{
+    private const float Wide = 412, High = 62, Gap = 8;
+    private const int Rows = 10;
+
+    private static Ui _page = null!;
+    private static int _count;
+
+    public static void Open()
+    {
+        var page = new Node("SmallParts");
+        page.Add<Canvas>().SortingOrder = 100;
+        _page = new Ui(page);
+        _page.Put<Image>("Ground", out var ground).Fill();
+        ground.Color = Theme.Ink1;
+        _count = 0;
+        RaceBar();
+        Toggles();
+        Pictures();
+        Lists();
+        Orders();
+        Numbers();
+    }
+
+    private static Ui Tile(string name)
+    {
+        var (column, row) = (_count / Rows, _count++ % Rows);
+        Ui inside = null!;
+        _page.Box(tile =>
+        {
+            tile.Small(name, Ink.Faint).At(8, 2, Wide - 16, 16);
+            tile.Box(box => inside = box).Fill(8, 18, 8, 2);
+        }, name).On(Surface.Row).At(12 + column * (Wide + Gap), 8 + row * (High + Gap), Wide, High);
+        return inside;
+    }
+
+    private static void Fill(string name, Action<Ui> row) => Tile(name).Row(row).Fill();
+
+    /// <summary>Adds a part to a control as a layout does: in the dark, so that it wakes with all that it needs.</summary>
+    private static T Join<T>(Component to, Action<T>? set = null) where T : Component, new()
+    {
+        to.Node.SetActive(false);
+        var part = to.Node.Add<T>();
+        set?.Invoke(part);
+        to.Node.SetActive(true);
+        return part;
+    }
+
+    private static void RaceBar()
+    {
+        UINavBarTrackWater.Weather = () => (.3f, .7f, .42f, "Overcast");
+        Fill("Camera, car, menu; the last two are not offered", row =>
+        {
+            row.Add<UINavBarCameraModeToggle>().Size(42, 42);
+            row.Add<UINavBarToggleDriverButton>().Size(42, 42);
+            row.IconButton(out var menu, "menu", 42);
+            row.Words(out var opened, "Menu");
+            Join<UINavBarMenuButton>(menu, opens => (opens.target, opens.disableTargetOnAwake) = (opened.Node, true));
+            row.Words(out var kit, "Recorder");
+            Join<UINavBarReplayKitButton>(kit);
+            row.Words(out var recorder, "Recorder");
+            Join<UIReplayKit>(recorder);
+        });
+        Fill("Weather", row =>
+        {
+            row.Add<UINavBarSessionWeather>().Size(150, 40);
+            row.Add<UINavBarTrackWater>().Size(120, 40);
+        });
+        Fill("Next session", row =>
+        {
+            row.Add(out FlagSession flag).Size(40, 28);
+            flag.Setup("Italy");
+            row.Words(out var lap, "Lap 4 of 10");
+            Join<UINavBarRaceInfo>(lap, info => info.lapsLabel = lap);
+            row.Words(out var type, "Race");
+            Join<UINavBarSessionType>(type, session => (session.circuitFlag, session.sessionTypeLabel) = (flag, type));
+            row.Words(out var rain, "20 %");
+            Join<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
+        });
+    }
+
+    private static void Toggles()
+    {
+        Fill("What a switch shows", row =>
+        {
+            row.Switch(out var toggle);
+            row.Words(out var on, "On", Ink.Good);
+            row.Words(out var off, "Off", Ink.Soft);
+            row.Words(out var coloured, "Colour");
+            Join<UIToggleActivateObjects>(toggle, shows => (shows.selectedObjects, shows.unselectedObjects) = ([on.Node], [off.Node])).OnToggle(toggle.On);
+            Join<UIToggleTextColour>(toggle, colours => colours.text = [coloured]);
+            row.IconButton(out var flips, "swap", 36);
+            Join<UIObjectStateButton>(flips, button => button.objects = [coloured.Node]);
+        });
+        Fill("How a switch moves", row =>
+        {
+            Toggle Moving(out Animator animator, params string[] states)
+            {
+                row.Switch(out var toggle);
+                row.Icon("star", 22).With(out animator);
+                foreach (var state in states) animator.Add(state, Motions.Pop);
+                return toggle;
+            }
+            var turns = Moving(out var first, "TurnOn", "TurnOff", "Default");
+            Join<UIAnimatedToggle>(turns, toggle => (toggle.toggle, toggle.simpleAnimation) = (turns, first));
+            var poses = Moving(out var second, AnimationHashes.OnEnable, AnimationHashes.OnDisable);
+            Join<UIAnimationToggleStates>(poses, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) = (poses, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
+            row.Switch(out var own);
+            own.Node.Add<Animator>().Add("OnToggleOn", Motions.Pop).Add("OnToggleOff", Motions.Pop);
+            Join<UIToggleOnAnimation>(own);
+        });
+        Fill("A button that can't be used", row =>
+        {
+            row.Button(out var button, "Closed").Tall(36);
+            row.Icon("lock", 20).With(out Icon sign);
+            button.Interactable = false;
+            Join<UIButtonInteractableStyle>(button, style => style.imagesToColor = [sign]);
+            row.Button(out var faded, "Faded").Tall(36);
+            faded.Interactable = false;
+            Join<ApplyButtonStateToChildren>(faded, style => (style.affectAlphaOnly, style.disabledColor) = (true, SKColors.White.WithAlpha(90)));
+        });
+        Fill("Where one can go; a developers' thing hides itself", row =>
+        {
+            row.Tab(out var home, "Home").Tall(32);
+            Join<NavigationButton>(home, leads => leads.goToScreen = nameof(UIScreenType.HomeScreen));
+            row.IconButton(out var console, "edit", 36);
+            new Ui(_page.Node).Add(out UIButtonConsole commands).Fill();
+            Join<UIConsoleButton>(console, opens => opens.buttonConsole = commands);
+            row.Words(out var hidden, "Debug");
+            Join<DebugButtonDisable>(hidden);
+        });
+    }
+
+    private static void Pictures()
+    {
+        Fill("Area, line, triangles, mask", row =>
+        {
+            row.Icon("flag", 18).With(out Icon sign);
+            row.Put("Area", out UIImageWithText area).Size(40, 34);
+            (area.textToChange, area.color) = (sign, Theme.SunCore);
+            row.Put("Line", out UILineAnchored line).Size(4, 2);
+            (line.targetAnchor, line.Color) = (sign.Node, Theme.Amber);
+            row.Put("Mesh", out UIMesh mesh).Size(50, 34);
+            mesh.SetMesh(new([new(-.5f, -.5f), new(.5f, -.5f), new(0, .5f)], [Theme.Bad, Theme.Good, Theme.Amber], [0, 1, 2]));
+            row.Put("Masked", out MaskedImageColors masked).Size(36, 36);
+            var disc = new DrawnSprite(36, 36, static (canvas, rect, colour) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, colour));
+            var stripes = new DrawnSprite(36, 36, static (canvas, rect, colour) =>
+            {
+                for (var i = 0; i < 4; i++) canvas.Fill(Shapes.At(rect.Left + i * 10, rect.Top, 5, rect.Height), colour);
+            });
+            masked.SetPart(stripes, disc, Theme.Qualities[3].Light);
+        });
+        Fill("Only here, another each time, by car and platform", row =>
+        {
+            var signs = new Icon[4];
+            for (var i = 0; i < signs.Length; i++) row.Icon(out signs[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
+            row.Words(out var any, "Random");
+            Join<UIRandomImage>(any, picks => picks.availableImages = [signs[0].Node, signs[1].Node]);
+            Join<ActivateForVehicleType>(any, cars => cars.wgp = [signs[2].Node]);
+            Join<ActiveForIphoneX>(any, phones => phones.other = [signs[3].Node]);
+            row.Words(out var desktop, "Desktop");
+            Join<UIPlatformEnable>(desktop, platform => platform.activeForPlatforms = ["Desktop"]);
+            Join<UIPlatformIcon>(desktop);
+        });
+        Fill("Flights of signs, and a tyre's colour", row =>
+        {
+            row.Icon("token", 24).With(out Icon from);
+            row.Space();
+            row.Icon("tyre", 24).With(out Icon to);
+            Join<UITyreCompoundColour>(to, tyre => tyre.tyre = to).SetTyre((int)TyreSet.Compound.Soft);
+            row.Put("Flight", out CanvasParticles flight).Size(1, 1);
+            (flight.Target, flight.Sprite) = (to.Node, new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber)));
+            Join<UICanvasParticlesAminEventHandler>(from, groups => groups.GroupOne = [flight]).PlayGroupOne();
+            Join<AnimationHelper>(from, helper => helper.particleSystem = flight).PlayParticleSystem();
+        });
+        Fill("A countdown", row => row.Add<CrateTimerEffect>().Size(160, 40));
+    }
+
+    /// <summary>A row of a list, to be filled with its number.</summary>
+    private sealed class NumberRow : UIElement
+    {
+        public Label number = null!;
+
+        protected override void Layout(Ui ui)
+        {
+            ui.Node.Rect.Height = 18;
+            ui.Small(out number).Fill();
+        }
+    }
+
+    private static void Lists()
+    {
+        Tile("Ten thousand rows in three").Box(box =>
+        {
+            var list = new Node("List", box.Node, active: false).Add<UILoadList>();
+            list.Node.Rect.Fill();
+            (list.itemTemplate, list.instancePoolSize, list.elementHeight) = (new(Ui.Make<NumberRow>), 3, 18);
+            list.LayOut(new Ui(list.Node));
+            list.Node.SetActive(true);
+            list.OnStart();
+            list.OnScrollRect = Show;
+            Show();
+            void Show()
+            {
+                if (!list.SetSize(10_000, force: false)) return;
+                foreach (var (i, row) in list.activatedItems.Index()) row.Get<NumberRow>()!.number.Text = $"Row {list.firstActivatedIndex + i + 1}";
+            }
+        });
+        Tile("Stages that snap, drift and give way").ScrollRow(out var view, row =>
+        {
+            for (var i = 0; i < 12; i++) row.Words(out _, $"Stage {i + 1}").Size(70, 34);
+        }).Fill();
+        Join<ScrollRectInteractableAnimation>(view, drift => (drift.scrollRect, drift.startDelay) = (view, 1));
+        Join<UISnappingStagedScroll>(view, snaps => (snaps.scrollRect, snaps.objects) = (view, [.. view.Content.Children]));
+        foreach (var stage in view.Content.Children) stage.Add<UIRectCuller>();
+        Tile("Tabs that stay at the edge").Box(box =>
+        {
+            var (bar, foot) = (box.Row(_ => { }).Along(14).Node, box.Row(_ => { }).AlongFoot(14).Node);
+            box.Scroll(out var tabs, column =>
+            {
+                for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Tall(20).With<CanvasGroup>();
+            }).Fill(0, 14, 0, 14);
+            Join<UIStagedScrollCascading>(tabs, cascade =>
+            {
+                (cascade.scrollRect, cascade.topBarTabsParent, cascade.bottomBarTabsParent) = (tabs, bar, foot);
+                cascade.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)], (i, parent) =>
+                {
+                    new Ui(parent).Small($"{i + 1}").With(out CanvasGroup copy);
+                    return copy;
+                });
+            });
+        });
+        Tile("Stints before the first time").Add<UIStintDataWidget>().Fill();
+        Tile("A stint").Add(out UIStintDataEntry stint).Fill();
+        stint.tyreIcon.SetTyre(TyreSet.Compound.Medium);
+        (stint.lapsLabel.Text, stint.timeLabel.Text) = ("7 laps", GameUtility.GetLapTimeText(83.456f));
+    }
+
+    /// <summary>Held for a moment, the button opens its ring; orders are only named here.</summary>
+    private static void Orders() => Fill("Hold the cog for a ring of orders", row =>
+    {
+        row.Add(out UIRadialButton button).Size(40, 40);
+        row.Words(out var title, "", Ink.Bone);
+        new Ui(button.Node).Add(out UISessionHUDOrdersPanel orders).Loose().Middle(160, 160);
+        orders.titles = [title];
+        var ring = new Ui(orders.Node);
+        foreach (var (i, style) in new[] { DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve }.Index())
+        {
+            ring.Add(out UISessionHUDButton order).Middle(40, 40, (i - 1) * 50, i == 1 ? 50 : 20);
+            (order.ordersPanel, order.drivingStyle) = (orders, style);
+        }
+        ring.Add(out UIRadialPanel engines).Middle(80, 40, 0, -50);
+        new Ui(engines.Node).Add(out UISessionHUDButton engine).Fill();
+        (engine.ordersPanel, engine.mode, engine.engineMode) = (orders, UISessionHUDOrdersPanel.Mode.Engine, EngineMode.High);
+        ring.Add(out UISessionHUDSecondaryRolloverButton more).Middle(40, 40, 50, -30);
+        (more.basePanel, more.targetPanel, more.mode) = (orders, engines, UISessionHUDOrdersPanel.Mode.Engine);
+        (orders.panels, orders.buttons) = ([engines], [more]);
+        button.targetPanel = orders;
+    });
+
+    private static void Numbers()
+    {
+        Tile("A thousand draws round the middle").Put("Spread", out Graphic spread).Fill();
+        var heights = new int[40];
+        for (var i = 0; i < 1000; i++)
+            heights[(int)StatisticsUtility.GetClampedSampleFromDistribution(StatisticsUtility.StatisticalDistribution.normal, 20, 6, 0, 39, 10)]++;
+        spread.Painter = (canvas, rect) =>
+        {
+            for (var i = 0; i < heights.Length; i++)
+                canvas.Fill(Shapes.At(rect.Left + i * 7, rect.Bottom - heights[i] * rect.Height / 90, 6, heights[i] * rect.Height / 90), Theme.Bone2);
+        };
+        Fill("One text over two lines; a value that counts", row =>
+        {
+            row.Column(lines =>
+            {
+                lines.Small(out var upper);
+                lines.Small(out var lower);
+                Join<UILocaliseLabelSplitText>(upper, split => split.splitTexts = [new() { textFieldsToPopulate = [upper] }, new() { textFieldsToPopulate = [lower] }])
+                    .SetTextFromID(Texts.DeleteAccountTitle);
+            }, 0).Wide(150);
+            row.Name(out var amount).With<CountingLabel>();
+        });
+    }
+
+    private sealed class CountingLabel : Component
+    {
+        private readonly UIAnimatedCurrencyHelper _counter = new(UIAnimatedCurrencyHelper.Currency.TotalMoney, UIAnimatedCurrencyHelper.Usage.Frontend);
+
+        protected override void OnActivate() => _counter.Animate(12_000, 4_000);
+
+        protected override void OnFrame()
+        {
+            _counter.OnUpdate();
+            Get<Label>()!.Text = $"{_counter.value:N0}";
+        }
+    }
+}
