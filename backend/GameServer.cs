@@ -282,7 +282,7 @@ public sealed partial class GameServer : IDisposable
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
                 GetTitleDataRequest title => new DataReply { Data = Matches.NameServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow)) },
                 GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.ContentAddress(content.Key) },
-                GetTitleNewsRequest => new TitleNewsReply(),
+                GetTitleNewsRequest news => With(session, player, call => new TitleNewsReply { News = NewsDesk.At(call, news.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.Catalogue() },
                 GetStoreItemsRequest store => With(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Boards.Top(session, board, player),

@@ -91,6 +91,9 @@ public sealed class TitleData
     /// <summary>Authored text of a key, by its plain name.</summary>
     public T Authored<T>(string key) => Json.Read<T>(_authored[key]);
 
+    /// <summary>What the operator may add, but need not.</summary>
+    public T? Published<T>(string key) where T : class => _authored.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
+
     /// <summary>Where a published file lies. Names are looked up, never joined into a path.</summary>
     public string ContentAddress(string key)
     {

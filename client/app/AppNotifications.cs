@@ -124,6 +124,13 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
+    /// <summary>Whoever has followed a link of the news is told how it goes on.</summary>
+    public static void StoreNewsNotification(Career.NewsQueueNotification news)
+    {
+        Preferences.SetText(STORED_KEY, JsonSerializer.Serialize(new StoredNotification(Now.AddMinutes(news.Mins).Ticks, Localisation.WordsOf(news.Text))));
+        Preferences.Save();
+    }
+
     private static T? ReadStored<T>(string key) where T : class
     {
         try

@@ -206,6 +206,7 @@ public sealed partial class Game
         gmaManager.Update();
         dailyLoginManager.Update();
         eventManager.Update();
+        popupNotificationQueue.Update();
     }
 
     public void Destroy()

@@ -20,6 +20,7 @@ public sealed partial class GmaManager
     public void FetchData(FetchType type)
     {
         if (mFetching[(int)type]) return;
+        if (type != FetchType.VoteCounts && !IsFetchingData && OpenPage != null) TalkingToPlayfabDialogBox.ShowModal();
         mFetching[(int)type] = true;
         switch (type)
         {
@@ -100,7 +101,11 @@ public sealed partial class GmaManager
     public void FetchComplete(FetchType type)
     {
         (mFetchRetryCount[(int)type], mFetching[(int)type]) = (0, false);
-        if (type != FetchType.VoteCounts && !IsFetchingData) AttemptToShowNewBanNotification();
+        if (type == FetchType.VoteCounts || IsFetchingData) return;
+        AttemptToShowNewBanNotification();
+        if (OpenPage is not { } page) return;
+        TalkingToPlayfabDialogBox.HideModal();
+        page.SetupPage();
     }
 
     private void Retry(FetchType type, BackendError error, Action again, Action giveUp)

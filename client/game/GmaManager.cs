@@ -165,8 +165,13 @@ public sealed partial class GmaManager
         if (kind == BanType.Public) SetupCurrentPublicBanEvent();
         else RefreshT7Vote();
         CalculateCombinedBannedStrats();
-        if (!IsFetchingData) AttemptToShowNewBanNotification();
+        if (IsFetchingData) return;
+        AttemptToShowNewBanNotification();
+        OpenPage?.SetupPage();
     }
+
+    /// <summary>The player looks at the votes just now.</summary>
+    private static GMAOverviewScreen? OpenPage => UIManager.InstanceExists ? UIManager.instance.currentScreen as GMAOverviewScreen : null;
 
     // ---- What is banned ----
 
@@ -294,6 +299,8 @@ public sealed partial class GmaManager
     public static void ShowSelectT7StratPopup() => Notice("KRD_Frontend_10010158", "KRD_Frontend_10010185", GotoBanSelectionScreen);
     public void ShowT7BanLimitPopup() => Notice("KRD_Frontend_10010162", "KRD_Frontend_10010163", () => SubmitStratToBan(null));
     public static void GotoBanSelectionScreen() => DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection);
+
+    public static bool ShowNewBanPopup(BanType kind) => UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } ban && ban.Show(kind);
 
     private static void Notice(string title, string text, Action? onConfirm)
     {

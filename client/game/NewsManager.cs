@@ -1,7 +1,203 @@
+using System.Globalization;
 using Career;
+using SkiaSharp;
+using Notification = PopupNotificationQueue.NotificationType;
 
-[NotYet("News")]
+/// <summary>
+/// The backend's news. What is new since the last time comes once per start, as a notice; the button at home shows
+/// all that is still true.
+/// </summary>
 public sealed class NewsManager
 {
-    public void ShowNews(bool force) { }
+    public const string READ_NEWS_PREF = PreferenceKeys.ReadNewsID;
+    public const int ALL_TIERS = TitleNewsBody.AllTiers;
+
+    private const int LargestPicture = 4 << 20;
+    private static readonly HttpClient Web = new() { Timeout = TimeSpan.FromSeconds(15), MaxResponseContentBufferSize = LargestPicture };
+
+    /// <summary>One item that is meant for this player.</summary>
+    public sealed class NewsItem(TitleNewsItem item, TitleNewsBody body)
+    {
+        public readonly TitleNewsItem Item = item;
+        public readonly bool GMA = body.GMA, HomeScreen = body.HomeScreen;
+        public readonly NewsActionOpenURL? OpenUrl = body.OpenUrl is { URL.Length: > 0 } link ? link : null;
+        public readonly NewsQueueNotification? Notification = body.Notification is { Text.Length: > 0 } later ? later : null;
+
+        /// <summary>Of a picture that has yet to be fetched.</summary>
+        public string ImageURL = IsWeb(body.Image) ? body.Image : "";
+        public Sprite? Image = IsWeb(body.Image) ? null : NewsWords.Picture(body.Image);
+
+        private static bool IsWeb(string address) => Uri.TryCreate(address, UriKind.Absolute, out var page) && page.Scheme is ("https" or "http");
+
+        /// <summary>In the player's language.</summary>
+        public string Title => NewsWords.Say(Item.Title, body);
+        public string Text => NewsWords.Say(body.Body, body);
+    }
+
+    private DateTime mLastReadNewsTimestamp;
+
+    public List<NewsItem> newsItems { get; } = [];
+    public List<NewsItem> allNewsItems { get; } = [];
+
+    /// <summary>The newest item, read or not: home's line.</summary>
+    public NewsItem? Headline { get; private set; }
+    public event Action? HeadlineChanged;
+
+    private static Game Run => Game.instance;
+    private static DateTime Now => ServerTime.GetCurrentServerTime();
+
+    /// <param name="homeScreen">The player has asked for it.</param>
+    public void ShowNews(bool homeScreen)
+    {
+        if (!homeScreen)
+        {
+            var answered = Run.popupNotificationQueue.Expect();
+            PlayFabUtils.Ask(new GetTitleNewsRequest(), reply =>
+            {
+                OnNewsFetched(reply.News);
+                answered();
+            }, _ => answered());
+            return;
+        }
+        TalkingToPlayfabDialogBox.ShowModal();
+        PlayFabUtils.Ask(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => OnNewsFetchedHomescreenError());
+    }
+
+    private void OnNewsFetched(List<TitleNewsItem> news)
+    {
+        if (news.Count == 0) return;
+        Headline = news.Select(item => IsNewItemValid(item, out var valid, true) ? valid : null).FirstOrDefault(item => item != null);
+        HeadlineChanged?.Invoke();
+        mLastReadNewsTimestamp = TimeOf(Preferences.GetText(READ_NEWS_PREF)) ?? DateTime.MinValue;
+        newsItems.Clear();
+        ParseTheNews(news, newsItems, false);
+        if (newsItems.Count == 0) return;
+        Preferences.SetText(READ_NEWS_PREF, newsItems[0].Item.Timestamp.ToString("O", CultureInfo.InvariantCulture));
+        Preferences.Save();
+        if (!Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Run.popupNotificationQueue.AddNotificationToQueue(Notification.News, true);
+        // Whoever has something to read is not sold anything on top.
+        Run.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
+        if (newsItems.Exists(item => item.ImageURL.Length > 0)) App.instance.Run(DownloadImages(false));
+    }
+
+    /// <summary>A ban that has a notice of its own is not told twice.</summary>
+    public bool HasNewItems()
+    {
+        var queue = Run.popupNotificationQueue;
+        if (queue.IsNotificationInQueue(Notification.GMAPublicBan) || queue.IsNotificationInQueue(Notification.GMAT7Ban)) newsItems.RemoveAll(item => item.GMA);
+        return newsItems.Count > 0;
+    }
+
+    private void OnNewsFetchedHomescreen(List<TitleNewsItem> news)
+    {
+        allNewsItems.Clear();
+        ParseTheNews(news, allNewsItems, true);
+        if (allNewsItems.Count > 0) App.instance.Run(DownloadImages(true));
+        else OnNewsFetchedHomescreenError();
+    }
+
+    private static void OnNewsFetchedHomescreenError()
+    {
+        TalkingToPlayfabDialogBox.HideModal();
+        NoNewsToShow();
+    }
+
+    public static void NoNewsToShow() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null,
+        "KRD_Frontend_10009419", "KRD_Frontend_10009928", "KRD_Frontend_10009927");
+
+    // ---- What is meant for this player ----
+
+    public void ParseTheNews(IEnumerable<TitleNewsItem> news, List<NewsItem> target, bool homeScreen)
+    {
+        foreach (var item in news)
+            if (IsNewItemValid(item, out var valid, homeScreen)) target.Add(valid);
+    }
+
+    public bool IsNewItemValid(TitleNewsItem item, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out NewsItem? valid, bool homeScreen)
+    {
+        valid = null;
+        if (item.Timestamp > Now || !homeScreen && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)) return false;
+        if (ReadBody(item) is not { } body) return false;
+        var series = Run.player.playerChampionshipData.currentSeriesID;
+        if (body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion()
+            || body.FullVersion is { Length: > 0 } full && full != PlayFabUtils.GetClientFullVersion()
+            || body.Tier != ALL_TIERS && body.Tier != series || TimeOf(body.ExpiryTime) < Now || body.HomeScreen && series <= 0) return false;
+        valid = new(item, body);
+        return true;
+    }
+
+    private static TitleNewsBody? ReadBody(TitleNewsItem item)
+    {
+        try
+        {
+            return Sim.Json.Read<TitleNewsBody>(item.Body);
+        }
+        catch (System.Text.Json.JsonException error)
+        {
+            Debug.LogWarning($"The news {item.NewsId} can't be read: {error.Message}");
+            return null;
+        }
+    }
+
+    private static DateTime? TimeOf(string? text) =>
+        DateTime.TryParse(text, CultureInfo.InvariantCulture, DateTimeStyles.AdjustToUniversal | DateTimeStyles.AssumeUniversal, out var time) ? time : null;
+
+    // ---- Pictures ----
+
+    private IEnumerator<Wait> DownloadImages(bool homeScreen)
+    {
+        foreach (var item in (homeScreen ? allNewsItems : newsItems).ToArray())
+        {
+            if (item.ImageURL.Length == 0) continue;
+            var download = Download(new(item.ImageURL));
+            while (!download.IsCompleted) yield return Wait.Frame;
+            if (download.GetAwaiter().GetResult() is { } picture) item.Image = new PictureSprite(picture);
+            // Asked for once, whether or not it came.
+            item.ImageURL = "";
+        }
+        if (!homeScreen) yield break;
+        TalkingToPlayfabDialogBox.HideModal();
+        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true);
+    }
+
+    private static async Task<SKImage?> Download(Uri address)
+    {
+        try
+        {
+            return SKImage.FromEncodedData(await Web.GetByteArrayAsync(address).ConfigureAwait(false));
+        }
+        catch (Exception error) when (error is HttpRequestException or TaskCanceledException)
+        {
+            return null;
+        }
+    }
+}
+
+/// <summary>News speaks in keys of our texts and in things that the game knows; here it becomes words and pictures.</summary>
+public static class NewsWords
+{
+    public static string Say(string text, TitleNewsBody body)
+    {
+        var words = Array.ConvertAll(body.Words, NameOf);
+        (StringVariableParser.stringValue1, StringVariableParser.stringValue2, StringVariableParser.intValue1) =
+            (words.ElementAtOrDefault(0) ?? "", words.ElementAtOrDefault(1) ?? "", body.Number);
+        return Localisation.WordsOf(text);
+    }
+
+    private static string NameOf(string word) => string.Join(", ", word.Split('|').Select(one => one.Split(':') switch
+    {
+        ["circuit", ..] => CircuitOf(one) is { } circuit ? Localisation.WordsOf(circuit.Name) : "",
+        ["strategy", var id] => Localisation.Localise(Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
+        _ => Localisation.WordsOf(one),
+    }));
+
+    private static Circuit? CircuitOf(string word) => word.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var at) && int.TryParse(layout, out var which)
+        ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(at, which) : null;
+
+    /// <summary>One of the game's own: a circuit, or a sign in the evening sun.</summary>
+    public static Sprite? Picture(string name)
+    {
+        if (CircuitLooks.OutlineOf(CircuitOf(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, box, _) => OutlineArt.Draw(canvas, outline, box, true));
+        return name.Split(':') is ["sign", var sign] ? new DrawnSprite(140, 140, (canvas, box, _) => IconArt.Draw(canvas, sign, box, Theme.Bone)) : null;
+    }
 }

@@ -20,6 +20,13 @@ public sealed class PopupNotificationQueue
     private readonly Dictionary<NotificationType, Func<bool>> mShown = [];
     private NotificationType mNextNotification = NotificationType.Count;
 
+    /// <summary>An answer that takes longer holds nobody up.</summary>
+    private const double LongestWait = 5;
+    private readonly List<object> _questions = [];
+    private double _askedAt;
+    private bool _isOwed;
+    private Action? _whenQuiet;
+
     private static Game Run => Game.instance;
     private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
 
@@ -50,10 +57,13 @@ public sealed class PopupNotificationQueue
         };
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
         OnShow(NotificationType.Dilemma, () => Run.userDataManager.dilemmaManager.ShowDilemma());
+        mShown[NotificationType.News] = () => Run.newsManager.HasNewItems() && UI?.dialogBoxManager.GetDialog<NewsDialogBox>() is { } news && news.Show(false);
         OnShow(NotificationType.UpdateEngineReset, () => Notice("KRD_Frontend_10008963", "KRD_Frontend_10008966"));
         OnShow(NotificationType.UpdateStrategyReset, () => Notice("KRD_Frontend_10008962", "KRD_Frontend_10008965"));
         OnShow(NotificationType.UpdateEngineAndStrategyReset, () => Notice("KRD_Frontend_10008964", "KRD_Frontend_10008967"));
         OnShow(NotificationType.PartsMigrated, () => Notice("KRD_Frontend_10009380", "KRD_Frontend_10009379"));
+        mShown[NotificationType.GMAPublicBan] = () => GmaManager.ShowNewBanPopup(GmaManager.BanType.Public);
+        mShown[NotificationType.GMAT7Ban] = () => GmaManager.ShowNewBanPopup(GmaManager.BanType.T7);
         OnShow(NotificationType.GMAT7BanLimit, () => Run.gmaManager.ShowT7BanLimitPopup());
         OnShow(NotificationType.JoinChampionshipInterview, () => Run.player.playerChampionshipData.ShowJoinChampionshipInterview());
         OnShow(NotificationType.OnVehicleUnlocked, UIScreenType.CarUnlockedScreen);
@@ -70,7 +80,7 @@ public sealed class PopupNotificationQueue
         OnShow(NotificationType.FacebookReward, () => UI?.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.ClaimReward));
         mShown[NotificationType.TournamentReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } tournament && tournament.Show(VLTShared.GameModes.Tournament);
         mShown[NotificationType.EventReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } ended && ended.Show(VLTShared.GameModes.Event);
-        mShown[NotificationType.DailyLogin] = () => Run.dailyLoginManager.isReadyToClaim && !Run.raceQueueManager.isInQueue && DailyLoginManager.ShowRewards();
+        mShown[NotificationType.DailyLogin] = () => Run.dailyLoginManager.isReadyToClaim && DailyLoginManager.ShowRewards();
         mShown[NotificationType.RaceResults] = () =>
         {
             if (PostRaceRewards.GetPostRaceRewards() == null) return false;
@@ -121,9 +131,38 @@ public sealed class PopupNotificationQueue
         mNotificationQueue[(int)type]++;
         if (!showIfAble || type >= mNextNotification) return;
         mNextNotification = type;
-        if (UI is { isReady: true } ui && ui.currentScreenName == nameof(UIScreenType.HomeScreen) && !ui.isChangingScreen && !ui.dialogBoxManager.IsDialogOpen())
-            ShowNextNotification();
+        if (IsHomeIdle) ShowNextNotification();
     }
+
+    private static bool IsHomeIdle => UI is { isReady: true } ui && ui.currentScreenName == nameof(UIScreenType.HomeScreen) && !ui.isChangingScreen && !ui.dialogBoxManager.IsDialogOpen();
+
+    // ---- One order, whichever answer comes first ----
+
+    /// <summary>Something is asked whose answer may have to be told. Until it is there nothing less weighty goes ahead.</summary>
+    /// <returns>To be called with the answer, or when there will be none.</returns>
+    public Action Expect()
+    {
+        var question = new object();
+        _questions.Add(question);
+        _askedAt = Clock.RealTime;
+        return () => _questions.Remove(question);
+    }
+
+    public void Update()
+    {
+        if (_questions.Count > 0 && Clock.RealTime - _askedAt > LongestWait) _questions.Clear();
+        if (_isOwed && !HoldsBack && IsHomeIdle) ShowNextNotification();
+    }
+
+    /// <summary>The player has come home. What can wait is asked only when there is nothing to tell.</summary>
+    public void ComeHome(Action whenQuiet)
+    {
+        _whenQuiet = whenQuiet;
+        ShowNextNotification();
+    }
+
+    /// <summary>Nothing comes between a player and the race that he waits for, except that it is off.</summary>
+    private bool HoldsBack => _questions.Count > 0 || Run.raceQueueManager.isInQueue && mNextNotification != NotificationType.RaceRefund;
 
     public void RemoveNotification(NotificationType type)
     {
@@ -136,8 +175,17 @@ public sealed class PopupNotificationQueue
 
     public void ShowNextNotification()
     {
-        if (DeletionRequest.hasRequestedDelete) DeletionRequest.ShowDeletionBlocker();
-        else if (HasUnshownNotifications) ShowNotification();
+        if (DeletionRequest.hasRequestedDelete)
+        {
+            DeletionRequest.ShowDeletionBlocker();
+            return;
+        }
+        _isOwed = HoldsBack;
+        if (_isOwed) return;
+        var whenQuiet = _whenQuiet;
+        _whenQuiet = null;
+        if (HasUnshownNotifications) ShowNotification();
+        else whenQuiet?.Invoke();
     }
 
     public void ShowSpecificNotification(NotificationType type)

@@ -57,6 +57,7 @@ public sealed class LiveGame : UIGame
 
     public override void Continue() => Running?.stateManager?.OnContinueButton();
 
+    public override void ShowNews() => Running?.newsManager.ShowNews(true);
     public override void OpenPage(InfoPage page) => InfoPages.Open(page);
     public override bool HasPage(InfoPage page) => InfoPages.Has(page);
 

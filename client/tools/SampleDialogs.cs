@@ -1,3 +1,5 @@
+using Career;
+
 /// <summary>Opens each dialog as the game would, with something to say.</summary>
 public static class SampleDialogs
 {
@@ -59,6 +61,13 @@ public static class SampleDialogs
             case MyDriversDialogBox drivers:
                 Game.instance.player.team.driver1!.SetContractRaceCount(0);
                 drivers.ShowDriversOutOfContract();
+                break;
+            case NewsDialogBox news:
+                var items = Game.instance.newsManager.allNewsItems;
+                items.Clear();
+                foreach (var (topic, picture, words) in new[] { (NewsTopic.TournamentComes, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.Ban, "sign:contract", "strategy:MC4") })
+                    items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow }, new() { Body = NewsTexts.Text(topic), Words = [words], Number = 54, Image = picture }));
+                news.Show(true);
                 break;
             case DailyLoginDialogBox presents: presents.Show(); break;
             case PurchaseCompleteDialogBox yours: SampleShop.Show(yours); break;

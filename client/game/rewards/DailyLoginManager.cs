@@ -33,12 +33,14 @@ public sealed class DailyLoginManager
     {
         if (!CanCheckStatus(force)) return;
         mLastCheck = Clock.Time;
+        var answered = Run.popupNotificationQueue.Expect();
         BackendCalls.Send<DailyLoginCheckStatusResult>(CheckStatus, new RequestBase(), status =>
         {
             mData = status;
             if (status.readyToClaim && !Run.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
                 Run.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin, true);
-        });
+            answered();
+        }, answered);
     }
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>

@@ -17,6 +17,7 @@ public sealed class EndSeasonRewards
     {
         if (mIsRunning) return;
         mIsRunning = true;
+        var answered = Game.instance.popupNotificationQueue.Expect();
         PlayFabUtils.ExecuteCloudScript(GetResults, Request, reply =>
         {
             if (!PlayFabUtils.TryDeserializeCloudScriptResult<EndSeasonResults>(reply, out var ended))
@@ -34,6 +35,7 @@ public sealed class EndSeasonRewards
         void Finish(bool found)
         {
             mIsRunning = false;
+            answered();
             done?.Invoke(found);
         }
     }

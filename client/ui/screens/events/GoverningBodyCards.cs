@@ -1,8 +1,28 @@
 using Career;
 using VLTShared;
 
+/// <summary>A strategy as large as its place: what it looks like, what it does, and how long it is banned.</summary>
+public class UIGMAStrategyCard : UIStrategy
+{
+    private const float Words = 190;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>();
+        ui.Put("Picture", out image).Fill(0, 0, 0, Words);
+        ui.Column(words =>
+        {
+            words.Heading(out title);
+            words.Body(out description, "", Ink.Bone);
+            words.Body(out var more);
+            (description.MaxLines, more.MaxLines, tip) = (2, 2, more);
+        }, 2).AlongFoot(Words - 12, 0, 20, 20);
+        Ban(ui).Right(12, 12, 96, 26);
+    }
+}
+
 /// <summary>One of the two strategies that all teams vote on.</summary>
-public class UIGMAVoteOptionWidget : UIStrategy
+public class UIGMAVoteOptionWidget : UIGMAStrategyCard
 {
     public Button voteButton;
     public Node votedObject;
@@ -13,8 +33,12 @@ public class UIGMAVoteOptionWidget : UIStrategy
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Button(out voteButton, Texts.BanStrategy).Right(9, 9, 112, 48);
-        ui.Icon("check", 24, Ink.Good).Right(16, 21, 24, 24).As(out votedObject);
+        ui.Button(out voteButton, Texts.BanStrategy).AlongFoot(48, 16, 16, 16);
+        ui.Row(mine =>
+        {
+            mine.Icon("check", 20, Ink.Good);
+            mine.Text(out _, Texts.YourVote, Cut.NameM, Ink.Good);
+        }, 8, Align.Centre).AlongFoot(48, 16, 16, 16).As(out votedObject);
         voteButton.Clicked.Wire(() => Bans.CastPublicVote(mVoteIndex));
     }
 
@@ -54,6 +78,16 @@ public class UITier7BannedStrategy : UIStrategy
         playerName.Plain = true;
         ui.Icon("flag", 28, Ink.Soft).Right(16, 19, 28, 28).As(out var own);
         bannerTypeObjects = [banner, own];
+    }
+
+    /// <summary>As many as there is room for.</summary>
+    public static void Show(UITier7BannedStrategy[] rows, GmaBannedT7Strat[] picks)
+    {
+        for (var i = 0; i < rows.Length; i++)
+        {
+            rows[i].SetActive(i < picks.Length);
+            if (i < picks.Length) rows[i].Setup(picks[i]);
+        }
     }
 
     public void Setup(GmaBannedT7Strat stratData)

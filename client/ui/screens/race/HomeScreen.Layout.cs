@@ -11,6 +11,7 @@ public partial class HomeScreen
         {
             showTitle = false, showBackButton = false, showContinueButton = false, showHomeButton = false, showCalendarButton = false, showSettingsButton = true,
             showBackground = false, showRaceCountdown = false, showAssistantButton = true,
+            showNewsButton = true,
         };
         page.Ui.Put<Graphic>("Shade", out var shade).Along(230);
         shade.CatchesTouches = false;
@@ -33,6 +34,12 @@ public partial class HomeScreen
             row.Button(out GmaButton, Texts.RulesVote, "contract");
             row.Add(out tournamentDoor);
         });
+        page.Ui.Press(out newsLine, line => line.Row(words =>
+        {
+            words.Icon("news", 16, Ink.Soft);
+            words.Text(out headline, "", Cut.Small, Ink.Bone);
+        }, 8).Fill(10, 0, 10)).At(14, 188, 560, 28);
+        headline.Plain = true;
         page.Entry(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.raceCountdownObject, careerRace.trackName);
         page.Entries(LayOutEntries);

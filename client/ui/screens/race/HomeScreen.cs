@@ -28,7 +28,8 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenHQWidget factory;
     public UIHomeScreenInventoryButton cars;
     public CarPicture carPicture;
-    public Button playerButton;
+    public Button playerButton, newsLine;
+    public Label headline;
     public Badge playerNotification;
     private Label _allEvents = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!;
@@ -50,6 +51,7 @@ public partial class HomeScreen : UIScreen
         GarageButton.Clicked.Add(OnGarageButton);
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen));
+        newsLine.Clicked.Add(() => Live.newsManager.ShowNews(true));
         Leads(playerButton, UIScreenType.PlayerScreen);
         Leads(careerButton, UIScreenType.SeriesSelectScreen);
         Leads(leaderboardButton, UIScreenType.LeaderboardScreen);
@@ -83,20 +85,24 @@ public partial class HomeScreen : UIScreen
         playerNotification.Count = CareerCounts.GetAchievementsToLevelUp();
         championshipWidget.Refresh();
         ShowTiles();
+        ShowHeadline();
         TellOfNewCar();
         Live.raceQueueManager.OnMastersTournamentAutoJoined += RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated += RefreshButtons;
+        Live.newsManager.HeadlineChanged += ShowHeadline;
         Live.player.team.RefreshTraits();
         HeadquartersUpgrade.CheckRefreshTimers(null);
         if (Live.tutorialManager.TryResumeTutorial()) return false;
-        if (!Live.popupNotificationQueue.HasUnshownNotifications && App.IsActive())
-        {
-            if (UsageConsent.IsDue) UIManager.instance.dialogBoxManager.GetDialog<UsageDialogBox>()?.Show();
-            else App.instance.notifications.AskForPermission();
-        }
-        Live.popupNotificationQueue.ShowNextNotification();
+        Live.popupNotificationQueue.ComeHome(AskInPassing);
         SeasonPassWidget.Setup();
         return true;
+    }
+
+    private static void AskInPassing()
+    {
+        if (!App.IsActive()) return;
+        if (UsageConsent.IsDue) UIManager.instance.dialogBoxManager.GetDialog<UsageDialogBox>()?.Show();
+        else App.instance.notifications.AskForPermission();
     }
 
     public override void OnExit()
@@ -110,6 +116,7 @@ public partial class HomeScreen : UIScreen
         if (!Game.IsActive()) return;
         Live.raceQueueManager.OnMastersTournamentAutoJoined -= RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated -= RefreshButtons;
+        Live.newsManager.HeadlineChanged -= ShowHeadline;
     }
 
     public override NavigationButtonEvent OnBackButton() => NavigationButtonEvent.HandledByScreen;
@@ -209,6 +216,12 @@ public partial class HomeScreen : UIScreen
         if (Place.currentChampionship is { } championship)
             _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
         if (Place.wasPromoted || Place.wasTierPromoted) _career.Say(Texts.PromotedTitle);
+    }
+
+    private void ShowHeadline()
+    {
+        newsLine.SetActive(Live.newsManager.Headline != null);
+        if (Live.newsManager.Headline is { } newest) headline.Text = newest.Title;
     }
 
     private void ShowTiles()

@@ -1,0 +1,92 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>
+/// Writes the news from the calendar, one item for what turns on a day. Nothing of it is stored: asked again, it tells the
+/// same under the same names. What the operator publishes as "TitleNews" stands among it.
+/// </summary>
+public sealed class NewsDesk
+{
+    /// <summary>When this version was made: until a month later its news is new.</summary>
+    private static readonly DateTime Released = new(2026, 12, 21, 2, 0, 0, DateTimeKind.Utc);
+
+    private const int TopTier = 6;
+
+    private readonly ServerCall _call;
+    private readonly int _series;
+    private readonly List<TitleNewsItem> _items = [];
+
+    private NewsDesk(ServerCall call)
+    {
+        _call = call;
+        _series = call.Place.Series;
+        TellOfRules();
+        TellOfBoards();
+        if (_series >= call.Number("TournamentUnlockTier")) TellOfTournament();
+        TellOfPass();
+        Tell(NewsTopic.Version, Released, 31, "sign:star", [call.Server.ClientVersion]);
+        _items.AddRange(call.Server.TitleData.Published<List<TitleNewsItem>>("TitleNews") ?? []);
+    }
+
+    /// <summary>Newest first.</summary>
+    public static List<TitleNewsItem> At(ServerCall call, int count) =>
+        [.. new NewsDesk(call)._items.OrderByDescending(item => item.Timestamp).Take(Math.Clamp(count, 1, 50))];
+
+    private void Tell(NewsTopic topic, DateTime from, double days, string image, string[] words, int number = 0, bool ban = false)
+    {
+        var ends = from.AddDays(days);
+        if (_call.Now < from || _call.Now >= ends) return;
+        _items.Add(new()
+        {
+            NewsId = $"{topic}-{from:yyyyMMdd}", Title = NewsTexts.Title(topic), Timestamp = from,
+            Body = Json.Write(new TitleNewsBody
+            {
+                Body = NewsTexts.Text(topic), Words = words, Number = number, Image = image, GMA = ban, HomeScreen = true,
+                ExpiryTime = $"{ends:s}Z",
+            }),
+        });
+    }
+
+    private void TellOfRules()
+    {
+        var (week, schedule) = (Calendar.WeekStart(_call.Week), GoverningBody.Schedule(_call.Server, _call.Session, _call.Now));
+        var ban = schedule.PublicBanEvents[0];
+        Tell(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, ban: true);
+        var options = _call.Server.TitleData.Authored<GMAVoteOptionData[]>("GMAVotesList")[ban.WeekIndex].StratIds;
+        Tell(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
+        if (_series < TopTier) return;
+        var picks = schedule.T7BanEvents[0].BannedT7Strats.Select(pick => $"strategy:{pick.BannedStratId}").Distinct().ToArray();
+        if (picks.Length > 0) Tell(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', picks)], ban: true);
+        Tell(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
+    }
+
+    private void TellOfBoards()
+    {
+        var before = Calendar.BoardWeek(_call.Now) - 1;
+        var counted = Calendar.BoardCounted(before);
+        var winner = _call.Server.Boards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: before, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
+        if (winner != null) Tell(NewsTopic.WeeksWinner, counted, 2, "sign:trophy", [winner.DisplayName]);
+    }
+
+    private void TellOfTournament()
+    {
+        var (now, today) = (TournamentClock.At(_call.Now), Calendar.DayIndex(_call.Now));
+        var first = Calendar.DayStart(today - now.GlobalIndex + TournamentClock.CountdownDays);
+        var rosters = _call.Server.TitleData.Authored<TournamentRosterData[]>("TournamentRoster");
+        var circuits = rosters.First(roster => roster.id == now.RosterID).races.ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
+        Tell(NewsTopic.TournamentComes, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
+        Tell(NewsTopic.TournamentBegins, first, 1, circuits[0], [circuits[0]], TournamentClock.RaceDays);
+        Tell(NewsTopic.TournamentGoods, first.AddDays(2), 1, "sign:tournament", []);
+        Tell(NewsTopic.TournamentEnds, first.AddDays(TournamentClock.RaceDays - 1), 1, circuits[^1], [circuits[^1]]);
+    }
+
+    private void TellOfPass()
+    {
+        var pass = _call.Server.TitleData.SeasonPass(Calendar.DayIndex(_call.Now)).data;
+        var (begins, ends) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
+        Tell(NewsTopic.PassBegins, begins.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
+        Tell(NewsTopic.PassEnds, ends.AddDays(-3), 3, "sign:star", [pass.nameID]);
+    }
+}

@@ -1,0 +1,248 @@
+using Career;
+using SkiaSharp;
+using BanType = GmaManager.BanType;
+using VoteState = GmaManager.VoteState;
+
+/// <summary>What the governing body asks all teams this week, and what it has banned.</summary>
+public class GMAOverviewScreen : UIScreen
+{
+    public enum Page { PublicVote, Tier7 }
+
+    private const int TopTier = 6, MostPicks = 10;
+
+    /// <summary>The two options, wherever their shares are shown.</summary>
+    public static readonly SKColor[] OptionColours = [Theme.Hex("6CB6FF"), Theme.Hex("F2C14E")];
+
+    public UIGMAVoteOptionWidget[] voteOptions;
+    public Image optionBRadial;
+    public Label[] voteAmountText;
+    public Node voteCountedObject, hideOnVoteCountedObject, voteCountedPopupObject;
+    public Label countdownVoteHeaderText, countdownVoteCloseText;
+    public UIGMAStrategyCard publicBannedStrat;
+    public Label publicBannedStratPercent, T7CountdownVoteCloseText, CountdownBanEndText;
+    public UITier7BannedStrategy[] tier7BannedStrats;
+    public Node tier7TimerObject, tier7LockedObject, currentPublicBanObject, currentTier7BanObject;
+    public Node publicVotePageObject, Tier7PageObject, pageToggleObject;
+    public Toggle publicVotePageToggle, tier7PageToggle;
+    [NotBuilt("What the vote is about stands on the page.")] public Node? GMAIntroRoot;
+
+    private readonly AnimatedFloat mRadialFillLerp = new();
+    private GmaManager mGmaManager = null!;
+    private Page mCurrentPage;
+    private bool mHadPlayerVotedBeforeFetch;
+    private int mLastSecond = -1;
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = Texts.RulesVote;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
+        page.Tab(out publicVotePageToggle, Texts.VoteTab);
+        page.Tab(out tier7PageToggle, Texts.BansTab);
+        pageToggleObject = publicVotePageToggle.Node.Parent!;
+        page.Ui.Box(LayOutVote, "Vote").Fill(24, 140, 24, 24).As(out publicVotePageObject);
+        page.Ui.Box(LayOutBans, "Bans").Fill(24, 140, 24, 24).As(out Tier7PageObject);
+    });
+
+    private void LayOutVote(Ui vote)
+    {
+        const float Middle = 340;
+        vote.Add<UIGMAVoteOptionWidget>(out var first).Share(0, 0, .5f, 1, padRight: Middle / 2);
+        vote.Add<UIGMAVoteOptionWidget>(out var second).Share(.5f, 0, 1, 1, padLeft: Middle / 2);
+        voteOptions = [first, second];
+        vote.Column(middle =>
+        {
+            middle.Text(out countdownVoteHeaderText, "", Cut.NameL, align: Align.Centre);
+            middle.Text(out countdownVoteCloseText, "", Cut.LiveL, align: Align.Centre);
+            middle.Space(12);
+            middle.Box(ring =>
+            {
+                ring.Put<Image>("All", out var all).Middle(196, 196);
+                ring.Put("OptionB", out optionBRadial).Middle(196, 196);
+                (all.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (Ring(0), Ring(1), Fill.Clockwise);
+                ring.Text(out var a, "", Cut.Title, align: Align.End).Share(0, .5f, .5f, .5f, 40, 0, 0, 8);
+                ring.Text(out var b, "", Cut.Title).Share(.5f, .5f, 1, .5f, 40, 0, 8);
+                (a.Color, b.Color) = (OptionColours[0], OptionColours[1]);
+                voteAmountText = [a, b];
+            }).Tall(196);
+            middle.Space(12);
+            middle.Text(out var how, Texts.OneVoteAWeek, Cut.Text, Ink.Soft, Align.Centre).Tall(72).As(out hideOnVoteCountedObject);
+            middle.Text(out var counted, Texts.VoteIsCounted, Cut.Text, Ink.Soft, Align.Centre).Tall(72).As(out voteCountedObject);
+            how.Wrap = counted.Wrap = true;
+            middle.Row(thanks =>
+            {
+                thanks.Icon("check", 20, Ink.Good);
+                thanks.Text(out _, Texts.ThanksForVote, Cut.NameM, Ink.Good);
+            }, 8, Align.Centre).Tall(28).As(out voteCountedPopupObject);
+        }, 4, Align.Centre).Share(.5f, 0, .5f, 1).Wide(Middle - 56);
+    }
+
+    private static DrawnSprite Ring(int option) => new(196, 196, (canvas, box, _) =>
+    {
+        using var paint = new SKPaint { Color = OptionColours[option], IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 18 };
+        canvas.DrawOval(box.MidX, box.MidY, box.Width / 2 - 10, box.Height / 2 - 10, paint);
+    });
+
+    private void LayOutBans(Ui bans)
+    {
+        bans.Box(left =>
+        {
+            left.Heading(Texts.BannedByVote).At(0, 0, 380, 26);
+            left.Row(until =>
+            {
+                until.Icon("clock", 16, Ink.Soft);
+                until.Text(out CountdownBanEndText, "", Cut.LiveM);
+                until.Space();
+                until.Text(out publicBannedStratPercent, "", Cut.NameL, align: Align.End);
+                until.Words(Texts.OfTheVotes);
+            }, 8).Along(28, 30);
+            left.Add(out publicBannedStrat).Fill(0, 70);
+        }, "Public").AlongLeft(420).As(out currentPublicBanObject);
+        bans.Box(right =>
+        {
+            right.Heading(Texts.BannedByTopTier).Along(26);
+            right.Row(until =>
+            {
+                until.Icon("clock", 16, Ink.Soft);
+                until.Text(out T7CountdownVoteCloseText, "", Cut.LiveM);
+            }, 8).Along(28, 30).As(out tier7TimerObject);
+            right.Row(locked =>
+            {
+                locked.Icon("lock", 18, Ink.Faint);
+                locked.Body(out _, Texts.TopTierBansInfo).Grow();
+            }, 10).Along(48, 62).As(out tier7LockedObject);
+            right.Scroll(out _, list => tier7BannedStrats = list.Many<UITier7BannedStrategy>(MostPicks), 8).Fill(0, 118, 16).As(out currentTier7BanObject);
+        }, "Tier7").Fill(452);
+    }
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        mGmaManager = Game.instance.gmaManager;
+        OnVoteCounts(mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1), true);
+        publicVotePageToggle.Changed.Add(on => Switch(on, Page.PublicVote));
+        tier7PageToggle.Changed.Add(on => Switch(on, Page.Tier7));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        mGmaManager = Game.instance.gmaManager;
+        publicVotePageToggle.SetQuietly(mCurrentPage == Page.PublicVote);
+        tier7PageToggle.SetQuietly(mCurrentPage == Page.Tier7);
+        mGmaManager.PublicVoteStateChanged += OnVoteState;
+        mGmaManager.PlayerCastPublicVote += OnVoteCast;
+        mGmaManager.PublicVoteCountsUpdated += OnVoteCounts;
+        // The manager has the page built when its answers are there.
+        if (mGmaManager.IsFetchingData) TalkingToPlayfabDialogBox.ShowModal();
+        else SetupPage();
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        mGmaManager.PublicVoteStateChanged -= OnVoteState;
+        mGmaManager.PlayerCastPublicVote -= OnVoteCast;
+        mGmaManager.PublicVoteCountsUpdated -= OnVoteCounts;
+    }
+
+    private void Switch(bool on, Page page)
+    {
+        if (!on || mCurrentPage == page) return;
+        mCurrentPage = page;
+        SetupPage();
+    }
+
+    public void SetupPage()
+    {
+        mLastSecond = -1;
+        var banned = mGmaManager.AreStratagiesBanned();
+        pageToggleObject.SetActive(banned);
+        if (!banned) mCurrentPage = Page.PublicVote;
+        publicVotePageObject.SetActive(mCurrentPage == Page.PublicVote);
+        Tier7PageObject.SetActive(mCurrentPage == Page.Tier7);
+        if (mCurrentPage == Page.PublicVote) SetupPublicVote();
+        else SetupTier7();
+    }
+
+    private void SetupPublicVote()
+    {
+        for (var i = 0; i < voteOptions.Length; i++) voteOptions[i].Setup(i);
+        mHadPlayerVotedBeforeFetch = mGmaManager.CurrentStratVoted != null;
+        mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
+        ShowCounted(mHadPlayerVotedBeforeFetch);
+        voteCountedPopupObject.SetActive(false);
+        OnVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
+    }
+
+    private void ShowCounted(bool counted)
+    {
+        voteCountedObject.SetActive(counted);
+        hideOnVoteCountedObject.SetActive(!counted);
+    }
+
+    private void OnVoteState(VoteState state)
+    {
+        if (state == VoteState.PostVoting) ShowCounted(true);
+        if (state switch { VoteState.PostVoting => Texts.VoteCounted, VoteState.InVoting => Texts.VoteOpen, VoteState.PreVoting => Texts.VoteSoon, _ => null } is { } header)
+            countdownVoteHeaderText.Say(header);
+        foreach (var option in voteOptions) option.Refresh();
+    }
+
+    private void OnVoteCast(int option)
+    {
+        foreach (var widget in voteOptions) widget.Refresh();
+        OnVoteCounts(mGmaManager.GetPublicVoteCount(0) + (option == 0 ? 1 : 0), mGmaManager.GetPublicVoteCount(1) + (option == 1 ? 1 : 0), true);
+        voteCountedPopupObject.SetActive(true);
+        ShowCounted(true);
+    }
+
+    private void OnVoteCounts(int a, int b, bool instant)
+    {
+        // These were counted before the player's own vote, which shows already.
+        if (!instant && !mHadPlayerVotedBeforeFetch && mGmaManager.CurrentStratVoted != null) return;
+        var share = a + b == 0 ? .5f : b / (float)(a + b);
+        if (instant) mRadialFillLerp.SetValue(share, AnimatedFloat.Animation.DontAnimate, 0, 0, EasingUtility.Easing.Linear);
+        else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
+        SayPercentage(voteAmountText[0], (int)MathF.Round((1 - share) * 100));
+        SayPercentage(voteAmountText[1], (int)MathF.Round(share * 100));
+    }
+
+    private static void SayPercentage(Label label, int percentage) => label.Say(Texts.Percent, percentage);
+
+    private void SetupTier7()
+    {
+        var (voted, picked) = (mGmaManager.IsCurrentBanValid(BanType.Public), mGmaManager.IsCurrentBanValid(BanType.T7));
+        if (voted && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
+        {
+            publicBannedStrat.Setup(strategy, false);
+            SayPercentage(publicBannedStratPercent, mGmaManager.PublicBannedStratPercent);
+        }
+        UITier7BannedStrategy.Show(tier7BannedStrats, picked ? mGmaManager.Tier7BannedStrats : []);
+        tier7TimerObject.SetActive(picked);
+        tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopTier);
+        currentPublicBanObject.SetActive(voted);
+        currentTier7BanObject.SetActive(picked);
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!Game.IsActive()) return;
+        if (mCurrentPage == Page.PublicVote)
+        {
+            mRadialFillLerp.Update();
+            optionBRadial.FillAmount = mRadialFillLerp.value;
+        }
+        var left = mCurrentPage == Page.Tier7 ? mGmaManager.GetVoteTickCountdown(BanType.T7) : mGmaManager.GetCurrentVoteState(BanType.Public) switch
+        {
+            VoteState.PostVoting => mGmaManager.GetVoteTickCountdown(BanType.Public),
+            VoteState.InVoting => mGmaManager.GetVoteCloseCountdown(BanType.Public),
+            VoteState.PreVoting => mGmaManager.GetVoteOpenCountdown(BanType.Public),
+            _ => TimeSpan.Zero,
+        };
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left, mCurrentPage == Page.Tier7 ? T7CountdownVoteCloseText : countdownVoteCloseText);
+        if (mCurrentPage == Page.Tier7) GameUtility.FormatTimeSpan(mGmaManager.GetVoteTickCountdown(BanType.Public), CountdownBanEndText);
+    }
+}

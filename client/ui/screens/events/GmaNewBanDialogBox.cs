@@ -1,0 +1,72 @@
+using BanType = GmaManager.BanType;
+
+/// <summary>From today a strategy may not be used: which one, and who wanted it so.</summary>
+public class GmaNewBanDialogBox : UIDialogBox
+{
+    private const int MostPicks = 4;
+
+    public Label titleText, descriptionText;
+    public UIGMAStrategyCard strategy;
+
+    /// <summary>The share of the votes, in the colour that the option had in the vote.</summary>
+    public Node[] voteOption;
+    public UITier7BannedStrategy[] t7BannedStrategy;
+    public Node publicBanObject, t7BanObject;
+    private readonly Label[] _shares = new Label[2];
+    private BanType mBanType;
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        dialog.Title(out titleText);
+        dialog.Body(out descriptionText);
+        dialog.Content.Box(vote =>
+        {
+            vote.Add(out strategy).Fill(0, 0, 0, 36);
+            voteOption = [Share(vote, 0), Share(vote, 1)];
+        }).Grow().As(out publicBanObject);
+        dialog.Content.Column(picks => t7BannedStrategy = picks.Many<UITier7BannedStrategy>(MostPicks), 8).Grow().As(out t7BanObject);
+        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.Continue).Button());
+    });
+
+    private Node Share(Ui vote, int option)
+    {
+        vote.Row(row =>
+        {
+            row.Name(out _shares[option]);
+            _shares[option].Color = GMAOverviewScreen.OptionColours[option];
+            row.Words(Texts.OfTheVotes);
+        }, 6).AlongFoot(26).As(out var share);
+        return share;
+    }
+
+    public bool Show(BanType kind)
+    {
+        var body = Game.instance.gmaManager;
+        if (!body.IsCurrentBanValid(kind)) return false;
+        mBanType = kind;
+        titleText.Say(Texts.NewBan);
+        descriptionText.Say(kind == BanType.T7 ? Texts.NewTopTierBanInfo : Texts.NewPublicBanInfo);
+        if (kind == BanType.T7) UITier7BannedStrategy.Show(t7BannedStrategy, body.Tier7BannedStrats);
+        else if (Game.instance.balanceDataManager.GetStrategyBalanceData(body.PublicBannedStrat) is { } banned)
+        {
+            strategy.Setup(banned, false);
+            for (var i = 0; i < voteOption.Length; i++)
+            {
+                voteOption[i].SetActive(i == body.PublicBannedStratOptionIndex);
+                _shares[i].Say(Texts.Percent, body.PublicBannedStratPercent);
+            }
+        }
+        publicBanObject.SetActive(kind == BanType.Public);
+        t7BanObject.SetActive(kind == BanType.T7);
+        Open();
+        return true;
+    }
+
+    public override void OnContinueButton()
+    {
+        Hide();
+        Game.instance.gmaManager.SetBanObserved(mBanType);
+    }
+
+    public override void OnAndroidBackButton() => OnContinueButton();
+}

@@ -1,0 +1,115 @@
+using Engine;
+
+/// <summary>Pages through the news, one item at a time; one click leaves it.</summary>
+public class NewsDialogBox : UIDialogBox
+{
+    public UINewsEntry newsEntry;
+    public Button nextBtn, prevBtn, openURLButton;
+    public Node buttonContainer, openURLContainer, imageContainer;
+    public Label numberOfNewsItems, openURLButtonText;
+    public Image image;
+    [NotBuilt("Home is where the news comes from.")] public Node? newHomeScreenContainer;
+
+    private int mCurrentNewsIndex;
+    private bool mFromNotification;
+    private List<NewsManager.NewsItem> mNewsItems = [];
+
+    private NewsManager.NewsItem Current => mNewsItems[mCurrentNewsIndex];
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        dialog.Picture(head => head.Put("Image", out image).Fill(24, 22, 24, 46).As(out imageContainer));
+        image.KeepAspect = true;
+        dialog.Panel.Add(out newsEntry).Fill(24, 196, 24, 88).Loose();
+        dialog.Panel.Row(foot =>
+        {
+            foot.Row(pages =>
+            {
+                pages.IconButton(out prevBtn, "back");
+                pages.Text(out numberOfNewsItems, "", Cut.NameM, Ink.Soft, Align.Centre).Wide(44);
+                pages.IconButton(out nextBtn, "forward");
+            }, 4).Wide(148).Tall(48).As(out buttonContainer);
+            foot.Space();
+            foot.Button(out openURLButton, "", "forward").Label(out openURLButtonText).As(out openURLContainer);
+            foot.Button(out var close, Texts.Close).AtLeast(148);
+            backButtons = [close];
+        }, 8).AlongFoot(48, 24, 24, 24).Loose();
+    });
+
+    /// <param name="fromHome">All that there is; otherwise what is new.</param>
+    public bool Show(bool fromHome)
+    {
+        var news = Game.instance.newsManager;
+        (mNewsItems, mFromNotification, mCurrentNewsIndex) = (fromHome ? news.allNewsItems : news.newsItems, !fromHome, 0);
+        if (mNewsItems.Count == 0) return false;
+        nextBtn.Clicked.Wire(() => Turn(1));
+        prevBtn.Clicked.Wire(() => Turn(-1));
+        openURLButton.Clicked.Wire(OnOpenURL);
+        buttonContainer.SetActive(mNewsItems.Count > 1);
+        Refresh();
+        Open();
+        return true;
+    }
+
+    private void Turn(int by)
+    {
+        mCurrentNewsIndex = Math.Clamp(mCurrentNewsIndex + by, 0, mNewsItems.Count - 1);
+        Refresh();
+    }
+
+    private void Refresh()
+    {
+        newsEntry.SetContent(Current);
+        numberOfNewsItems.Text = $"{mCurrentNewsIndex + 1}/{mNewsItems.Count}";
+        prevBtn.Interactable = mCurrentNewsIndex > 0;
+        nextBtn.Interactable = mCurrentNewsIndex + 1 < mNewsItems.Count;
+        openURLContainer.SetActive(Current.OpenUrl != null);
+        if (Current.OpenUrl is { } link) openURLButtonText.Say(link.Button.Length > 0 ? link.Button : Texts.NewsOpenPage);
+        imageContainer.SetActive(Current.Image != null);
+        image.Sprite = Current.Image;
+    }
+
+    /// <summary>Nobody leaves the game without knowing where to.</summary>
+    private void OnOpenURL()
+    {
+        var item = Current;
+        if (item.OpenUrl is not { } link) return;
+        StringVariableParser.stringValue1 = link.URL;
+        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => { }, Texts.Cancel, () =>
+        {
+            if (item.Notification is { } later) AppNotifications.StoreNewsNotification(later);
+            Platform.OpenPage(link.URL);
+        }, Texts.NewsOpenPage, Localisation.Localise(Texts.NewsOpenLinkInfo), Texts.NewsOpenLinkTitle);
+    }
+
+    public override void OnBackButton()
+    {
+        Hide();
+        mNewsItems.Clear();
+        if (mFromNotification) Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}
+
+/// <summary>An item of the news: when, what, and what it means.</summary>
+public class UINewsEntry : UIElement
+{
+    public Label headerLabel, contentLabel, dateLabel;
+    [NotBuilt("The picture stands at the dialog's head.")] public Image? headerImage;
+
+    protected override void Layout(Ui ui) => ui.Column(words =>
+    {
+        words.Small(out dateLabel);
+        words.Title(out headerLabel).Node.Rect.Fill();
+        (headerLabel.Wrap, headerLabel.MaxLines) = (true, 2);
+        words.Space(4);
+        words.Body(out contentLabel);
+        // Teams are named in them as they call themselves.
+        headerLabel.Plain = contentLabel.Plain = true;
+    }, 4).Fill();
+
+    public void SetContent(NewsManager.NewsItem item)
+    {
+        GameUtility.SetOptionalLocalisedLongDateText(item.Item.Timestamp, dateLabel);
+        (headerLabel.Text, contentLabel.Text) = (item.Title, item.Text);
+    }
+}
