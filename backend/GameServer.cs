@@ -386,7 +386,7 @@ public sealed partial class GameServer : IDisposable
     private static string Rename(PlayerRecord player, string name)
     {
         name = Names.Check(name);
-        if (player.Session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Names.Key(name), player.Id).Count > 0)
+        if (!Names.IsFree(player.Session, name, player.Id))
             throw new BackendFailure(BackendErrorCode.NameTaken, "That name is taken.");
         // Whoever has a name already has it for good, and pays for another one.
         if (player.Get<SessionFunctions.PaidName>("$paidName") is { Name: "" } paid) paid.Name = player.Name;

@@ -10,6 +10,7 @@ public static class Housekeeping
         HealClock(call);
         call.Server.Matches.Forget(call);
         SessionFunctions.NoteVersion(call);
+        SessionFunctions.TakeBackUnpaidName(call);
         FinishWork(call);
         call.RefreshTags();
         SeasonPass.Current(call);

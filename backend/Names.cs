@@ -31,6 +31,10 @@ public static class Names
         .Where(letter => char.GetUnicodeCategory(letter) != UnicodeCategory.NonSpacingMark)
         .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)]);
 
+    /// <summary>Whether no other player goes by it.</summary>
+    public static bool IsFree(ISession session, string name, string player) =>
+        session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name), player).Count == 0;
+
     private static bool IsText(string name) => name.EnumerateRunes().All(rune => rune != Rune.ReplacementChar);
 
     /// <summary>No signs that aren't seen, that turn the direction of the text around them, or that pile up on a letter.</summary>

@@ -26,11 +26,20 @@ public static class SeasonPass
         var pass = call.Server.TitleData.PassOf(progress.seasonPassID);
         var end = Calendar.DayStart((progress.seasonPassID + 1) * TitleData.PassDays);
         var member = IsMember(call, end) || IsMember(call, call.Now);
+        var settled = new SettledPass { Pass = progress.seasonPassID, Time = call.Now };
         for (var level = 0; SeasonPassRules.IsReached(pass, progress.totalValue, level); level++)
         {
-            if (!progress.freeClaims.Exists(claim => claim.level == level)) Pay(call, pass.freeRewards[level]);
-            if (member && !progress.premiumClaims.Exists(claim => claim.level == level)) Pay(call, pass.premiumRewards[level]);
+            if (!progress.freeClaims.Exists(claim => claim.level == level) && Pay(call, pass.freeRewards[level]) != null) settled.Rewards++;
+            if (member && !progress.premiumClaims.Exists(claim => claim.level == level) && Pay(call, pass.premiumRewards[level]) != null) settled.Rewards++;
         }
+        if (settled.Rewards > 0) call.Player.Set("$settledPass", settled);
+    }
+
+    /// <summary>What a pass paid after its end, for the news to tell.</summary>
+    public sealed class SettledPass
+    {
+        public int Pass, Rewards;
+        public DateTime Time;
     }
 
     private static bool IsMember(ServerCall call, DateTime when) => call.Player.Valid(when).Exists(item => item.ItemId.StartsWith("viptoken"));

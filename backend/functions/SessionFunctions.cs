@@ -118,6 +118,16 @@ public static class SessionFunctions
         return new() { PT = call.Player.Tokens };
     }
 
+    /// <summary>Who closed the game between a new name and its payment has the old one again, unless somebody else took it.</summary>
+    public static void TakeBackUnpaidName(ServerCall call)
+    {
+        if (!call.Player.Has("$paidName")) return;
+        var paid = call.Player.Get<PaidName>("$paidName");
+        if (paid.Name == "" || paid.Name == call.Player.Name) return;
+        if (Names.IsFree(call.Session, paid.Name, call.Player.Id)) call.Player.Rename(paid.Name);
+        else paid.Name = call.Player.Name;
+    }
+
     public sealed class PaidName { public string Name = ""; }
 
     private const int ReportsUntilHidden = 3;

@@ -206,7 +206,6 @@ public sealed partial class Game
         gmaManager.Update();
         dailyLoginManager.Update();
         eventManager.Update();
-        popupNotificationQueue.Update();
     }
 
     public void Destroy()

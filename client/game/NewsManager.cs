@@ -72,12 +72,18 @@ public sealed class NewsManager
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
-        Preferences.SetText(READ_NEWS_PREF, newsItems[0].Item.Timestamp.ToString("O", CultureInfo.InvariantCulture));
-        Preferences.Save();
+        SetRead(newsItems[0].Item.Timestamp);
         if (!Run.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Run.popupNotificationQueue.AddNotificationToQueue(Notification.News, true);
         // Whoever has something to read is not sold anything on top.
         Run.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
         if (newsItems.Exists(item => item.ImageURL.Length > 0)) App.instance.Run(DownloadImages(false));
+    }
+
+    public void SetRead(DateTime upTo)
+    {
+        mLastReadNewsTimestamp = upTo;
+        Preferences.SetText(READ_NEWS_PREF, upTo.ToString("O", CultureInfo.InvariantCulture));
+        Preferences.Save();
     }
 
     /// <summary>A ban that has a notice of its own is not told twice.</summary>

@@ -10,8 +10,9 @@ public static class SampleCareer
     /// <summary>In the backend's own record, so that everything can be played on from here.</summary>
     public static void Arrange(ServerCall call)
     {
-        // Today's present has been had: it would stand in front of every page.
-        call.Player.Get<Backend.RetentionFunctions.DailyLogin>("$dailyLogin").LastDay = call.Day;
+        // Today's news has been read: it would stand in front of every page.
+        Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
+        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 1));
         var (place, player) = (call.Place, call.Player);
         (place.Series, place.Championship, place.ChampInterview, place.HasJoinedSeries) = (2, Championship, Championship, true);
         place.ChampionshipPoints[$"C{Championship}"] = 212;

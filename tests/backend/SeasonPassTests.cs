@@ -63,4 +63,15 @@ public class SeasonPassTests
             Assert.Equal(left, career.Call<PlayerRewardResult>("Player_CompleteNameChangePurchase").PT);
         }
     }
+
+    [Fact]
+    public void A_name_that_was_not_paid_for_is_gone_at_the_next_start()
+    {
+        using var career = new TestCareer();
+        career.Ask(new UpdateDisplayNameRequest("Night Shift"));
+        career.Call<PlayerRewardResult>("Player_CompleteNameChangePurchase");
+        career.Ask(new UpdateDisplayNameRequest("Early Shift"));
+        career.Restart();
+        Assert.Equal("Night Shift", career.Login.Payload.Profile.DisplayName);
+    }
 }

@@ -28,4 +28,45 @@ public class ComingBackTests : InterfaceTest
         Assert.Equal((false, RewardLook.Ahead), (dialog.days[today].today.ActiveSelf, presents.GetFreeRewardState(today + 1)));
         Assert.False(game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.DailyLogin));
     }
+
+    [Fact]
+    public void What_weighs_more_is_told_first_whichever_answer_comes_first()
+    {
+        Go(UIScreenType.HomeScreen);
+        var queue = Game.instance.popupNotificationQueue;
+        Seconds(1);
+        var (quick, slow) = (queue.Expect(), queue.Expect());
+        queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true);
+        quick();
+        Seconds(1);
+        Assert.False(Dialogs.IsDialogOpen());
+
+        queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.UpdateStrategyReset, true);
+        slow();
+        foreach (var title in new[] { "KRD_Frontend_10008962", "KRD_Frontend_10009380" })
+        {
+            Assert.True(Until(() => Dialogs.GetDialog<GenericConfirmationDialogBox>() is { } notice && notice.IsActive() && notice.title.Text == Localisation.Localise(title)));
+            Dialogs.OnContinueButton();
+        }
+        Assert.False(Dialogs.IsDialogOpen());
+    }
+
+    /// <summary>The player stands in series 2 and has read the news up to a minute ago.</summary>
+    [Theory]
+    [InlineData(-30, "{}", true, true)]
+    [InlineData(-90, "{}", false, true)]
+    [InlineData(60, "{}", false, false)]
+    [InlineData(-30, """{"Tier":3}""", false, false)]
+    [InlineData(-30, """{"Tier":2,"HomeScreen":true}""", true, true)]
+    [InlineData(-30, """{"Version":"1999.1.0"}""", false, false)]
+    [InlineData(-30, """{"ExpiryTime":"2001-01-01T00:00:00Z"}""", false, false)]
+    [InlineData(-30, """{"ExpiryTime":"some day"}""", true, true)]
+    [InlineData(-30, "no body at all", false, false)]
+    public void News_reaches_whom_it_is_meant_for_once(int seconds, string body, bool atStart, bool whenAsked)
+    {
+        var (news, now) = (new NewsManager(), ServerTime.GetCurrentServerTime());
+        news.SetRead(now.AddSeconds(-60));
+        var item = new TitleNewsItem { Timestamp = now.AddSeconds(seconds), Body = body };
+        Assert.Equal((atStart, whenAsked), (news.IsNewItemValid(item, out _, false), news.IsNewItemValid(item, out _, true)));
+    }
 }

@@ -4,7 +4,8 @@ using VLTShared;
 /// <summary>A strategy as large as its place: what it looks like, what it does, and how long it is banned.</summary>
 public class UIGMAStrategyCard : UIStrategy
 {
-    private const float Words = 190;
+    /// <summary>What the words at the foot need.</summary>
+    protected virtual float Words => 118;
 
     protected override void Layout(Ui ui)
     {
@@ -18,12 +19,17 @@ public class UIGMAStrategyCard : UIStrategy
             (description.MaxLines, more.MaxLines, tip) = (2, 2, more);
         }, 2).AlongFoot(Words - 12, 0, 20, 20);
         Ban(ui).Right(12, 12, 96, 26);
+        ui.Text(out var left, "", Cut.LiveM, align: Align.End).Right(16, 44, 200, 22).Hidden().As(out var until);
+        bannedTimeRemaining = left;
+        bannedObjects = [.. bannedObjects, until];
     }
 }
 
 /// <summary>One of the two strategies that all teams vote on.</summary>
 public class UIGMAVoteOptionWidget : UIGMAStrategyCard
 {
+    protected override float Words => 190;
+
     public Button voteButton;
     public Node votedObject;
     private int mVoteIndex;

@@ -16,7 +16,7 @@ public class NewsDialogBox : UIDialogBox
 
     private NewsManager.NewsItem Current => mNewsItems[mCurrentNewsIndex];
 
-    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(560, 484, dialog =>
     {
         dialog.Picture(head => head.Put("Image", out image).Fill(24, 22, 24, 46).As(out imageContainer));
         image.KeepAspect = true;

@@ -31,7 +31,7 @@ public partial class HomeScreen
             row.Add(out storeDoor);
             row.Button(out RewardsButton, Texts.DailyReward, "gift");
             row.Add(out SeasonPassWidget).Tall(48);
-            row.Button(out GmaButton, Texts.RulesVote, "contract");
+            row.IconButton(out GmaButton, "contract");
             row.Add(out tournamentDoor);
         });
         page.Ui.Press(out newsLine, line => line.Row(words =>

@@ -98,6 +98,13 @@ public partial class HomeScreen : UIScreen
         return true;
     }
 
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (Game.IsActive()) Live.popupNotificationQueue.Update();
+    }
+
+    /// <summary>What can wait for a day on which there is nothing else.</summary>
     private static void AskInPassing()
     {
         if (!App.IsActive()) return;

@@ -52,6 +52,7 @@ public class UIStrategy : UIElement
             title?.Say(trait.name);
             description.Text = Localisation.Localise(trait.cardDescription);
             tip?.Say(trait.description);
+            tip?.SetActive(tip.Text != description.Text);
             if (image != null) (image.Sign, image.Quality) = (trait.iconName, Math.Min(item.UnlockSeries, 5));
         }
         (mCurrentlyBannedType, mLastSecond) = (Bans.GetBannedStrategyType(item.ID), -1);
