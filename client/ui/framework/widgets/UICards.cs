@@ -45,31 +45,30 @@ public class UITournamentTimer : UIElement
     }
 }
 
-/// <summary>Circuits by their outline.</summary>
+/// <summary>A circuit by its line.</summary>
 public class UITrackLayout : UIElement
 {
     public CircuitSign mImage;
-    private string? _outline;
+    private CircuitEntry? mCircuit;
 
     protected override void Layout(Ui ui) => ui.Put("Outline", out mImage).Fill();
 
-    public string? circuit => _outline;
-
-    public void SetCircuitIcon(string outline)
+    public void SetCircuitIcon(CircuitEntry circuit)
     {
-        _outline = outline;
+        mCircuit = circuit;
         UpdateIcon();
     }
 
     public void UpdateIcon()
     {
-        if (_outline != null) mImage.Outline = OutlineArt.Named(_outline) ?? mImage.Outline;
+        if (mCircuit != null) mImage.Outline = CircuitLooks.OutlineOf(mCircuit);
     }
 
-    public void CleanUp() => _outline = null;
+    public void CleanUp() => mCircuit = null;
     protected override void OnDeactivate() => CleanUp();
 }
 
+/// <summary>The same where the circuit is the subject.</summary>
 public class UICircuitImage : UITrackLayout;
 
 public class UITrackTrait : UIElement

@@ -155,19 +155,21 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
 
 public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
 {
-    public bool showModifiedOverallValue;
+    protected override string Icon => "helmet";
 
-    public void SetupDriverOverall(Career.DriverBalanceData driver) => Setup(Math.Min(driver.GetOverallStat(), 100), 0, 100);
+    public void SetupDriverOverall(DriverInventoryItem driver)
+    {
+        statTitle.Say(Texts.Overall);
+        Setup(Math.Min(driver.GetOverallStat(), 100), 0, 100);
+        ShowChange(driver.GetOverallStat() - driver.data.GetOverallStat());
+    }
 }
 
-/// <summary>What an engineer is good at, 0 to 1, with a text of its own.</summary>
-public class UIEngineerStatBar : UIFrontendStatBar
+/// <summary>One of the three things that an engineer is good at.</summary>
+public sealed class UIEngineerStatBar : UICarStatBar
 {
-    public void Setup(float level, string text)
-    {
-        Setup(Math.Clamp(level, 0, 1) * 100, 0, 100);
-        statValue.Text = text;
-    }
+    public void Setup(Career.Engineer engineer, int stat) =>
+        Setup(stat switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop }, 0, Career.Engineer.MAX_STAT);
 }
 
 /// <summary>A driver's overall rating and the steps to the next point.</summary>

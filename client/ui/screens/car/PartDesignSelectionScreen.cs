@@ -385,7 +385,8 @@ public class UIBuildPartWidget : Component
 /// <summary>The part that is on a car now, and what the new one would change.</summary>
 public class UIPartOnCar : UIElement
 {
-    public Label carName, level, performance, reliability, change;
+    public Label carName, level, performance, reliability;
+    public UILeadership change;
 
     protected override void Layout(Ui ui)
     {
@@ -401,7 +402,7 @@ public class UIPartOnCar : UIElement
             row.Value(out performance).Wide(40);
             row.Icon("spanner", 18, Ink.Faint);
             row.Value(out reliability).Wide(52);
-            row.Value(out change).Wide(52);
+            row.Add(out change).Size(52, 22);
         }, 8).Fill();
     }
 
@@ -415,9 +416,7 @@ public class UIPartOnCar : UIElement
         reliability.Text = $"{fitted.reliability}%";
         performance.Color = Workshop.WearColour(fitted.performance, asNew?.Perf);
         reliability.Color = Workshop.WearColour(fitted.reliability, asNew?.Rel);
-        var gain = next.performance - fitted.performance;
-        change.Text = gain == 0 ? "" : $"{gain:+0;-0}";
-        change.Color = gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2;
+        change.Setup(next.performance - fitted.performance);
     }
 }
 

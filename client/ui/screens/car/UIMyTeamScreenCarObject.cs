@@ -43,6 +43,7 @@ public sealed class UICarOverview : UIElement
     public UICarBay bay;
     public Button editCar, engineModes;
     public Label topSpeed;
+    public UIStatBar placeInField;
     private int _car;
     public UICarComponent engine;
     public UICarComponent[] parts;
@@ -56,6 +57,7 @@ public sealed class UICarOverview : UIElement
             speed.Title(out topSpeed);
             speed.Words(Texts.TopSpeed, Ink.Bone);
         }, 8, Align.End).Right(724, 12, 200, 40);
+        ui.Add(out placeInField).Right(724, 52, 110, 34);
         ui.Row(row =>
         {
             row.Press(out engineModes, press => press.Add(out engine).Fill()).Grow(1.25f);
@@ -75,7 +77,9 @@ public sealed class UICarOverview : UIElement
         _car = car;
         var (game, team) = (Game.instance, Game.instance.player.team);
         bay.Setup(car, SideCamera.Angles.RightSide);
-        topSpeed.Text = $"{team.GetStat(CarStat.Performance, car)}";
+        var speed = team.GetStat(CarStat.Performance, car);
+        topSpeed.Text = $"{speed}";
+        placeInField.Setup(Workshop.PlaceInField(speed), ComputerTeams.Count + 1, equalPosition: false, animated: true, fromZero: true);
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = game.player.playerChampionshipData.currentSeriesID >= game.titleDataManager.balanceDataTable.engineDevUnlockRank;
         if (team.GetCar(car).engine is { } fitted) engine.Setup(Machine.Engine, EngineLooks.NameOf(fitted), $"{fitted.performance}", $"{fitted.reliability}%", 0, EngineLooks.Of(fitted).First, EngineLooks.Of(fitted).Second, EngineLooks.Of(fitted).Look);

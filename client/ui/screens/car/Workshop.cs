@@ -64,6 +64,9 @@ public static class Workshop
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));
     }
 
+    /// <summary>1 for a car that is as fast as the fastest of the other teams.</summary>
+    public static int PlaceInField(int speed) => RivalsBetween(speed + 1, int.MaxValue).Length + 1;
+
     public static int BestCar() => Math.Max(Live.player.team.GetStat(CarStat.Performance, 0), Live.player.team.GetStat(CarStat.Performance, 1));
 
     /// <summary>Whom the team has overtaken with something better; nothing when it is nobody.</summary>

@@ -7,7 +7,7 @@ public class EngineerApplicationsScreen : UIScreen
 
     public UIEngineer leadEngineer;
     public UIEngineerApplicant[] applicants;
-    public UICarStatBar[] skills;
+    public UIEngineerStatBar[] skills;
     public Label refreshCountdown, engineerTotal;
     private int secondsLeft = -1;
 
@@ -28,7 +28,7 @@ public class EngineerApplicationsScreen : UIScreen
                 own.Segments(out leadEngineer.racesRemaningSlider, 8);
                 own.Space(4);
                 own.Add(out leadEngineer.renewButton).Tall(48);
-                skills = own.Many<UICarStatBar>(3);
+                skills = own.Many<UIEngineerStatBar>(3);
                 foreach (var skill in skills) skill.Node.GetOrAdd<LayoutElement>().FlexibleHeight = 1;
                 skills[0].Means(Texts.TopSpeed, "speed");
                 skills[1].Means(Texts.Reliability, "spanner");

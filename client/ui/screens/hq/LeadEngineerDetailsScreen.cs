@@ -5,7 +5,7 @@ public class LeadEngineerDetailsScreen : UIScreen
 {
     public UIEngineer leadEngineer;
     public PersonLook person;
-    public UICarStatBar[] skills;
+    public UIEngineerStatBar[] skills;
     public Label applicantsAvalible, quality;
     public Button applicantsButton;
 
@@ -30,7 +30,7 @@ public class LeadEngineerDetailsScreen : UIScreen
         page.Stats(stats =>
         {
             stats.Heading(Texts.Skills).Tall(30);
-            skills = new UICarStatBar[3];
+            skills = new UIEngineerStatBar[3];
             foreach (var (name, sign, use, i) in new[]
             {
                 (Texts.Performance, "speed", Texts.EngineerPerformanceUse, 0), (Texts.Reliability, "spanner", Texts.EngineerReliabilityUse, 1), (Texts.PitStop, "pit", Texts.EngineerPitUse, 2),
@@ -92,6 +92,6 @@ public class LeadEngineerDetailsScreen : UIScreen
         person.Quality = DriverBalanceData.QualityOf(engineer.ovr);
         quality.Text = QualityNames.Of(person.Quality);
         quality.Color = Theme.Mix(Theme.Quality(person.Quality).Light, Theme.Bone, .35f);
-        foreach (var (bar, value) in skills.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) bar.Setup(value, 0, Engineer.MAX_STAT);
+        for (var i = 0; i < skills.Length; i++) skills[i].Setup(engineer, i);
     }
 }

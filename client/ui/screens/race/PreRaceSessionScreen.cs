@@ -22,11 +22,11 @@ public class UICircuitDetailsWidget : UIElement
 {
     public LevelHighlight[] throttleLevelLowMedHigh, cornersLevelLowMedHigh;
     public Label cornerCount;
-    public CircuitSign circuitImage;
+    public UICircuitImage circuitImage;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Circuit", out circuitImage).Fill(0, 0, 0, 118);
+        ui.Add(out circuitImage).Fill(0, 0, 0, 118);
         ui.Column(levels =>
         {
             levels.Fact(out cornerCount, Texts.Corners);
@@ -58,7 +58,7 @@ public class UICircuitDetailsWidget : UIElement
     /// <param name="throttle">0 to 4, like <paramref name="corners"/>.</param>
     public void SetupForCircuit(Circuit circuit, int throttle = 2, int corners = 2)
     {
-        if (circuitImage != null) circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+        circuitImage?.SetCircuitIcon(circuit);
         cornerCount.Text = $"{circuit.NumCorners}";
         for (var i = 0; i < 3; i++)
         {
@@ -75,13 +75,13 @@ public class UITrackSummaryWidget : UIElement
 {
     public Flag trackFlag;
     public Label gpName;
-    public CircuitSign circuitImage;
+    public UITrackLayout circuitImage;
 
     protected override void Layout(Ui ui)
     {
         ui.Flag(out trackFlag, 30).At(0, 0, 30, 21);
         ui.Heading(out gpName).Along(26, 0, 42);
-        ui.Put("Circuit", out circuitImage).Fill(0, 34, 0, 0);
+        ui.Add(out circuitImage).Fill(0, 34, 0, 0);
     }
 
     public void Setup()
@@ -92,7 +92,7 @@ public class UITrackSummaryWidget : UIElement
 
     public void SetupForCircuit(Circuit circuit)
     {
-        circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+        circuitImage.SetCircuitIcon(circuit);
         trackFlag.SetNationality(Countries.ByIndex(circuit.Country));
         gpName.Say(circuit.Name);
     }

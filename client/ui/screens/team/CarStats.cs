@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>One figure of a car with its sign.</summary>
-public sealed class UICarStatBar : UIFrontendStatBar
+public class UICarStatBar : UIFrontendStatBar
 {
     private Icon _icon = null!;
 

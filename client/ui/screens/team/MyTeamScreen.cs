@@ -147,6 +147,7 @@ public sealed class UITeamDriver : UIElement
     public const float Head = 286;
 
     public UIDriver driver;
+    public UIEditDeckDriverOverallStatBar overallStat;
     public Button button;
     private int _car;
 
@@ -170,10 +171,12 @@ public sealed class UITeamDriver : UIElement
             }).Along(Head);
             card.Column(facts =>
             {
+                facts.Add(out overallStat).Tall(36);
                 facts.Box(trait => trait.Add(out driver.permanentTrait).Fill()).Tall(66);
                                 facts.Words(out driver.contractRacesRemaining).As(out driver.contractObject);
                 facts.Name(Texts.OutOfContract, Ink.Bad).As(out var over);
                 facts.Segments(out driver.contractSlider, 8);
+                facts.Space();
                 driver.outOfContractObjects = [over];
             }, 8).Fill(24, Head + 12, 24, 12);
         }).Fill();
@@ -189,5 +192,6 @@ public sealed class UITeamDriver : UIElement
     {
         _car = car;
         driver.Setup(Game.instance.player.team.GetCar(car).driver);
+        if (Game.instance.player.team.GetCar(car).driver is { } card) overallStat.SetupDriverOverall(card);
     }
 }
