@@ -45,6 +45,7 @@ public static class SampleFactory
         UIGame.Current.Wallet[CurrencyType.Money] = 84_200;
         if (game.userDataManager.GetDevelopmentItems() is { } items) Array.Fill(items, 150);
         GiveOwnEngine();
+        Game.instance.tutorialManager.OnTooltipSeen(CustomEngineIntroduction.Number);
     }
 
     /// <summary>An engine of one's own in the middle of its week.</summary>

@@ -75,7 +75,7 @@ public sealed class FactoryScene : Component
     private void Build()
     {
         _background = Node.Get<HeadquartersBackground>()!;
-        _background.state = () => (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading);
+        _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
         _background.hqLevelCentres = [default, .. Sites.Select(site => site.At + site.Size with { X = 0, Z = 0 } / 2)];
         Land();
         _background.hqLevels = [new Node("Nothing", Node), .. Sites.Select((_, i) => Piece(i))];

@@ -106,6 +106,69 @@ public class GarageTests : InterfaceTest
         Assert.DoesNotContain(mode, Team.GetCar(0).ToRaceCar(0).EngineModes);
     }
 
+    [Theory, InlineData(UIScreenType.EngineUpgradeScreen), InlineData(UIScreenType.PartDesignSelectionScreen)]
+    public void Materials_are_taken_as_shown_and_once_and_one_short_is_refused(UIScreenType where)
+    {
+        Come(call => (call.Place.Series, call.Place.Championship) = (3, 12));
+        Open(900);
+        int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.ActiveSelf).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
+        var shown = prices.Max();
+
+        Open(shown - 1);
+        Upgrade.OnButton();
+        Seconds(1);
+        Assert.True(Dialogs.GetDialog<DevItemsShortfallDialogBox>()!.IsActive());
+        Dialogs.GetDialog<DevItemsShortfallDialogBox>()!.Hide();
+        Assert.All(Materials(), amount => Assert.Equal(shown - 1, amount));
+
+        Open(shown);
+        var button = Upgrade;
+        button.OnButton();
+        button.OnButton();
+        Seconds(1);
+        Assert.Equal(prices.Distinct().Order(), Materials().Select(left => shown - left).Where(taken => taken != 0).Distinct().Order());
+
+        void Open(int each)
+        {
+            Come(call => Array.Fill(call.Materials.DevItems, each));
+            Go(UIScreenType.HomeScreen);
+            Go(where);
+            Seconds(.5f);
+        }
+    }
+
+    private UIPurchaseButton Upgrade => Manager.currentScreen switch
+    {
+        EngineUpgradeScreen page => page.performance.upgradeButton,
+        PartDesignSelectionScreen { partToBuild: var department } => department.upgradeObject.ActiveSelf ? department.upgradeButton : department.bestUpgradeButton,
+        _ => throw new InvalidOperationException($"{Manager.currentScreenName} upgrades nothing."),
+    };
+
+    private int[] Materials()
+    {
+        int[] materials = [];
+        Run.Account.Arrange(call => materials = [.. call.Materials.DevItems]);
+        return materials;
+    }
+
+    [Fact]
+    public void A_part_that_is_in_a_hurry_is_paid_and_takes_half_the_time()
+    {
+        Come(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50));
+        Game.instance.financeManager.SetMoney(90_000, false);
+        Game.instance.financeManager.SetTokens(50, false);
+        Go(UIScreenType.PartDesignSelectionScreen);
+        Seconds(.5f);
+        Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.choiceButton);
+        var choice = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
+        var tokens = int.Parse(string.Concat(choice.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
+        Press(choice.buildAndRushPurchaseButton.button);
+        Assert.True(Until(() => Game.instance.financeManager.tokens == 50 - tokens));
+        var built = Parts.GetBuildingPart(PartType.Brakes)!;
+        var usual = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, built.Level)!.BuildTime;
+        Assert.InRange(PartsManager.GetBuildTimeRemaining(built).TotalMinutes, 0, usual * .51);
+    }
+
     [Fact]
     public void Cars_exchange_a_part_and_whoever_goes_back_has_changed_nothing()
     {

@@ -10,6 +10,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     public ResearchTree tree;
     public UICustomEngine customEngine;
     public UICustomEngineUpgrade upgradeDialog;
+    public CustomEngineIntroduction customEngineIntroductionTutorial;
     private int mCurrentDay, mLastSecond = -1, _selected = -1;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
@@ -22,6 +23,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         page.Ui.Add(out tree).AlongRight(800, 24, 88, 286);
         (tree.NodeSize, tree.LeastPitch) = (66, 80);
         page.Ui.Add(out upgradeDialog).FootRight(24, 24, 800, 246);
+        page.Ui.Add(out customEngineIntroductionTutorial).Fill().Hidden();
     });
 
     public override void OnStart()
@@ -34,6 +36,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         base.OnEnter();
         _selected = -1;
+        if (Game.instance.tutorialManager.CanShowTooltip(customEngineIntroductionTutorial.ID)) customEngineIntroductionTutorial.Show();
         Engines.Changed += Refresh;
         Refresh();
     }

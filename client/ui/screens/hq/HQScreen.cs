@@ -13,6 +13,9 @@ public class HQScreen : UIScreen
     public Button engineersButton, projectsButton;
     public float rain;
 
+    /// <summary>Until the first lesson has put up the first hall, there is only a site.</summary>
+    public Node unbuiltHQ;
+
     private static Headquarters Factory => Game.instance.headquarters;
     private static FactoryScene? Scene => World.Current.HasWindow ? FactoryScene.Current : null;
 
@@ -22,6 +25,11 @@ public class HQScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showStaff = true };
         page.Ui.Put("Factory", out picture).Foot(-24, 0, 620, 620);
         page.Ui.Add(out site).At(0, 0, 220, 48);
+        page.Ui.Row(empty =>
+        {
+            empty.Icon("building", 26, Ink.Soft);
+            empty.Heading(Texts.FactorySite);
+        }, 14).Pad(20, 0, 24, 0).Fit(true, false).Foot(24, 24, 200, 64).On(Surface.Panel).As(out unbuiltHQ);
         page.Ui.Column(side =>
         {
             side.Add(out levelWidget).Tall(186);
@@ -63,7 +71,8 @@ public class HQScreen : UIScreen
     private void Setup(bool inResetCamera)
     {
         UIManager.instance.EnableHQ(inResetCamera);
-        picture.SetActive(Scene == null);
+        unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
+        picture.SetActive(Scene == null && !unbuiltHQ.ActiveSelf);
         if (Scene is { } scene) scene.Rain = rain;
         else (picture.Level, picture.Livery) = (Factory.hqLevel, CarLooks.Of(Game.instance.player.team.GetLiveryData()));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.applicantCount}";

@@ -3,6 +3,9 @@ public class MyTeamScreen : UIScreen, IHasMode
 {
     public enum Mode { Team, Car }
 
+    /// <summary>The lesson about parts is given at the cars.</summary>
+    private const int mTutorialPartsStep = -111537291;
+
     public Toggle teamToggle, carToggle;
     public Node teamObject;
     public UIMyTeamScreenCarObject carObject;
@@ -48,7 +51,7 @@ public class MyTeamScreen : UIScreen, IHasMode
         {
             tabs.Tab(out teamToggle, Texts.Staff);
             tabs.Tab(out carToggle, Texts.Cars);
-        }).At(330, 20, 400, 40);
+        }).At(364, 20, 400, 40);
     });
 
     private void LayEngineer(Ui card)
@@ -103,6 +106,7 @@ public class MyTeamScreen : UIScreen, IHasMode
     public override void OnEnter()
     {
         base.OnEnter();
+        if (Game.instance.tutorialManager is { tutorialsActive: true } lessons && lessons.IsInTutorialQueue(mTutorialPartsStep, 1)) SetMode(Mode.Car);
         UpdateScreen();
     }
 
