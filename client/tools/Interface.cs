@@ -48,6 +48,7 @@ public sealed class InterfaceRun : IDisposable
             if (UIManager.instance.currentScreen == null) Open(nameof(UIScreenType.HomeScreen));
             SampleDialogs.Show(dialog);
         }
+        else if (UIScenes.HasLoose(name)) OpenLoose(name);
         else if (name == "formats") FormatsPage.Open();
         else if (name == "tutorial") SampleTalk.OpenStep(this);
         else if (name == "people") PeoplePage.OpenPeople();
@@ -61,6 +62,16 @@ public sealed class InterfaceRun : IDisposable
         else if (Array.IndexOf(Frames.Names, name) is >= 0 and var frame) Frames.Open(frame);
         else throw new InvalidDataException($"There is no screen or dialog {name}.");
         World.Frames(40);
+    }
+
+    /// <summary>A page that nothing in the game leads to, after a race.</summary>
+    private void OpenLoose(string name)
+    {
+        Open(nameof(UIScreenType.PostRaceSessionScreen));
+        UIManager.instance.currentScreen!.Node.SetActive(false);
+        var page = UIScenes.BuildLoose(name);
+        page.OnStart();
+        page.OnEnter();
     }
 
     public static void Save(SkiaSharp.SKImage picture, string file)

@@ -45,13 +45,24 @@ public static class UIScenes
         });
     }
 
-    private static void BuildScreen(string name, Type type)
+    /// <summary>Whether there is a page of that name that has no place in the game's flow.</summary>
+    public static bool HasLoose(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClasses.ContainsKey(name);
+
+    public static UIScreen BuildLoose(string name)
+    {
+        var screen = BuildScreen(name, ScreenClasses[name]);
+        screen.Node.SetActive(true);
+        return screen;
+    }
+
+    private static UIScreen BuildScreen(string name, Type type)
     {
         var root = NewCanvas(name, null, name == nameof(UIScreenType.SessionHUD) ? Hud : Screens);
         var screen = (UIScreen)Activator.CreateInstance(type)!;
         root.Add(screen);
         if (screen.screenName.Length == 0) screen.screenName = name;
         screen.LayOut(new Ui(root));
+        return screen;
     }
 
     private static void Build<T>(Node root) where T : UIElement, new() => root.Add(new T()).LayOut(new Ui(root));

@@ -1,0 +1,29 @@
+/// <summary>Standings at the line, until the race counts as over for everybody.</summary>
+public class FinishLineStandingsScreen : UIScreen
+{
+    public UIPostEventStandingsList drivers;
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = Texts.Classification;
+        page.Ui.Add(out drivers).Fill(24, 76, 24, 84);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        drivers.Setup();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        continueButtonInteractable = Game.instance.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        PostRace.ChangeScreen(UIScreenType.RacePodiumScreen);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+}

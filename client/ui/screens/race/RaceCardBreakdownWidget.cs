@@ -1,0 +1,167 @@
+using Career;
+
+/// <summary>A team to choose in the breakdown of a race.</summary>
+public class UIShowDeckTeamEntry : UIElement
+{
+    public LogoSign teamLogo;
+    public Label teamName, position, points;
+    public Graphic teamColorSash;
+    public Toggle toggle;
+    public Node rivalObject, playerHighlight;
+    private Action? mOnToggleListener;
+    private int mTeamID = -1;
+    private bool mIsTeamEntry;
+
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
+    {
+        row.Put("Team", out teamColorSash).AlongLeft(4);
+        teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
+        row.Text(out position, "", Cut.NameS).AlongLeft(44, 14);
+        row.Put("Logo", out teamLogo).AlongLeft(28, 60, 6, 6);
+        row.Name(out teamName).Fill(98, 0, 90);
+        row.Icon("star", 14, Ink.Amber).AlongRight(14, 70).As(out playerHighlight);
+        row.Icon("flag", 14, Ink.Bad).AlongRight(14, 70).As(out rivalObject);
+        row.Text(out points, "", Cut.LiveM, align: Align.End).AlongRight(50, 14);
+        teamName.Plain = true;
+    }).Fill();
+
+    public int teamID => mTeamID;
+    public bool isTeamEntry => mIsTeamEntry;
+
+    public void Setup(RaceResultTeamEntry inResult, int inPosition, Action? inToggleAction)
+    {
+        toggle.Changed.Add(OnToggle);
+        var team = inResult.team;
+        teamName.Text = team.teamName;
+        position.Text = GameUtility.OrdinalString(inPosition);
+        points.Text = $"{inResult.points}";
+        teamColorSash.Color = TeamSigns.ColourOf(team).primaryColor;
+        teamLogo.Look = TeamSigns.LogoOf(team);
+        (mTeamID, mIsTeamEntry, mOnToggleListener) = (team.simTeamData?.teamID ?? -1, team.isPlayersTeam, inToggleAction);
+        playerHighlight.SetActive(mIsTeamEntry);
+        rivalObject.SetActive(team.isRival);
+    }
+
+    public void OnToggle(bool isOn)
+    {
+        if (isOn) mOnToggleListener?.Invoke();
+    }
+
+    public void OnExit()
+    {
+        mOnToggleListener = null;
+        toggle.Changed.RemoveAll();
+    }
+}
+
+/// <summary>With which cards each team has raced.</summary>
+public class RaceCardBreakdownWidget : UIElement
+{
+    public UIDriver driver1, driver2;
+    public UIStrategy strategy1, strategy2;
+    public UIEngineInfoWidget engine1, engine2;
+    public Label car1Pos, car2Pos, selectedTeamText, selectedTeamRank;
+    public UIShowDeckTeamEntry[] teamEntries = [];
+    public Button reportPlayerName;
+    private string mPlayfabID = "";
+
+    private const int Teams = 10;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Column(rows =>
+        {
+            teamEntries = rows.Many<UIShowDeckTeamEntry>(Teams);
+            foreach (var entry in teamEntries) new Placed(entry.Node).Grow();
+            Ui.JoinGroup(rows.Node);
+        }, 4).AlongLeft(480);
+        ui.Column(cards =>
+        {
+            cards.Row(head =>
+            {
+                head.Heading(out selectedTeamText).Grow();
+                head.Small(out selectedTeamRank);
+                head.Button(out reportPlayerName, Texts.ReportName);
+            }).Tall(48);
+            selectedTeamText.Plain = true;
+            (driver1, strategy1, engine1, car1Pos) = Car(cards);
+            (driver2, strategy2, engine2, car2Pos) = Car(cards);
+        }, 12).Fill(512);
+    }
+
+    private static (UIDriver, UIStrategy, UIEngineInfoWidget, Label) Car(Ui cards)
+    {
+        UIDriver driver = null!;
+        Label place = null!;
+        cards.Row(head =>
+        {
+            driver = head.Node.Add<UIDriver>();
+            head.Put("Head", out driver.head).Size(72, 66);
+            head.Name(out driver.fullName).Grow();
+            head.Text(out place, "", Cut.NameL);
+            driver.fullName.Plain = true;
+        }, 12).Tall(66);
+        cards.Add(out UIStrategy strategy);
+        cards.Add(out UIEngineInfoWidget engine).Tall(40);
+        return (driver, strategy, engine, place);
+    }
+    private readonly HashSet<string> mPlayersReported = [];
+
+    private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
+
+    protected override void OnCreate() => reportPlayerName.Clicked.Wire(OnReportPlayerName);
+
+    public void OnEnter() => Create();
+    public void OnExit() => Destroy();
+
+    public void Create()
+    {
+        var results = Results.teamResults;
+        for (var i = 0; i < Math.Min(teamEntries.Length, results.Count); i++)
+        {
+            teamEntries[i].toggle.SetQuietly(i == 0);
+            teamEntries[i].Setup(results[i], i + 1, OnTeamToggleChanged);
+        }
+        if (results is [var first, ..]) SelectTeam(first.team.simTeamData?.teamID ?? -1, true);
+    }
+
+    public void Destroy()
+    {
+        foreach (var entry in teamEntries) entry.OnExit();
+    }
+
+    public void OnTeamToggleChanged()
+    {
+        foreach (var entry in teamEntries)
+            if (entry.toggle.On) SelectTeam(entry.teamID, false);
+    }
+
+    public void SelectTeam(int inTeamID, bool inFirstSetup)
+    {
+        if (Results.teamResults.Find(result => result.team.simTeamData?.teamID == inTeamID) is not { } chosen) return;
+        mPlayfabID = chosen.team.GetPlayfabID();
+        reportPlayerName.SetActive(chosen.team is OpponentTeam { isBot: false } && !mPlayersReported.Contains(mPlayfabID));
+        SetupTeam(chosen.team);
+    }
+
+    private void SetupTeam(Team team)
+    {
+        var (first, second) = (team.GetCar(0), team.GetCar(1));
+        driver1.Setup(first.driver);
+        driver2.Setup(second.driver);
+        if (first.strategy != null) strategy1.Setup(first.strategy);
+        if (second.strategy != null) strategy2.Setup(second.strategy);
+        engine1.Setup(first.engine, false);
+        engine2.Setup(second.engine, false);
+        (selectedTeamText.Text, selectedTeamRank.Text) = (team.teamName, "");
+        car1Pos.Text = GameUtility.OrdinalString(Results.GetRaceResult(team, 0)?.racePosition ?? 0);
+        car2Pos.Text = GameUtility.OrdinalString(Results.GetRaceResult(team, 1)?.racePosition ?? 0);
+    }
+
+    public void OnReportPlayerName()
+    {
+        PlayFabUtils.ExecuteCloudScript(StandingsDriverDialogBox.Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = mPlayfabID }, null, PlayFabUtils.OnErrorCallback);
+        mPlayersReported.Add(mPlayfabID);
+        reportPlayerName.SetActive(false);
+    }
+}

@@ -1,0 +1,40 @@
+/// <summary>The tyres of all cars on a page of their own.</summary>
+public class TyreHistoryScreen : UIScreen
+{
+    public UITyreHistoryWidget tyreHistoryWidget;
+    public Node[] tyresAvailable = [];
+    public Node toggles;
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = Texts.TyresAndLaps;
+        page.Ui.Add(out tyreHistoryWidget).Fill(24, 76, 24, 80);
+        page.Ui.Row(row =>
+        {
+            row.Words(Texts.TyresOfTheDay);
+            tyresAvailable = [.. Enumerable.Range(0, Theme.Tyres.Length).Select(compound =>
+            {
+                var tyre = row.Put("Tyre", out TyreSign sign).Size(40, 40).Hidden();
+                sign.Compound = compound;
+                return tyre.Node;
+            })];
+        }, 12).Foot(24, 24, 600, 48);
+        page.Ui.Box(name: "Toggles").Hidden().As(out toggles);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        tyreHistoryWidget.SetupEntries();
+        Bars?.postRaceTopBar.SetSessionDataObjectsActive(false);
+        toggles.SetActive(false);
+        ShowAvailableTyres();
+    }
+
+    public void ShowAvailableTyres()
+    {
+        GameUtility.SetActive(tyresAvailable, false);
+        if (Game.instance.sessionManager.eventDetails?.circuit is not { } circuit) return;
+        foreach (var tyre in new[] { circuit.T1, circuit.T2, circuit.T3 }.Take(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)) tyresAvailable[tyre].SetActive(true);
+    }
+}

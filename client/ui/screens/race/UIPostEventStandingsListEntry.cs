@@ -1,0 +1,80 @@
+/// <summary>A driver in a list of standings. A press tells more about him.</summary>
+public class UIPostEventStandingsListEntry : UIElement
+{
+    public float alternativeBackingAlpha = .3f;
+    public Graphic teamColor, backing;
+    public Node playerHighlight, rivalHighlight;
+    public Label positionText, driverNameText, teamNameText, gapToLeaderText, positionsGainedText, pointsText;
+    public Button button;
+    private RaceResultDriverEntry? mDriverResults;
+
+    protected override void Layout(Ui ui) => ui.Press(out button, row =>
+    {
+        row.Put("Ground", out backing).Fill();
+        backing.Color = Theme.Ink4;
+        backing.Painter = (canvas, rect) => canvas.Fill(rect, backing.Color);
+        row.Put("Team", out teamColor).AlongLeft(4);
+        teamColor.Painter = (canvas, rect) => canvas.Fill(rect, teamColor.Color);
+        row.Icon("star", 14, Ink.Amber).AlongLeft(14, 10).As(out playerHighlight);
+        row.Icon("flag", 14, Ink.Bad).AlongLeft(14, 10).As(out rivalHighlight);
+        row.Text(out positionText, "", Cut.LiveM, align: Align.End).AlongLeft(32, 26);
+        row.Name(out driverNameText).AlongLeft(230, 76);
+        row.Words(out teamNameText).AlongLeft(230, 320);
+        row.Text(out gapToLeaderText, "", Cut.LiveM, align: Align.End).AlongRight(130, 260);
+        row.Text(out positionsGainedText, "", Cut.LiveM, align: Align.End).AlongRight(80, 140);
+        row.Text(out pointsText, "", Cut.LiveM, align: Align.End).AlongRight(80, 16);
+        driverNameText.Plain = teamNameText.Plain = true;
+        button.Clicked.Wire(OnButton);
+    }).Fill();
+
+    public void Setup(RaceResultDriverEntry inResult)
+    {
+        mDriverResults = inResult;
+        var team = inResult.teamFrontend;
+        backing.Color = Theme.Ink4.Alpha(inResult.racePosition % 2 == 0 ? alternativeBackingAlpha : 1);
+        rivalHighlight.SetActive(team.isRival);
+        playerHighlight.SetActive(team.isPlayersTeam);
+        positionText.Text = $"{inResult.racePosition}";
+        teamColor.Color = TeamSigns.ColourOf(team).primaryColor;
+        driverNameText.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
+        teamNameText.Text = team.teamName;
+        var car = Game.instance.vehicleManager.GetVehicle(inResult.driver);
+        gapToLeaderText.Text = inResult.racePosition == 1 || car is not { vehicleData.isRetired: false } ? "-" : GameUtility.GetLapTimeText(car.timer.gapToLeader);
+        var gained = inResult.qualifyingPosition - inResult.racePosition;
+        positionsGainedText.Text = gained == 0 ? "-" : $"{gained:+0;-0}";
+        pointsText.Text = $"{inResult.racePoints}";
+    }
+
+    public void OnButton()
+    {
+        if (mDriverResults != null) UIManager.instance.dialogBoxManager.GetDialog<StandingsDriverDialogBox>()?.Show(mDriverResults);
+    }
+
+    protected override void OnDeactivate() => mDriverResults = null;
+}
+
+/// <summary>All drivers of a race in their order.</summary>
+public class UIPostEventStandingsList : UIElement
+{
+    public UIGridList list;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out list).Fill();
+        var rows = list.Node.Add<VerticalGroup>();
+        (rows.Spacing, rows.Stretch) = (1, true);
+        list.itemTemplate = new(static parent =>
+        {
+            var row = Ui.Make<UIPostEventStandingsListEntry>(parent);
+            new Placed(row.Node).Grow();
+            return row;
+        });
+    }
+
+    public void Setup()
+    {
+        list.HideListItems();
+        foreach (var (i, result) in Game.instance.sessionManager.eventResultsManager.driverResults.Index())
+            list.GetOrCreateItem<UIPostEventStandingsListEntry>(i)!.Setup(result);
+    }
+}
