@@ -57,6 +57,7 @@ public static class SampleCareer
     public static void Prepare(UIScreenType type)
     {
         if (SampleFactory.IsBusy) SampleFactory.Prepare(type);
+        SampleShop.RaceTournament();
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         drivers.Sort((x, y) => y.GetOverallStat().CompareTo(x.GetOverallStat()));
@@ -86,6 +87,12 @@ public static class SampleCareer
             case TrackInfoDialogBox track: track.Show(game.circuitManager.circuits.First(circuit => circuit.Trait.Length > 0)); return true;
             case ConfirmChampionshipDialogBox join: join.Show(championship, true); return true;
             case ChampionshipOverviewDialogBox overview: overview.Show(VLTShared.GameModes.Championship); return true;
+            case MastersNotificationDialogBox enter: enter.Show(null, () => { }); return true;
+            case MastersPrizesDialogBox prizes: prizes.Show(); return true;
+            case EventEndedDialogBox ended:
+                (game.endTournamentRewards.results.RewardsToCollect, game.endTournamentRewards.results.PlayerTournamentPosition, game.endTournamentRewards.results.TournamentPlayerCount) =
+                    (EndSeasonRewardsStatus.Available, 8, 121);
+                return ended.Show(VLTShared.GameModes.Tournament);
             case WelcomeToEndgameDialogBox top: top.Show(championship); return true;
             case RaceStartDialogBox start:
                 game.player.playerChampionshipData.raceIndex = 0;

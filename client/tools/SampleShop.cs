@@ -54,5 +54,15 @@ public static class SampleShop
         }),
     ];
 
+    /// <summary>The third day of a tournament, with one race still to run.</summary>
+    public static void RaceTournament()
+    {
+        var tournament = Game.instance.tournamentManager;
+        tournament.SetupTournamentData(new() { ID = 7, Active = true, RosterID = 0, TotalDays = TournamentClock.TotalDays, TournamentDays = TournamentClock.RaceDays, DayIndex = 2, GlobalIndex = 4 });
+        if (tournament.GetResults(0).Count > 0) return;
+        foreach (var (day, place, points) in new[] { (0, 3, 30), (0, 5, 25), (1, 1, 43), (1, 2, 38), (2, 2, 34) })
+            tournament.AddRaceResults(7, day, new() { position = place, points = points });
+    }
+
     private static LiveryPropertiesEntry? Livery(int id) => CarRenderManager.instance.GetLivery(id);
 }

@@ -255,8 +255,8 @@ public static class Rewards
             Offer("Colour", i + 4, 35);
             Offer("Motto", Cosmetics.Earned(CosmeticType.motto)[^(6 + i)], 15);
         }
-        int[] shortLiveries = [4, 9, 24, 86], longLiveries = [42, 53, 68, 145];
-        return ([.. offers], Stores(shortLiveries, 0), Stores(longLiveries, 12));
+        int[] liveries = [.. Vehicles.OfTournaments.Select(livery => livery.Id)];
+        return ([.. offers], Stores(liveries[..4], 0), Stores(liveries[4..], 12));
 
         void Offer(string type, int cosmetic, int cost) =>
             offers.Add(new() { type = type, cosmeticID = cosmetic, cosmeticCost = cost, id = offers.Count });

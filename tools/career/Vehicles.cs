@@ -70,6 +70,16 @@ public static class Vehicles
         (202, 0, "Breath", "Split", "#DDE7F0 #7FA6C9 #1E2A3A"), (203, 0, "Black Ice", "Shard", "#10151D #5FB8E8 #E9F4FA"), (204, 0, "Glasswork", "Halo", "#BFE9F5 #FFFFFF #3A6EA5"),
     ];
 
+    /// <summary>Sold for tournament tokens only, for the car that everybody has: four for a week, then four for two weeks each.</summary>
+    public static readonly (int Id, int Car, string Name, string Design, string Colours)[] OfTournaments =
+    [
+        (221, 0, "Trophy Room", "Heritage", "#7A1F2B #E8C66A #F6EFE3"), (222, 0, "Second Wind", "Tide", "#2AA7A0 #F4F1EA #1B2233"),
+        (223, 0, "Long Shadow", "Spear", "#2B2440 #FF9A3D #C9B6F2"), (224, 0, "Chalk Line", "Sweep", "#F4F1EA #2B5FD9 #FF5A4F"),
+        (225, 0, "Five Days", "Lattice", "#1C1E2B #B48CFF #F4F1EA"), (226, 0, "Winner Stays", "Shard", "#D9A441 #14161F #F6EFE3"),
+        (227, 0, "Violet Hour", "Halo", "#5B3FB8 #FFB36B #1A1530"), (228, 0, "Last Round", "Flurry", "#0E3B43 #F2F6FA #FF7A33"),
+    ];
+    private const int ForOneWeek = 90, ForTwoWeeks = 150;
+
     /// <summary>Liveries that cost tokens instead of money: the last look of every car.</summary>
     private static readonly int[] SpecialPrices = [20, 25, 30, 35, 40];
 
@@ -104,14 +114,16 @@ public static class Vehicles
                     GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(Looks[looks[i]].Name),
                 });
         }
-        foreach (var (id, vehicle, name, design, _) in Exclusive.Concat(ForBeginners).Concat(OfPasses))
+        foreach (var (id, vehicle, name, design, _) in Exclusive.Concat(ForBeginners).Concat(OfPasses).Concat(OfTournaments))
         {
             var car = Cars.First(car => car.Id == vehicle);
+            var ofTournaments = Array.FindIndex(OfTournaments, livery => livery.Id == id);
             var isSold = ForBeginners.Any(livery => livery.Id == id);
             asset.liveryData.Add(new()
             {
                 Name = $"{car.Name} {name}", ID = id, VehicleID = vehicle, LiveryID = $"{car.Class}_{design}", VariationID = $"{id}",
                 GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(name),
+                TournamentTokens = ofTournaments < 0 ? 0 : ofTournaments < OfTournaments.Length / 2 ? ForOneWeek : ForTwoWeeks,
                 CostMoney = isSold ? 3 * Economy.Middle(1) : 0, InStore = isSold,
             });
         }

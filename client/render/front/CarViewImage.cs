@@ -102,6 +102,12 @@ public class CarViewImage : UIElement
 
     protected override void OnFrame()
     {
+        if (mRenderTarget != null && !mIsLoadedFromCache && mRenderTarget.Width < Node.Rect.Width)
+        {
+            // Pages are filled before they have their size.
+            mRenderTarget.Dispose();
+            (mRenderTarget, mIsWaiting) = (null, true);
+        }
         if (mIsWaiting) Render();
     }
 

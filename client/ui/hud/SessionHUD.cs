@@ -35,6 +35,7 @@ public class SessionHUD : UIScreen, IGridLights
     private Node _control = null!, _feed = null!, _buttons = null!;
     private float mAmbienceVolume, _stoppedFor;
     private int mLap;
+    private bool _waitsForRace;
 
     protected override void Layout(Ui ui)
     {
@@ -126,15 +127,28 @@ public class SessionHUD : UIScreen, IGridLights
             UIGame.Current.StopSound("pitlaneTannoy");
             if (MultiplayerClient.instance.data.mIsReconnectingToRace) Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
+        _buttons.SetActive(IsFreeToLook);
+        SetFullScreenAnimationState(FullScreenAnimationState.None);
+        _waitsForRace = RaceDisplay.Race == null;
+        if (!_waitsForRace) EnterRace();
+        ShowRace(!_waitsForRace);
+    }
+
+    /// <summary>A match tells of its race only when the lights go out.</summary>
+    private void EnterRace()
+    {
         foreach (var widget in eventWidgets) widget.OnEnter();
         commentaryWidget.OnEnter();
         driverStandingsWidget.OnEnter();
         foreach (var console in sessionDriverWidgets) console.OnEnter();
         mLap = RaceDisplay.Race?.Lap ?? 0;
         newWeatherWidget.Setup();
-        _buttons.SetActive(IsFreeToLook);
-        SetFullScreenAnimationState(FullScreenAnimationState.None);
-        SetStandingsAndWeatherVisible(true);
+    }
+
+    private void ShowRace(bool shown)
+    {
+        SetStandingsAndWeatherVisible(shown);
+        foreach (var part in new[] { driverStandingsWidget.Node.Parent!, header.Node, _feed, _control, followedCar.Node }.Concat(sessionDriverWidgets.Select(static console => console.Node))) part.Rect.Fade = shown ? 1 : 0;
     }
 
     /// <summary>Whoever has no championship yet is being shown round.</summary>
@@ -158,6 +172,12 @@ public class SessionHUD : UIScreen, IGridLights
     {
         base.OnUpdate();
         if (RaceDisplay.Race is not { } race) return;
+        if (_waitsForRace)
+        {
+            _waitsForRace = false;
+            EnterRace();
+            ShowRace(true);
+        }
         UpdateAmbience();
 
         // Whoever sees the whole track needs no small picture of it, and reads names on it.

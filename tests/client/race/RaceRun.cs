@@ -72,8 +72,8 @@ public sealed class RaceRun : IDisposable
     /// <summary>Pays for the next race of the career and goes there.</summary>
     public void CareerRace(VLTShared.GameModes mode = VLTShared.GameModes.Championship, EGameState? until = null)
     {
-        // Exhibitions run on the game's own match server.
-        var (paid, isMatch) = (false, mode == VLTShared.GameModes.Exhibition);
+        // All but championships runs on the game’s own match server.
+        var (paid, isMatch) = (false, mode != VLTShared.GameModes.Championship);
         if (isMatch) OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(mode);
         Game.player.playerChampionshipData.raceIndex = 0;

@@ -75,13 +75,14 @@ public class UITopBar : UIBarBase
             online.Icon("friends", 18, Ink.Good);
             online.Text(out numPlayersOnline, "", Cut.NameS, Ink.Soft);
         }).Hidden().As(out playersOnlineObject);
-        row.Row(count =>
+        row.Row(clock => clock.Row(count =>
         {
             count.Row(ready => ready.Icon("flag", 18, Ink.Good)).Hidden().As(out raceCountdownReadyObject);
             count.Row(notReady => notReady.Icon("clock", 18, Ink.Soft)).As(out raceCountdownNotReadyObject);
             count.Text(out raceCountdown, "", Cut.LiveM);
-        }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out raceCountdownObject);
+        }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out raceCountdownObject)).As(out var clock);
         row.Add(out tournamentTimer);
+        tournamentTimer.hideOnShowObjects = [clock];
 
         financeWidgets = new UINavBarFinanceWidget?[5];
         moneyObject = Wallet(row, CurrencyType.Money, "cash");
@@ -118,6 +119,8 @@ public class UITopBar : UIBarBase
         widget.currencyType = currency;
         widget.icon.Name = icon;
         widget.icon.Color = CurrencyColours.Of(currency);
+        // These can only be won.
+        widget.plus.SetActive(currency != CurrencyType.TournamentTokens);
         financeWidgets[(int)currency] = widget;
         return placed.Node;
     }

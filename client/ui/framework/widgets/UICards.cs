@@ -6,14 +6,15 @@ public class UITournamentTimer : UIElement
     public enum NotifyState { NotSet, Set, Notifying }
 
     public Node tournamentNotifyObject, tournamentNotifyNotReadyObject;
-    [NotBuilt("Set by a bar that has something to hide.")] public Node[]? hideOnShowObjects;
+    public Node[] hideOnShowObjects = [];
     public Button tournamentNotifyReadyButton;
     public Label tournamentNotifyText;
     private int mLastTournamentSecond = -1;
     private NotifyState _shown = (NotifyState)(-1);
 
-    /// <summary>Where the queue for the tournament stands, and the time left.</summary>
-    public static Func<(NotifyState State, TimeSpan Left)> Queue { get; set; } = () => (NotifyState.NotSet, default);
+    /// <summary>Whether the team enters the next race by itself, and the time left.</summary>
+    private static (NotifyState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
+        : ((NotifyState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
 
     protected override void Layout(Ui ui)
     {
@@ -23,13 +24,15 @@ public class UITournamentTimer : UIElement
             row.Icon("tournament", 18).Part<Icon>(out var sign);
             sign.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
             row.Row(wait => wait.Text(out tournamentNotifyText, "", Cut.LiveM)).As(out tournamentNotifyNotReadyObject);
-            row.Button(out tournamentNotifyReadyButton, Texts.Continue).Tall(40);
+            row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Tall(40);
         }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
+        // The team can't start as it is: there the player reads why.
+        tournamentNotifyReadyButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
     }
 
     protected override void OnFrame()
     {
-        var (state, left) = Queue();
+        var (state, left) = Queue;
         if (state != _shown)
         {
             _shown = state;

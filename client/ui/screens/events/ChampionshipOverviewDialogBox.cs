@@ -5,25 +5,36 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
 {
     public UIChampionship championship;
     public UISeries series;
+    public UITournamentRules tournament;
     public Button viewButton;
     public Node[] championshipObjects, tournamentObjects;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
-        dialog.Panel.Node.Rect.Size = new(560, 500);
+        Node career = null!, cupOfWeek = null!;
+        dialog.Panel.Node.Rect.Size = new(560, 548);
         championship = dialog.Panel.Node.Add<UIChampionship>();
         series = dialog.Panel.Node.Add<UISeries>();
         dialog.Picture(picture =>
         {
-            picture.Put("Trophy", out series.trophy).Fill(330, 0, 0, 0);
-            picture.Put("Class", out championship.classBackground).At(24, 24, 72, 52);
-            picture.Title(out championship.championshipName).At(24, 90, 380, 40).Shrinks(24);
-            picture.Row(row =>
+            picture.Box(place =>
             {
-                row.Words(out series.seriesName, "", Ink.Bone);
-                row.Words("·", Ink.Soft);
-                row.Words(out championship.carCategory, "", Ink.Bone);
-            }, 6).At(24, 130, 380, 23);
+                place.Put("Trophy", out series.trophy).Fill(330, 0, 0, 0);
+                place.Put("Class", out championship.classBackground).At(24, 24, 72, 52);
+                place.Title(out championship.championshipName).At(24, 90, 380, 40).Shrinks(24);
+                place.Row(row =>
+                {
+                    row.Words(out series.seriesName, "", Ink.Bone);
+                    row.Words("·", Ink.Soft);
+                    row.Words(out championship.carCategory, "", Ink.Bone);
+                }, 6).At(24, 130, 380, 23);
+            }).Fill().As(out career);
+            picture.Box(place =>
+            {
+                place.Put<TrophyPicture>("Cup", out var cup).Right(64, 24, 140, 136);
+                cup.Cup = "GoldCup";
+                place.Title(Texts.Tournament).At(24, 106, 340, 40).Shrinks(24);
+            }).Fill().As(out cupOfWeek);
         }, 176);
         dialog.Close(out var close);
         dialog.Content.Space(144);
@@ -39,14 +50,14 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             facts.Fact(out championship.firstPlaceReward, Texts.FirstPlace);
             facts.Fact(out championship.promotionBonus, Texts.PromotionBonus);
             facts.Fact(out championship.difficulty, Texts.Difficulty);
-        }, 8).As(out var career);
-        dialog.Content.Body(Texts.TournamentRules).Hidden().As(out var tournament);
-        (championshipObjects, tournamentObjects) = ([career], [tournament]);
+        }, 8).As(out var figures);
+        dialog.Content.Add(out tournament).As(out var rules);
         dialog.Buttons(buttons =>
         {
             backButtons = [close, buttons.Second(Texts.Close).Button()];
             viewButton = buttons.Main(Texts.ViewTiers).Button();
         });
+        (championshipObjects, tournamentObjects) = ([career, figures, viewButton.Node], [cupOfWeek, rules]);
         viewButton.Clicked.Wire(OnViewButton);
     });
 
@@ -57,6 +68,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             GameUtility.SetActive(championshipObjects, gameMode == GameModes.Championship);
             GameUtility.SetActive(tournamentObjects, gameMode == GameModes.Tournament);
         }
+        if (gameMode == GameModes.Tournament) tournament.Setup();
         var place = Game.instance.player.playerChampionshipData;
         if (gameMode == GameModes.Championship)
         {

@@ -5,7 +5,7 @@ public class MastersPrizesDialogBox : UIDialogBox
 {
     public UITournamentRewardsWidget[] rewards;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(640, 620, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(640, 588, dialog =>
     {
         dialog.Title(Texts.TournamentPrizes);
         dialog.Close(out var close);
@@ -46,7 +46,7 @@ public class UITournamentRewardsWidget : UIElement
         ui.Choice(out playerPosition, ChoiceFace.Form.Option, row =>
         {
             row.Name(out bracketLabel).Fill(16, 0, 440);
-            row.Row(won => items = won.Many<UITournamentRewardItem>(Most), 8, Align.End).Fill(130, 0, 16);
+            row.Row(won => items = won.Many<UITournamentRewardItem>(Most), 8).Fill(176, 0, 16);
         }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
     }
 
@@ -71,7 +71,7 @@ public class UITournamentRewardItem : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(74, 40);
-        ui.Text(out label, "", Cut.NameS, align: Align.End).Fill();
+        ui.Text(out label, "", Cut.NameS).Fill();
     }
 
     public void Setup(TournamentRewardType type, int value)

@@ -6,6 +6,10 @@ public class MastersStoreScreen : UIScreen
     public enum StoreType { Short, Long }
 
     public MastersStoreScreenStore shortStore, longStore;
+    public Label nextTournament;
+    public Button leaderboardButton;
+    private Node _waiting = null!;
+    private int mLastSecond;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
@@ -18,13 +22,30 @@ public class MastersStoreScreen : UIScreen
             stores.Add(out shortStore).Grow();
             stores.Add(out longStore).Grow();
         }, 16, stretch: true).Fill(24, 88, 24, 24);
+        page.Ui.Row(next =>
+        {
+            next.Row(waiting =>
+            {
+                waiting.Words(Texts.TournamentStartsIn);
+                waiting.Icon("clock", 16, Ink.Soft);
+                waiting.Name(out nextTournament);
+            }, 8).As(out _waiting);
+            next.IconButton(out leaderboardButton, "podium", 40);
+        }, 16, Align.End).Right(220, 20, 460, 40);
     });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        leaderboardButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.MastersLeaderboardScreen));
+    }
 
     public override void OnEnter()
     {
         base.OnEnter();
         SetupShortStore();
         SetupLongStore();
+        mLastSecond = -1;
         Tournament.storeLongRefreshOnDailyTick += SetupLongStore;
         Tournament.storeShortRefreshOnDailyTick += SetupShortStore;
         Game.instance.financeManager.OnFinanceManagerUpdated += RefreshPurchaseItems;
@@ -36,6 +57,16 @@ public class MastersStoreScreen : UIScreen
         Tournament.storeLongRefreshOnDailyTick -= SetupLongStore;
         Tournament.storeShortRefreshOnDailyTick -= SetupShortStore;
         Game.instance.financeManager.OnFinanceManagerUpdated -= RefreshPurchaseItems;
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        var left = Tournament.GetTournamentStartCountdown();
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        _waiting.SetActive(!Tournament.TournamentActive);
+        GameUtility.FormatTimeSpan(left, nextTournament);
     }
 
     public void SetupLongStore() => longStore.Setup(StoreType.Long, RefreshPurchaseItems);

@@ -22,7 +22,8 @@ public class UIMastersTournamentRace : RaceKind
             row.Name(out timer).Grow();
             row.IconButton(out leaderboardButton, "podium", 40);
         }).Along(40, 14, 24, 16);
-        ui.Column(rows => leaders = rows.Many<UITournamentLeader>(Leaders), 4).AlongFoot(100, 124, 24, 24);
+        ui.Column(rows => leaders = rows.Many<UITournamentLeader>(Leaders), 4).AlongFoot(100, 160, 24, 24);
+        circuit.Node.Rect.Fill(56, 56, 56, 340);
     }
 
     protected override void OnCreate()

@@ -274,8 +274,8 @@ public class UIRaceRewardsPrizeMoney : UIElement
     private void ShowTournament(RewardsDelta delta)
     {
         var tokens = delta.TT ?? 0;
-        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (delta.MN == null ? "" : $"     {racePositionRewardLabel.Text}");
-        if (delta.MN is { } money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {ChampionshipLooks.Money(money, true)}";
+        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (delta.MN is not > 0 ? "" : $"     {racePositionRewardLabel.Text}");
+        if (delta.MN is > 0 and var money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {ChampionshipLooks.Money(money, true)}";
         else GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
     }
 }

@@ -17,6 +17,7 @@ public class LiveryStoreWidget : UIElement
     private Action<LiveryStoreWidget>? mOnSelect;
     private Action? _bought;
     private Node _card = null!;
+    private FieldLook _sky = null!;
     private CurrencyType mCurrency;
 
     public LiveryPropertiesEntry livery { get; private set; } = new();
@@ -27,6 +28,8 @@ public class LiveryStoreWidget : UIElement
         ui.Node.Rect.Size = new(156, 132);
         ui.Choice(out toggle, ChoiceFace.Form.Picture, face => face.Box(card =>
         {
+            card.Put("Sky", out _sky).Fill(2, 2, 2, 0).Hidden();
+            (_sky.Kind, _sky.Head, _sky.SunY, _sky.Sinks) = (Field.Dusk, true, .6f, 110);
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {
@@ -57,6 +60,7 @@ public class LiveryStoreWidget : UIElement
     {
         _bought = bought;
         toggle.Interactable = false;
+        _sky.SetActive(true);
         Fill(inLivery, false, CurrencyType.TournamentTokens);
         purchaseButton.Setup(new Transaction { title = Texts.Buy, tournamentTokens = inLivery.TournamentTokens, transactionType = Transaction.Type.Debit }, () => Buy(_ => _bought()), false);
         purchaseButton.title.SetActive(false);

@@ -1,0 +1,41 @@
+/// <summary>How the tournament is raced, and where the player stands in it.</summary>
+public class UITournamentRules : UIElement
+{
+    public Label points, position, refuelling, safetyCar, qualifying, tyreCompounds;
+
+    private static TournamentManager Tournament => Game.instance.tournamentManager;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Column(rows =>
+        {
+            rows.Body(Texts.TournamentRules);
+            rows.Space(4);
+            rows.Fact(out points, Texts.YourPoints, "tournament");
+            rows.Fact(out position, Texts.Place, "podium");
+            rows.Fact(out qualifying, Texts.Qualifying, "chequered");
+            rows.Fact(out tyreCompounds, Texts.Tyres, "tyre");
+            rows.Fact(out safetyCar, Texts.SafetyCar, "safetycar");
+            rows.Fact(out refuelling, Texts.Fuel, "fuel");
+        }, 6).Fill();
+        ui.Node.Rect.Height = 232;
+    }
+
+    public void Setup()
+    {
+        points.Say(Texts.PointsTotal, Tournament.PlayerPoints);
+        position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : "-");
+        if (Game.instance.titleDataManager.GetRules(Tournament.TournamentRuleset) is not { } rules) return;
+        refuelling.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
+        safetyCar.Say((VLTShared.RaceRules.RuleType)rules.safetyCar switch
+        {
+            VLTShared.RaceRules.RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar, VLTShared.RaceRules.RuleType.SafetyCar_Real => Texts.SafetyCar,
+            VLTShared.RaceRules.RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars, _ => Texts.NoSafetyCar,
+        });
+        qualifying.Say((VLTShared.RaceRules.RuleType)rules.qualifying switch
+        {
+            VLTShared.RaceRules.RuleType.Qualifying_Random => Texts.Random, VLTShared.RaceRules.RuleType.Qualifying_Reverse => Texts.ReverseQualifying, _ => Texts.StandardQualifying,
+        });
+        tyreCompounds.Say(Texts.TyreChoice, rules.DryCompounds());
+    }
+}

@@ -1,0 +1,46 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>A race of the week's tournament, through the real game.</summary>
+public class TournamentRaceTests
+{
+    private static global::Game Game => RaceRun.Game;
+
+    [Fact]
+    public void A_race_stands_on_the_tournaments_pages_and_the_day_turns_while_they_are_open()
+    {
+        using var run = new RaceRun();
+        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        {
+            call.Place.Series = Game.titleDataManager.balanceDataTable.tournamentUnlockTier;
+            call.Place.Championship = call.Series.Championships[0];
+            call.Place.HasJoinedSeries = true;
+        });
+        run.Restart();
+
+        // The first day of the next tournament begins while the game is open.
+        var clock = Services.Current.Clock;
+        clock.Move(TournamentClock.RaceDay(TournamentClock.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
+        run.Until(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
+        Services.Current.ArrangeMatches = options => options with { Laps = 2 };
+        run.CareerRace(GameModes.Tournament);
+        run.ToPodium();
+        run.At<RacePodiumScreen>();
+        run.Until(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
+        var scored = PostRaceRewards.GetPostRaceRewards()!.TournamentPts;
+        run.PressOn(() => UIManager.instance.currentScreen is HomeScreen);
+        Assert.True(scored > 0);
+        Assert.Equal((1, scored), (Game.tournamentManager.RacesCompletedToday, Game.tournamentManager.PlayerPoints));
+
+        UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen);
+        var hub = run.At<MastersEventScreen>();
+        run.Until(() => Game.tournamentLeaderboards.Current.Own?.StatValue == scored);
+        Assert.Equal($"{scored}", hub.points.Text);
+        clock.Move(TimeSpan.FromDays(1));
+        run.Until(() => Game.tournamentManager.DayIndex == 1);
+        Assert.Equal((0, "Day 2 of 5"), (Game.tournamentManager.RacesCompletedToday, hub.dayText.Text));
+    }
+}
