@@ -58,6 +58,7 @@ public sealed partial class TutorialManager
     {
         if (!step.CanShow(id)) return false;
         currentTutorial = step;
+        step.Node.Parent!.SetActive(true);
         step.Show(GetTutorialData(id)!);
         return true;
     }

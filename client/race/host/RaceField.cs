@@ -24,7 +24,9 @@ public sealed class BackendRaceField : ILocalRaceField
     public IReadOnlyList<string>? GetOpponents()
     {
         var place = Game.instance.player.playerChampionshipData;
-        return Game.instance.titleDataManager.GetBotIds(place.currentSeriesID, place.currentChampionshipID);
+        // In the trial races the teams of the first championship are the opponents.
+        var championship = place.currentChampionship?.IsTutorialChampionship() == true ? place.currentSeries!.Championships[0] : place.currentChampionshipID;
+        return Game.instance.titleDataManager.GetBotIds(place.currentSeriesID, championship);
     }
 
     public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)

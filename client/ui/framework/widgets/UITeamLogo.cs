@@ -52,7 +52,7 @@ public class UITeamLogo : UIElement
         OnFacebookProfileRetrieved(id, null);
 
         var tutorial = Game.instance.tutorialManager;
-        if (tutorial.tutorialsActive && (uint)tutorial.sessionTutorialId < (uint)tutorialProfilePictures.Length)
+        if (tutorial is { tutorialsActive: true, isRunningSessionTutorial: true } && (uint)tutorial.sessionTutorialId < (uint)tutorialProfilePictures.Length)
             OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Tutorial, tutorialProfilePictures[tutorial.sessionTutorialId]));
         else FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
     }
