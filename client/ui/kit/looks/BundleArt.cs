@@ -110,10 +110,12 @@ public static class BundleArt
                 break;
             case BundlePlace.NightStint:
                 for (var i = 0; i < 30; i++) canvas.Disc(Scattered(i).X * w, Scattered(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
-                foreach (var x in new[] { .3f, .44f })
+                // The lamps of whoever comes next already light the road.
+                for (var beam = 0; beam < 2; beam++) Shape(glow.Alpha(.16f), w, floor - h * .2f, w, floor + h * .16f, w * (.1f + beam * .3f), floor + h * .1f, w * (.1f + beam * .3f), floor - h * .03f);
+                for (var pole = 0; pole < 4; pole++)
                 {
-                    Shape(glow.Alpha(.22f), w * x, floor - h * .08f, 0, h * (x * .9f + .2f), 0, h * (x * .9f + .55f));
-                    canvas.Disc(w * x, floor - h * .08f, h * .03f, glow);
+                    canvas.Fill(Shapes.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), dark);
+                    canvas.Disc(w * (.12f + pole * .25f) + 1, h * .32f, h * .02f, glow);
                 }
                 break;
             case BundlePlace.Tunnel:

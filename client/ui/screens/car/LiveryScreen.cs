@@ -9,13 +9,12 @@ public class LiveryScreen : UIScreen
 {
     public enum Mode { SeriesSelect, Preview, Frontend }
 
-    public Label liveryNameLabel, vehicleNameLabel, liveryAmountLabel, source, dealsCountdown;
+    public Label liveryAmountLabel, source, dealsCountdown;
     public Node applyObject, purchaseObject;
     public ScrollView selectionScrollRect;
     public List<LiveryVariantWidget> variantEntries;
     public Button applyButton, storeButton, sourceButton;
-    public CarStage stage;
-    public LightBand band;
+    public DressingRoom room;
     public UITextCountdown countdown;
 
     private Template<LiveryVariantWidget> _template = null!;
@@ -37,15 +36,8 @@ public class LiveryScreen : UIScreen
     {
         screenName = Texts.Livery;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.Ui.Add(out stage).Fill();
-        page.Ui.Put("Band", out band).Fill();
-        page.Ui.Put<StageShade>("Shade", out _).Fill();
-        page.Ui.Column(head =>
-        {
-            head.Name(out vehicleNameLabel, "", Ink.Soft);
-            head.Numeral(out liveryNameLabel).Shrinks(48);
-            head.Words(out liveryAmountLabel);
-        }, 0).At(24, 92, 620, 136);
+        page.Ui.Add(out room).Fill();
+        page.Ui.Words(out liveryAmountLabel).At(24, 204, 620, 24);
         page.Ui.Press(out storeButton, deals => deals.Row(row =>
         {
             row.Icon("paint", 22).Icon(out var brush);
@@ -75,8 +67,7 @@ public class LiveryScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        stage.Prepare(this);
-        band.Passes = () => stage.Show(band.Livery);
+        room.Prepare(this);
         applyButton.Clicked.Add(OnApply);
         sourceButton.Clicked.Add(OnSource);
         storeButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen));
@@ -112,13 +103,11 @@ public class LiveryScreen : UIScreen
             variantEntries[i].SetActive(i < liveries.Count);
             if (i < liveries.Count) variantEntries[i].Setup(liveries[i], liveries[i] == worn, OnSelect);
         }
-        vehicleNameLabel.Say(vehicle.nameCVNID);
         Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
         StringVariableParser.intValue2 = total;
         liveryAmountLabel.Say(mPreviewLiveries == null ? Texts.OwnedOfTotal : "", owned);
-        stage.Open(worn);
-        Cars.carDisplay?.SetBackground(FrontendCarDisplay.BackgroundType.Tutorial);
-        Name(worn);
+        room.Open(worn);
+        Choose(worn);
     }
 
     /// <summary>Leads to where the livery is sold, when that is now.</summary>
@@ -131,14 +120,13 @@ public class LiveryScreen : UIScreen
 
     private void OnSelect(LiveryPropertiesEntry livery)
     {
-        band.Run(livery);
-        Name(livery);
+        room.TryOn(livery);
+        Choose(livery);
     }
 
-    private void Name(LiveryPropertiesEntry livery)
+    private void Choose(LiveryPropertiesEntry livery)
     {
         mSelectedLivery = livery;
-        liveryNameLabel.Say(livery.NameCVNID);
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
         applyObject.SetActive(owned && mMode != Mode.Preview);
         purchaseObject.SetActive(!owned);
@@ -161,7 +149,7 @@ public class LiveryScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        stage.Close();
+        room.Close();
         foreach (var entry in variantEntries) entry.carRender.Release();
     }
 }

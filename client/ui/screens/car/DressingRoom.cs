@@ -1,0 +1,102 @@
+using Career;
+using SkiaSharp;
+
+/// <summary>
+/// A dark stage on which a car tries liveries on: the next one runs over it as a band of light, and its name stands above.
+/// </summary>
+public sealed class DressingRoom : UIElement
+{
+    public Label carName, liveryName;
+    public CarStage stage;
+    public LightBand band;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out stage).Fill();
+        ui.Put("Band", out band).Fill();
+        ui.Put<StageShade>("Shade", out _).Fill();
+        ui.Column(head =>
+        {
+            head.Name(out carName, "", Ink.Soft);
+            head.Numeral(out liveryName).Shrinks(48);
+        }, 0).At(24, 92, 620, 110);
+    }
+
+    /// <summary>Once, before the page is first shown.</summary>
+    public void Prepare(UIScreen page)
+    {
+        stage.Prepare(page);
+        band.Passes = () => stage.Show(band.Livery);
+    }
+
+    public void Open(LiveryPropertiesEntry livery)
+    {
+        stage.Open(livery);
+        CarRenderManager.instance.carDisplay?.SetBackground(FrontendCarDisplay.BackgroundType.Tutorial);
+        Name(livery);
+    }
+
+    public void TryOn(LiveryPropertiesEntry livery)
+    {
+        band.Run(livery);
+        Name(livery);
+    }
+
+    private void Name(LiveryPropertiesEntry livery)
+    {
+        liveryName.Say(livery.NameCVNID);
+        carName.Say(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? "");
+    }
+
+    public void Close() => stage.Close();
+}
+
+/// <summary>A leaning band of light that runs over the stage; under it the car changes its paint.</summary>
+public sealed class LightBand : Graphic
+{
+    private const float Width = 420, Seconds = .5f;
+    private float _at = 1;
+
+    public LightBand() => CatchesTouches = false;
+
+    public LiveryPropertiesEntry? Livery { get; private set; }
+
+    /// <summary>When the band is over the middle.</summary>
+    public Action Passes { get; set; } = () => { };
+
+    public void Run(LiveryPropertiesEntry livery)
+    {
+        (Livery, _at) = (livery, CarStage.IsLive ? 1 : 0);
+        // A real car gets its light from the studio.
+        if (CarStage.IsLive) Passes();
+    }
+
+    protected override void OnFrame()
+    {
+        if (_at >= 1) return;
+        var before = _at;
+        _at = Math.Min(1, _at + Clock.SmoothDelta / Seconds);
+        if (before < .5f && _at >= .5f) Passes();
+        Repaint();
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (_at >= 1) return;
+        var x = Ease.InOutQuad(_at) * (rect.Width + Width * 2) - Width;
+        var lean = rect.Height * Theme.Lean / 2;
+        using var band = Shapes.Polygon((x - Width / 2 + lean, 0, 0), (x + Width / 2 + lean, 0, 0), (x + Width / 2 - lean, rect.Height, 0), (x - Width / 2 - lean, rect.Height, 0));
+        canvas.Fill(band, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.Lean),
+            [Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f), Theme.SunCore.Alpha(0)], [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
+    }
+}
+
+/// <summary>Darkens the stage at its head and foot, so that words and cards stand out.</summary>
+public sealed class StageShade : StillPicture
+{
+    protected override void Paint(SKCanvas canvas, SKRect box)
+    {
+        var foot = box with { Top = box.Bottom - 300 };
+        canvas.Fill(foot, Shapes.Down(foot, Theme.Ink0.Alpha(0), Theme.Ink0.Alpha(.8f)));
+    }
+}
