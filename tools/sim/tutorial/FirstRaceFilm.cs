@@ -1,0 +1,249 @@
+using Career;
+using VLTShared;
+using TyreOption = VLTShared.SessionStrategy.TyreOption;
+
+namespace SimTool;
+
+/// <summary>
+/// Has six cars drive the first race of every newcomer and films it. All that they do the simulation decides; this only
+/// gives them the orders and the tyres with which the story is likely to happen. Some races tell it, most don't.
+/// </summary>
+public sealed class FirstRaceFilm
+{
+    private const int Own = 0, Mate = 1, Cars = 6;
+
+    /// <summary>Race seconds that pass in one that is shown: as in the races that follow.</summary>
+    public const float Pace = 3.5f;
+
+    private const float Step = GameTimer.baseSimulationDeltaTime;
+
+    /// <summary>The film begins in the middle of a longer race.</summary>
+    public const int LapsBefore = 8, LapsDriven = 6;
+
+    public sealed record Frame(SimVector3 Place, int Path, float Tyres, float Fuel, float Condition, TyreSet.Compound Compound, int Lap, int Position, float Speed);
+
+    public sealed record Act(string Name, int Follow, float Shortest, float Longest, Action<FirstRaceFilm> Direct, Func<FirstRaceFilm, bool> IsDone);
+
+    public sealed record Take(Act Act, List<Frame[]> Frames, int[] Before, int[] After)
+    {
+        public float Seconds => Frames.Count * Step / Pace;
+    }
+
+    private readonly HeadlessRace _race;
+    private readonly List<Frame[]> _frames = [];
+    private float _held;
+
+    public List<Take> Takes { get; } = [];
+    public string? Fault { get; private set; }
+
+    public FirstRaceFilm(int seed)
+    {
+        _race = new(SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.CapeTown) { Laps = LapsDriven }), Teams(), seed);
+        _race.StepSingly();
+    }
+
+    private static MSG_Wrapper_SetupTeamsConfig Teams()
+    {
+        // The leaders' team is the quickest, and the own crew is the fastest in the pit lane.
+        var teams = new[] { Team(.7f, 2.2f), Team(.74f, 3.4f), Team(.7f, 3.4f) };
+        var grid = new (short First, short Second)[] { (5, 6), (1, 2), (3, 4) };
+        return new()
+        {
+            playersJsonData = Json.Write(teams.Select((team, i) => new PlayFabTeamStats.JsonEntry { id = $"{i}", RaceDeck = Json.Write(team) })),
+            playersSkillLevel = new short[teams.Length],
+            playerData = [.. teams.Select((_, i) => new RSPPlayerData { playerPlayfabID = $"{i}", playerTeamIndex = (short)i, rivalTeamIndex = 1 })],
+            qualifyingResults = [.. grid.Select((place, i) => new RSPPlayerQualifyingData
+            {
+                playerPlayfabID = $"{i}", playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
+                car1QualifyingPosition = place.First, car2QualifyingPosition = place.Second,
+            })],
+            gameModeID = (short)GameModes.Championship,
+        };
+
+        static TeamRaceStats Team(float pace, float stop) => new()
+        {
+            Car1Stats = Car(pace, stop), Car2Stats = Car(pace, stop), Driver1Stats = Driver(), Driver2Stats = Driver(), FieldSpreadInSeconds = 1,
+        };
+        static TeamRaceStats.CarRaceStats Car(float pace, float stop) => new() { PERF01 = pace, PERF = 200, REL = 92, FE = 60, PIT = stop, EM = [5, 2, 3] };
+        static TeamRaceStats.DriverRaceStats Driver() => new() { OR = 80, OV = 80, DF = 80, SM = 80, SP = 80, QL = 80, RS = 80 };
+    }
+
+    // ---- What the story needs to know and may do ----
+
+    private RacingVehicle Car(int id) => _race.Race.vehicleManager.vehicles[id];
+    private int Place(int id) => Car(id).standingsPosition;
+    private bool IsOnTrack(int id) => Car(id).pathController.currentPathType == PathController.PathType.Track;
+    private bool HasStopped(int id) => Car(id).timer.stops > 0 && IsOnTrack(id);
+
+    private void Order(int id, EngineMode engine, DrivingStyle style) => Car(id).strategy.OrderStrategy(engine, style, SessionStrategy.TeamOrders.Race);
+    private void Tyres(int id, float condition) => Car(id).setup.tyreSet.SetCondition(condition);
+    private void Pit(int id, TyreOption tyres) => Car(id).strategy.OrderPit(true, tyres, false, false, 0);
+
+    /// <summary>The own car has been at this place for long enough to be seen there.</summary>
+    private bool Holds(int id, int place, float seconds = 1.2f)
+    {
+        _held = Place(id) == place ? _held + Step / Pace : 0;
+        return _held >= seconds;
+    }
+
+    private static readonly Act[] Story =
+    [
+        new("Duel", Own, 8, 14, film =>
+        {
+            film._tyres = .72f;
+            film.Tyres(Mate, .6f);
+            film.Order(Mate, EngineMode.Low, DrivingStyle.Conserve);
+        }, film =>
+        {
+            film.Wear(.012f);
+            film.Bunch(Own, .6f);
+            return film.Place(Own) == 5 && film.Gap(Own) < .8f;
+        }),
+        new("Standings", Own, 8, 16, film => film.Hunt(Own), film => film.IsCaught()),
+        new("Driving style", Own, 8, 16, film =>
+        {
+            film.Order(Own, EngineMode.Medium, DrivingStyle.Attack);
+            film.Hunt(Own);
+        }, film => film.IsCaught()),
+        new("Engine mode", Own, 8, 16, film =>
+        {
+            film.Order(Own, EngineMode.High, DrivingStyle.Attack);
+            film.Hunt(Own);
+        }, film => film.IsCaught()),
+        new("Worn tyres", Own, 5, 22, film => { }, film =>
+        {
+            film.Wear(film.Tyres(Own) > .1f ? .04f : 0);
+            // Two get past.
+            film.Keep(id => film.Place(id) < film.Place(Own) ? film.Lead(id, Own) > 1.5f ? .1f : 1
+                : film.Place(Own) < 4 && film.Place(id) == film.Place(Own) + 1 ? 1 : .04f);
+            return film.Place(Own) == 4 && film.GatesToPits(Own) is > 14 and < 60;
+        }),
+        new("Stop", Own, 12, 45, film =>
+        {
+            // The leaders come in with him and stay ahead; the others have to a lap later.
+            for (var id = 0; id < Cars; id++)
+                if (film.Place(id) <= 2 || id == Own) film.Pit(id, TyreOption.First);
+        }, film =>
+        {
+            film.Keep(id => film.HasStopped(id) ? film.Place(id) < film.Place(Own) ? 1 : .5f : film.Place(id) <= 2 ? .5f : .2f);
+            if (film.HasStopped(Own))
+                for (var id = 1; id < Cars; id++)
+                    if (!film.HasStopped(id) && film.IsOnTrack(id) && !film.Car(id).strategy.IsGoingToPit()) film.Pit(id, TyreOption.Second);
+            return Enumerable.Range(0, Cars).All(film.HasStopped) && film.Holds(Own, 3);
+        }),
+        new("Second car", Mate, 6, 18, film =>
+        {
+            film.Order(Mate, EngineMode.High, DrivingStyle.Attack);
+            film.Hunt(Mate);
+        }, film =>
+        {
+            film.HoldPodium();
+            film.Tyres(Mate, .6f);
+            if (film.Place(film._hunted) < film.Place(Mate) && film._hunted != Own) film.Tyres(film._hunted, film.Lead(film._hunted, Mate) > .5f ? 0 : .04f);
+            return film.Holds(Mate, film._prize) && film.Place(Own) == 3;
+        }),
+        new("Flag", Own, 4, 30, film => { }, film =>
+        {
+            film.HoldPodium();
+            return film.Car(Own).timer.hasSeenChequeredFlag;
+        }),
+    ];
+
+    private int _hunter, _hunted, _prize;
+
+    private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
+
+    /// <summary>A stint's worth of wear has to fit into a minute.</summary>
+    private void Wear(float aSecond) => Tyres(Own, _tyres -= aSecond * Step / Pace);
+    private float _tyres;
+
+    private void Keep(Func<int, float> tyres)
+    {
+        for (var id = 1; id < Cars; id++) Tyres(id, tyres(id));
+    }
+
+    /// <summary>Seconds that one car is ahead of another.</summary>
+    private float Lead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
+
+    /// <summary>From here on the first three keep their places.</summary>
+    private void HoldPodium() => Keep(id => Place(id) > Place(Own) ? .3f : Lead(id, Own) > 1.5f ? .3f : 1);
+
+    /// <summary>Nobody gets away from a car, and nobody loses touch with it.</summary>
+    private void Bunch(int middle, float gap)
+    {
+        for (var id = 0; id < Cars; id++)
+        {
+            if (id == middle) continue;
+            var lead = Lead(id, middle) - gap * (Place(middle) - Place(id));
+            Tyres(id, id == Own ? .8f : lead > 1 ? 0 : lead > .2f ? .05f : lead < -.2f ? 1 : .4f);
+        }
+    }
+
+    /// <summary>The next one ahead has little left on his tyres.</summary>
+    private void Hunt(int hunter)
+    {
+        (_hunter, _prize) = (hunter, Place(hunter) - 1);
+        _hunted = _prize < 1 ? hunter : Enumerable.Range(0, Cars).First(id => Place(id) == _prize);
+    }
+
+    private bool IsCaught()
+    {
+        if (_hunter == Own) Wear(.012f);
+        var own = Tyres(_hunter);
+        Bunch(_hunter, .6f);
+        if (Place(_hunted) < Place(_hunter)) Tyres(_hunted, Lead(_hunted, _hunter) > .5f ? 0 : .04f);
+        Tyres(_hunter, own);
+        return Holds(_hunter, _prize);
+    }
+
+    public bool Trace;
+
+    private float Gap(int id) => Car(id).timer.gapToAhead is var gap ? Math.Abs(gap) : 0;
+
+    private int GatesToPits(int id) => IsOnTrack(id) ? _race.Race.circuitScene.pitlaneEntryTrackPathID - (Car(id).pathController.GetPreviousGate()?.id ?? 0) : 0;
+
+    // ---- Filming ----
+
+    public bool Shoot()
+    {
+        using (_race.Context.Enter())
+            for (var id = 0; id < Cars; id++) Order(id, EngineMode.Medium, DrivingStyle.Neutral);
+        // The first lap sorts the field.
+        while (_race.Session.GetLeader()!.timer.lap < 1) _race.RunFrame();
+        foreach (var act in Story)
+        {
+            var before = Places();
+            _frames.Clear();
+            _held = 0;
+            using (_race.Context.Enter()) act.Direct(this);
+            while (true)
+            {
+                _race.RunFrame();
+                _frames.Add([.. Enumerable.Range(0, Cars).Select(Look)]);
+                var seconds = _frames.Count * Step / Pace;
+                using var _ = _race.Context.Enter();
+                var isDone = act.IsDone(this);
+                if (Trace && _frames.Count % 26 == 0) Console.WriteLine($"{act.Name,-14} {seconds,5:0.0} {string.Join(' ', Places())}  lap {Car(Own).timer.lap} gates {GatesToPits(Own)} of {_race.Race.circuitScene.GetTrackPath().data.gateCount} {string.Join(' ', Enumerable.Range(0, Cars).Select(id => $"{Car(id).setup.tyreSet.GetCondition():0.00}/{Car(id).timer.gapToLeader:0.0}"))}");
+                if (isDone && seconds >= act.Shortest) break;
+                if (seconds > act.Longest || _race.HasEnded)
+                {
+                    Fault = $"{act.Name}: {string.Join(' ', Places())}";
+                    return false;
+                }
+            }
+            Takes.Add(new(act, [.. _frames], before, Places()));
+        }
+        if (Place(Own) != 3) Fault = $"ends {Place(Own)}";
+        return Fault == null;
+    }
+
+    private int[] Places() => [.. Enumerable.Range(0, Cars).Select(Place)];
+
+    private Frame Look(int id)
+    {
+        var car = Car(id);
+        var fuel = car.performance.fuel;
+        return new(car.transform.position, (int)car.pathController.currentPathType, car.setup.tyreSet.GetCondition(), fuel.GetFuelLapsRemainingDecimal(),
+            car.performance.carCondition.carConditionNormalized, car.setup.tyreSet.GetCompound(), car.timer.lap, car.standingsPosition, car.speed);
+    }
+}
