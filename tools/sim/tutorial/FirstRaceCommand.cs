@@ -1,4 +1,3 @@
-using Career;
 using VLTShared;
 
 namespace SimTool;
@@ -7,28 +6,38 @@ public sealed class FirstRaceCommand : ISimCommand
 {
     public string Name => "tutorial film";
     public string Summary => "Drives the first race of every newcomer and writes it down for the game to show.";
-    public string Usage => "--tries N      how many races to drive before the best one is taken (400)";
+    public string Usage => """
+        --tries N      races to drive; the one that tells its story most briskly is taken (3000)
+        --out FILE     where it goes (content/tutorial/FirstRace.json)
+        To be run again whenever its circuit has changed.
+        """;
 
     public int Run(Arguments arguments)
     {
-        var tries = arguments.Number("tries", 400);
-        var trace = arguments.Number("trace", -1);
+        var tries = arguments.Number("tries", 3000);
+        var file = arguments.Text("out", ContentFolder.Path("tutorial", "FirstRace.json"));
         arguments.RequireAllRead();
-        if (trace >= 0) { Console.WriteLine(new FirstRaceFilm(trace) { Trace = true }.Shoot()); return 0; }
-        var faults = new Dictionary<string, int>();
-        Parallel.For(0, tries, new ParallelOptions { MaxDegreeOfParallelism = 3 }, seed =>
+
+        var ends = new SortedDictionary<string, int>();
+        (FirstRaceFilm Film, int Seed)? best = null;
+        Parallel.For(0, tries, new ParallelOptions { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) }, seed =>
         {
             var film = new FirstRaceFilm(seed);
-            var good = film.Shoot();
-            lock (faults)
+            var end = film.Shoot() ? "told" : $"lost in \"{film.Fault}\"";
+            lock (ends)
             {
-                var fault = good ? "good" : film.Fault!;
-                faults[fault.Split(':')[0]] = faults.GetValueOrDefault(fault.Split(':')[0]) + 1;
-                if (good || film.Takes.Count >= 5)
-                    Console.WriteLine($"{seed} {fault} {film.Takes.Sum(take => take.Seconds):0}  {string.Join("  ", film.Takes.Select(take => $"{take.Act.Name} {take.Seconds:0.0} {string.Join("", take.After)}"))}");
+                ends[end] = ends.GetValueOrDefault(end) + 1;
+                if (film.Fault == null && (best is not { } known || (film.Seconds, seed).CompareTo((known.Film.Seconds, known.Seed)) < 0)) best = (film, seed);
             }
         });
-        foreach (var (fault, count) in faults.OrderByDescending(entry => entry.Value)) Console.WriteLine($"{count,5} {fault}");
+        foreach (var (end, count) in ends) Console.WriteLine($"{count,5} {end}");
+        if (best is not { } chosen) throw new CommandError("None of these races tells the story. Try more of them.");
+
+        Console.WriteLine($"\nRace {chosen.Seed}, {chosen.Film.Seconds:0} seconds:");
+        foreach (var take in chosen.Film.Takes)
+            Console.WriteLine($"{take.Seconds,5:0.0} s  {take.Act.Name,-14} first car {take.Frames[0][0].Position} to {take.Frames[^1][0].Position}, second {take.Frames[0][1].Position} to {take.Frames[^1][1].Position}");
+        FirstRaceWriter.Save(FirstRaceWriter.Write(chosen.Film), file);
+        Console.WriteLine(file);
         return 0;
     }
 }

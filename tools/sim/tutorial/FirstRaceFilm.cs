@@ -10,35 +10,45 @@ namespace SimTool;
 /// </summary>
 public sealed class FirstRaceFilm
 {
+    public const Circuit.ECircuit Venue = Circuit.ECircuit.CapeTown;
     private const int Own = 0, Mate = 1, Cars = 6;
 
     /// <summary>Race seconds that pass in one that is shown: as in the races that follow.</summary>
     public const float Pace = 3.5f;
 
-    private const float Step = GameTimer.baseSimulationDeltaTime;
+    public const float Step = GameTimer.baseSimulationDeltaTime;
 
     /// <summary>The film begins in the middle of a longer race.</summary>
     public const int LapsBefore = 8, LapsDriven = 6;
 
-    public sealed record Frame(SimVector3 Place, int Path, float Tyres, float Fuel, float Condition, TyreSet.Compound Compound, int Lap, int Position, float Speed);
+    /// <summary>A car in one step of the race.</summary>
+    public readonly record struct Frame(SimVector3 Place, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
+        int Compound, int Engine, int Style);
 
     public sealed record Act(string Name, int Follow, float Shortest, float Longest, Action<FirstRaceFilm> Direct, Func<FirstRaceFilm, bool> IsDone);
 
-    public sealed record Take(Act Act, List<Frame[]> Frames, int[] Before, int[] After)
+    /// <summary>An act as it was driven; a frame has all cars.</summary>
+    public sealed record Take(Act Act, List<Frame[]> Frames, List<float> Progress)
     {
         public float Seconds => Frames.Count * Step / Pace;
     }
 
     private readonly HeadlessRace _race;
     private readonly List<Frame[]> _frames = [];
+
+    /// <summary>How much of the race is over, for each frame.</summary>
+    private readonly List<float> _progress = [];
     private float _held;
 
     public List<Take> Takes { get; } = [];
+    public float Seconds => Takes.Sum(take => take.Seconds);
+
+    /// <summary>The act in which the race went another way.</summary>
     public string? Fault { get; private set; }
 
     public FirstRaceFilm(int seed)
     {
-        _race = new(SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.CapeTown) { Laps = LapsDriven }), Teams(), seed);
+        _race = new(SimContent.CreateConfig(new RaceSetup(Venue) { Laps = LapsDriven }), Teams(), seed);
         _race.StepSingly();
     }
 
@@ -196,8 +206,6 @@ public sealed class FirstRaceFilm
         return Holds(_hunter, _prize);
     }
 
-    public bool Trace;
-
     private float Gap(int id) => Car(id).timer.gapToAhead is var gap ? Math.Abs(gap) : 0;
 
     private int GatesToPits(int id) => IsOnTrack(id) ? _race.Race.circuitScene.pitlaneEntryTrackPathID - (Car(id).pathController.GetPreviousGate()?.id ?? 0) : 0;
@@ -212,38 +220,37 @@ public sealed class FirstRaceFilm
         while (_race.Session.GetLeader()!.timer.lap < 1) _race.RunFrame();
         foreach (var act in Story)
         {
-            var before = Places();
             _frames.Clear();
+            _progress.Clear();
             _held = 0;
             using (_race.Context.Enter()) act.Direct(this);
             while (true)
             {
                 _race.RunFrame();
                 _frames.Add([.. Enumerable.Range(0, Cars).Select(Look)]);
+                _progress.Add((LapsBefore + LapsDriven * _race.Session.GetNormalizedSessionTime()) / (LapsBefore + LapsDriven));
                 var seconds = _frames.Count * Step / Pace;
                 using var _ = _race.Context.Enter();
                 var isDone = act.IsDone(this);
-                if (Trace && _frames.Count % 26 == 0) Console.WriteLine($"{act.Name,-14} {seconds,5:0.0} {string.Join(' ', Places())}  lap {Car(Own).timer.lap} gates {GatesToPits(Own)} of {_race.Race.circuitScene.GetTrackPath().data.gateCount} {string.Join(' ', Enumerable.Range(0, Cars).Select(id => $"{Car(id).setup.tyreSet.GetCondition():0.00}/{Car(id).timer.gapToLeader:0.0}"))}");
                 if (isDone && seconds >= act.Shortest) break;
                 if (seconds > act.Longest || _race.HasEnded)
                 {
-                    Fault = $"{act.Name}: {string.Join(' ', Places())}";
+                    Fault = act.Name;
                     return false;
                 }
             }
-            Takes.Add(new(act, [.. _frames], before, Places()));
+            Takes.Add(new(act, [.. _frames], [.. _progress]));
         }
-        if (Place(Own) != 3) Fault = $"ends {Place(Own)}";
+        if (Place(Own) != 3) Fault = Story[^1].Name;
         return Fault == null;
     }
-
-    private int[] Places() => [.. Enumerable.Range(0, Cars).Select(Place)];
 
     private Frame Look(int id)
     {
         var car = Car(id);
-        var fuel = car.performance.fuel;
-        return new(car.transform.position, (int)car.pathController.currentPathType, car.setup.tyreSet.GetCondition(), fuel.GetFuelLapsRemainingDecimal(),
-            car.performance.carCondition.carConditionNormalized, car.setup.tyreSet.GetCompound(), car.timer.lap, car.standingsPosition, car.speed);
+        var (tyres, performance) = (car.setup.tyreSet, car.performance);
+        return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition, car.timer.lap, tyres.GetCondition(),
+            performance.fuel.GetFuelLapsRemainingDecimal(), performance.fuel.GetTargetFuelLapDelta(1), performance.carCondition.carConditionNormalized,
+            (int)tyres.GetCompound(), (int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
     }
 }
