@@ -3,15 +3,6 @@ using Career;
 using VLTShared;
 using CareerCalendar = Career.Calendar;
 
-/// <summary>One computer team of the scripted first races.</summary>
-public class TutorialSimTeamData
-{
-    public string teamName = "", avatar = "";
-    public int tierID, championshipID;
-    public TeamSerialized team = new();
-    public int car1Perf, car2Perf, car1Rel, car2Rel, skill;
-    public float pitTime;
-}
 
 /// <summary>The people who teach a new player, and which of them is on.</summary>
 public class TutorialTeamPrincipals

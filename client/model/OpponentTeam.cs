@@ -124,6 +124,17 @@ public sealed class OpponentTeam : Team
     public void SetupLiveryFromItemId(int liveryID) =>
         mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
 
+    /// <summary>A team that only exists in the scripted first race. It drives what the player drives, in its own colours.</summary>
+    public void SetupForScript(string name, int livery)
+    {
+        mBotName = name;
+        profileSelectionData = [];
+        SetupLiveryFromItemId(livery);
+        base.AddSimulationData(simTeamData);
+        if (mLiveryDataTeam is { } own && Game.instance.player.team.GetLiveryData() is { } players && simTeamData is { } team)
+            mLiveryDataTeam = own.For(players.VehicleID, team.GetTeamColor());
+    }
+
     // ---- What the backend tells ----
 
     public void SetupProfileInfo(UserProfileInfo? info)

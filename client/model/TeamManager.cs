@@ -175,7 +175,9 @@ public sealed class TeamManager
         mFrontendTeams = new Team?[GetTeamCount()];
     }
 
-    public static int GetTeamCount() => TEAM_COUNT;
+    /// <summary>Newcomers first see a small field.</summary>
+    public static int GetTeamCount() =>
+        Game.IsActive() && Game.instance.stateManager?.IsInState(EGameState.TutorialSessionState) == true ? TutorialSessionState.sessionTeamCount : TEAM_COUNT;
 }
 
 public sealed partial class Services

@@ -3,7 +3,8 @@
 /// <c>open ScoutingScreen</c>, <c>click interestedToggle</c> or <c>click "Talk terms"</c>, <c>type "Corvane"</c>,
 /// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
-/// <c>expect fits</c> (every text has room), <c>flag Yellow</c> (in a race: as if debris lay on the track), <c>shot name</c>.
+/// <c>expect fits</c> (every text has room), <c>flag Yellow</c> (in a race: as if debris lay on the track),
+/// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -82,9 +83,27 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 world.Frames(3);
                 return null;
             case "flag": Wave(Enum.Parse<VLTShared.SessionManager.Flag>(rest)); return null;
+            case "trial": GoToTrial(int.Parse(rest)); return null;
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }
+    }
+
+    /// <summary>One of a newcomer's races, without the way there.</summary>
+    private static void GoToTrial(int race)
+    {
+        var game = Game.instance;
+        game.tutorialManager.sessionTutorialId = race;
+        if (race > 0)
+        {
+            game.player.playerChampionshipData.raceIndex = 2 * (race - 1);
+            game.tutorialManager.LoadTutorialRace();
+            return;
+        }
+        TutorialSessionState.DoPreLoad();
+        game.player.team.SetupTutorialTeam(true);
+        App.instance.stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Playing, EGameState.TutorialSessionState);
+        App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
 
     /// <summary>What race control does once in four races, for those who can't wait for it.</summary>

@@ -49,8 +49,13 @@ public static class TitleData
             },
             ["SeasonPassData"] = Rewards.SeasonPasses(texts),
             ["EventData"] = new EventData(),
+<<<<<<< HEAD
             ["TutorialData"] = Tutorial(),
             ["TutorialSimTeams"] = TutorialTeams(),
+=======
+            ["TutorialData"] = new { Version = 1, Data = Array.Empty<object>() },
+            ["TutorialSimTeams"] = TutorialTeams(cards),
+>>>>>>> 834997b (Make the guided first races winnable, and show how newcomers fare in them: ./sim tutorial)
             ["FormulaETutorial"] = new { Order = new[] { 0 }, Data = new[] { new { Name = "Ines Caldeira", Team = "Vireo Works", Sprite = "Principal_0" } } },
             ["FormulaETutorialIndex"] = 0,
             ["GroupsServerData"] = new PWFCodeResolverData(),
@@ -69,7 +74,7 @@ public static class TitleData
         ["UpsellOperationMode"] = 0, ["UpsellRacesInterval"] = 1000000, ["UpsellTimeIntervalSec"] = 1000000, ["CashToTokens"] = 400,
         ["PWFPointsDistribution"] = 7, ["TutorialD1TyresWarningPercentage"] = 20, ["TutorialD2TyresDilemmaPercentage"] = 35,
         ["TutorialTyresDilemmaPercentage"] = 30, ["StaffUnlockTier"] = 1, ["StrategiesUnlockTier"] = 1, ["TimeTutorialStepClickAnywhere"] = 1,
-        ["TutorialSimQualifyingTimeArdennes"] = 78, ["TutorialSimQualifyingTimeTondela"] = 81, ["TutorialSimPlayerPerformance"] = 205,
+        ["TutorialSimQualifyingTimeArdennes"] = 20, ["TutorialSimQualifyingTimeTondela"] = 20, ["TutorialSimPlayerPerformance"] = 208,
         ["ShortStoreIndex"] = 0, ["LongStoreIndex"] = 0, ["TournamentUnlockTier"] = 4, ["TournamentWaitTime"] = 120,
         ["TournamentNotificationTimeOffset"] = 30, ["TournamentCrossoverBeforeTime"] = 300, ["TournamentCrossoverAfterTime"] = 300,
         ["MaxInstantResearchTokens"] = 10,
@@ -95,6 +100,7 @@ public static class TitleData
         })];
     }
 
+<<<<<<< HEAD
     /// <summary>What the backend needs of the authored steps: their order, checkpoints and gifts.</summary>
     private static VersionedTutorialData Tutorial()
     {
@@ -103,20 +109,34 @@ public static class TitleData
     }
 
     private static object[] TutorialTeams() => [.. Enumerable.Range(0, 18).Select(i =>
+=======
+    /// <summary>
+    /// The nine rivals of the first guided race, then those of the second: the same people, a little quicker. Whoever follows
+    /// the prompts beats nearly all of them; <c>./sim tutorial</c> shows how often.
+    /// </summary>
+    private static object[] TutorialTeams(BalanceDataAsset cards)
+>>>>>>> 834997b (Make the guided first races winnable, and show how newcomers fare in them: ./sim tutorial)
     {
-        var rival = Rivals.All[1 + i % 9];
-        return new
+        const int firstRace = -8, secondRace = -4;
+        string[] drivers = [.. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
+            .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TrialRace.Opponents).Select(card => card.ID)];
+        return [.. Enumerable.Range(0, 2 * TrialRace.Opponents).Select(i =>
         {
-            teamName = rival.Name, avatar = $"Avatar_{i % 9}", tierID = 0, championshipID = ChampionshipData.TutorialChampionship,
-            team = new TeamSerialized
+            var team = i % TrialRace.Opponents;
+            var performance = 194 + team + (i < TrialRace.Opponents ? firstRace : secondRace);
+            return new TutorialSimTeamData
             {
-                Drivers = [Driver("DC25"), Driver("DC41")], Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],
-                Engines = [Engine(), Engine()],
-            },
-            car1Perf = 194 + i % 9, car2Perf = 193 + i % 9, car1Rel = 72, car2Rel = 72, pitTime = 6.3f, skill = i % 9,
-        };
+                teamName = Rivals.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionship,
+                team = new()
+                {
+                    Drivers = [Driver(drivers[2 * team]), Driver(drivers[2 * team + 1])], Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],
+                    Engines = [Engine(), Engine()],
+                },
+                car1Perf = performance, car2Perf = performance - 1, car1Rel = 72, car2Rel = 72, pitTime = 6.3f, skill = team,
+            };
+        })];
 
         static DriverSerialized Driver(string id) => new() { ItemId = id, Upgrades = [0, 0, 0, 0, 0, 0] };
         static EngineSerialized Engine() => new() { ItemId = "EC0", Upgrades = [0, 0, 0], EngineTraitSlots = [], EngineModeChoices = [0, 0, 0] };
-    })];
+    }
 }

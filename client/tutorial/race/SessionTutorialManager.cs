@@ -1,16 +1,49 @@
-/// <summary>Plays the stages of the scripted first race, with the steps between them.</summary>
+/// <summary>Plays the stages of the scripted race, with the steps of the tutorial between them.</summary>
 public sealed class SessionTutorialManager(TutorialManager inManager)
 {
     private readonly TutorialManager mTutorialManager = inManager;
+    private SessionTutorialInstance? mSessionTutorialInstance;
+    private int mAnimationSteps = -1;
 
+    /// <summary>Counted from 1; 0 before the first.</summary>
     public int currentAnimationStage { get; private set; }
 
-    public bool IsPlayingAnimation() => false;
+    public void SetSessionTutorials(SessionTutorialInstance instance)
+    {
+        if (instance.sessionTutorialID != mTutorialManager.sessionTutorialId) return;
+        mSessionTutorialInstance = instance;
+        mAnimationSteps = instance.GetAnimationStepCount();
+        instance.SetActive(false);
+    }
 
+    public void StartSessionTutorial()
+    {
+        if (mSessionTutorialInstance is not { } instance) return;
+        instance.SetActive(true);
+        instance.Setup();
+        currentAnimationStage = 0;
+        OnStageComplete();
+    }
+
+    /// <summary>A step that shows now starts the next stage when it is done.</summary>
     public void OnStageComplete()
     {
         if (!mTutorialManager.TryShowTutorial()) PlayNextAnimationStage();
     }
 
-    public void PlayNextAnimationStage() => currentAnimationStage++;
+    public void PlayNextAnimationStage()
+    {
+        if (mSessionTutorialInstance is not { } instance) return;
+        if (currentAnimationStage >= mAnimationSteps)
+        {
+            UIManager.instance.ChangeScreenFull(UIScreenType.FinishLineScreen, UIManager.ScreenTransition.Fade, 1);
+            return;
+        }
+        instance.PrepareStage(++currentAnimationStage);
+        instance.PlayCurrentState(OnStageComplete);
+    }
+
+    public bool IsPlayingAnimation() => mSessionTutorialInstance?.GetIsRunning() == true;
+    public bool IsStageDone() => !IsPlayingAnimation();
+    public void Reset() => (mSessionTutorialInstance, currentAnimationStage, mAnimationSteps) = (null, 0, -1);
 }

@@ -1,18 +1,162 @@
-/// <summary>The scripted first race.</summary>
-public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessionState, firstScreen: FirstScreen.None)
+using ERace = VLTShared.Circuit.ECircuit;
+using VLTShared;
+using Driver = global::Driver;
+
+/// <summary>Every newcomer's first race. Nothing is left to chance: six cars drive as they once did, and the player learns what he sees.</summary>
+public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessionState)
 {
-    public override void OnEnter(bool fromSave)
-    {
-        base.OnEnter(fromSave);
-        Game.instance.tutorialManager.PostTutorialRaceChampiosnhipSetup();
-        MultiplayerManager.GoToFrontend();
-    }
+    public const int sessionTeamCount = 3;
+    private const int ShortRaceRules = 5, ElectricTeams = 11, ThirdTeamsLivery = 126;
+
+    /// <summary>For what is told about the rival, each time somebody else.</summary>
+    private static readonly string[] formulaEFirstNames =
+    [
+        "Oda", "Tibor", "Kaia", "Ruy", "Jonne", "Mila", "Edo", "Sanna", "Paulo", "Ivo", "Noor",
+        "Corin", "Yuto", "Lene", "Bram", "Zola", "Arvid", "Nilo", "Inez", "Otte", "Tess", "Dario",
+    ];
+    private static readonly string[] formulaELastNames =
+    [
+        "Fennimore", "Halvane", "Brenholt", "Almarez", "Terwick", "Corvath", "Varnello", "Lindqvale", "Ferrimo", "Kestrand", "Abbaski",
+        "Thornaby", "Minasaka", "Osterwold", "Hoekveld", "Makethu", "Stenrupp", "Ballestro", "Rovalde", "Grimsell", "Arkwell", "Venzone",
+    ];
+    private static readonly string[] formulaEThreeLetterNames = Array.ConvertAll(formulaELastNames, name => name[..3].ToUpperInvariant());
+    private static readonly int[] formulaELiveries = [14, 17, 23, 42, 86, 159, 167, 49, 150, 154, 53, 89];
+
+    /// <summary>Of the two other teams; the electric team's drivers take their places in it.</summary>
+    private static readonly string[] tutorialFirstNames = ["Wim", "Aino", "Perrin", "Jolanda"], tutorialLastNames = ["Drexler", "Kivelo", "Maubert", "Sorrente"],
+        tutorialThreeLetterNames = ["DRE", "KIV", "MAU", "SOR"];
+    private static readonly string[] tutorialTeamNames =
+        ["Undercut", "Vireo Works", "Pelham Racing", "Norrsken", "Alta Via", "Kettle & Sons", "Marisma", "Quarry Hill"];
+
+    private SessionTutorialInstance? mInstance;
+
+    private static Game Run => Game.instance;
+    private static TutorialManager Tutorials => Run.tutorialManager;
+
+    // ---- Before ----
 
     /// <summary>Says on which circuit it runs, before that is loaded.</summary>
     public static void DoPreLoad()
     {
-        var championship = Game.instance.championship;
-        championship.GetCurrentEventDetails().SetCircuit(Game.instance.circuitManager.GetCircuitByLocationNameLayout((int)Circuit.ECircuit.CapeTown, 0)!);
-        Game.instance.sessionManager.SetChampionship(championship);
+        var (stage, details) = (Tutorials.sessionTutorialId, Run.championship.GetCurrentEventDetails());
+        details.lapCount = stage != TutorialManager.TUTORIAL_INTRO ? 4 : 14;
+        details.sessionType = SessionDetails.SessionType.Race;
+        ERace? venue = stage switch
+        {
+            TutorialManager.TUTORIAL_INTRO or TutorialManager.RACE_2 => ERace.CapeTown,
+            TutorialManager.RACE_1 => ERace.Ardennes,
+            _ => null,
+        };
+        if (venue is { } circuit) details.SetCircuit(Run.circuitManager.GetCircuitByLocationNameLayout((int)circuit, 0)!);
+        else Debug.LogWarning($"Failed to find circuit for session id {stage}");
+        details.weather.ResetWeather();
+        details.weather.SelectWeatherCurve(stage == TutorialManager.RACE_1 ? 26 : -1);
+        Run.sessionManager.SetChampionship(Run.championship);
+    }
+
+    // ---- In and out ----
+
+    public override FirstScreen GetFirstScreenForState()
+    {
+        if (App.IsActive() && App.instance.sessionCameraManager?.cameraController is { } camera)
+            ((CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock)).SetupTutorialAngle();
+        AudioManager.instance.PlayCarsAmbience();
+        return new(UIScreenType.SessionHUD, 2.5f, UIManager.ScreenTransition.TutorialWipe);
+    }
+
+    public override void OnEnter(bool fromSave)
+    {
+        base.OnEnter(fromSave);
+        MakeFakeTeams();
+        var (session, vehicles, details) = (Run.sessionManager, Run.vehicleManager, Run.championship.GetCurrentEventDetails());
+        var circuit = details.circuit;
+        global::DesignDataManager.instance.LoadDesignDataForCircuit(circuit.CircuitEnum, circuit.Layout, (int)RaceSessionLength.Short, -1);
+        Run.player.team.OnPreSession();
+        session.PrepareForSession();
+        session.PrepareTrackPaths();
+        vehicles.CreateVehiclesForSession(session.championship);
+        vehicles.safetyVehicle?.Hide();
+        session.eventResultsManager.CreateQualifyingResults();
+        session.SetStandings();
+        session.SetEndCondition(global::SessionManager.EndCondition.LapCount);
+        if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
+        UI?.ClearBackStack();
+        session.StartSession();
+        vehicles.OnSessionStart();
+        if (Run.titleDataManager.GetRules(ShortRaceRules) is { } rules) session.raceRules.PrepareForSession([.. rules.ParseRuleFlags()]);
+        session.OnRaceRulesLoaded();
+        StartStages(session);
+    }
+
+    private void StartStages(global::SessionManager session)
+    {
+        // It runs already, with everybody well under way.
+        session.UpdateSessionFlag(global::SessionManager.Flag.Green, 0);
+        foreach (var vehicle in Run.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
+        mInstance = new Node("ScriptedRace").Add<SessionTutorialInstance>();
+        session.raceOrders = mInstance;
+        mInstance.sessionTutorialID = TutorialManager.TUTORIAL_INTRO;
+        mInstance.Load(SessionTutorialInstance.ReadFirstRace());
+        Tutorials.sessionTutorialController.SetSessionTutorials(mInstance);
+        Tutorials.sessionTutorialController.StartSessionTutorial();
+    }
+
+    public override void OnExit(GameState inNextState)
+    {
+        base.OnExit(inNextState);
+        Tutorials.sessionTutorialController.Reset();
+        mInstance?.Node.Destroy();
+        mInstance = null;
+        AudioManager.instance.StopCarsAmbience();
+        Run.championship.ClearTeams();
+        Run.vehicleManager.RemoveVehicles();
+        Run.sessionManager.OnReturnToFrontEnd();
+    }
+
+    public override void Update()
+    {
+        base.Update();
+        if (!Run.sessionManager.isCircuitActive) return;
+        Run.sessionManager.SimulationUpdate();
+        Run.vehicleManager.SimulationUpdate();
+        Run.vehicleManager.Update();
+        Run.sessionManager.OnUpdate();
+    }
+
+    // ---- Who races ----
+
+    private static void MakeFakeTeams()
+    {
+        Run.teamManager.ClearTeams();
+        Run.championship.PrepareSimTeams();
+        var electric = RandomUtility.GetRandom(0, ElectricTeams);
+        string[] first = [.. tutorialFirstNames], last = [.. tutorialLastNames], letters = [.. tutorialThreeLetterNames];
+        Borrow(0, 2 * electric);
+        Borrow(1, 2 * electric + 1);
+        Borrow(3, electric >= 1 ? 2 * electric - 2 : 3);
+
+        for (short i = 0; i < sessionTeamCount; i++)
+        {
+            var id = i == 0 ? "Player" : $"Bot{i}";
+            var record = new RSPPlayerData { playerPlayfabID = id, isBot = i > 0, rivalTeamIndex = 1, playerTeamIndex = i };
+            var simulationTeam = Run.championship.teams[i];
+            if (i == 0) Run.teamManager.AddPlayerTeam(record, "Bot1", simulationTeam);
+            else
+            {
+                var opponent = (OpponentTeam)Run.teamManager.AddOpponentTeam(record, "Bot1", simulationTeam);
+                for (var driver = 0; driver < SimulationTeamData.mainDriverCount; driver++)
+                    simulationTeam.GetSimulationDriver(driver)!.SetName(first[2 * i - 2 + driver], last[2 * i - 2 + driver], letters[2 * i - 2 + driver]);
+                opponent.SetupForScript(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)], i == 1 ? formulaELiveries[electric] : ThirdTeamsLivery);
+            }
+            Run.teamManager.GetTeamByIndex(i)!.SetupQualifyingData(new()
+            {
+                playerPlayfabID = id, playerTeamIndex = i, car1QualifyingPosition = (short)(2 * i + 1), car2QualifyingPosition = (short)(2 * i + 2),
+            });
+        }
+        Run.player.team.PopulateSimulationDataFromTeam();
+        Run.teamManager.SetPlayerRival();
+
+        void Borrow(int place, int from) =>
+            (first[place], last[place], letters[place]) = (formulaEFirstNames[from], formulaELastNames[from], formulaEThreeLetterNames[from]);
     }
 }

@@ -7,6 +7,9 @@ namespace Career;
 public sealed class ScriptedRace
 {
     public int Circuit, Layout, Laps;
+
+    /// <summary>Seconds of the race in one that is shown.</summary>
+    public float Pace = 1;
     public List<ScriptedStage> Stages = [];
 }
 

@@ -25,7 +25,8 @@ public sealed class FirstRaceFilm
     public readonly record struct Frame(SimVector3 Place, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
         int Compound, int Engine, int Style);
 
-    public sealed record Act(string Name, int Follow, float Shortest, float Longest, Action<FirstRaceFilm> Direct, Func<FirstRaceFilm, bool> IsDone);
+    /// <param name="Name">None for one that follows the last without anybody being asked.</param>
+    public sealed record Act(string? Name, int Follow, float Shortest, float Longest, Action<FirstRaceFilm> Direct, Func<FirstRaceFilm, bool> IsDone);
 
     /// <summary>An act as it was driven; a frame has all cars.</summary>
     public sealed record Take(Act Act, List<Frame[]> Frames, List<float> Progress)
@@ -120,7 +121,7 @@ public sealed class FirstRaceFilm
             film.Order(Own, EngineMode.High, DrivingStyle.Attack);
             film.Hunt(Own);
         }, film => film.IsCaught()),
-        new("Worn tyres", Own, 5, 22, film => { }, film =>
+        new(null, Own, 5, 22, film => { }, film =>
         {
             film.Wear(film.Tyres(Own) > .1f ? .04f : 0);
             // Two get past.
@@ -235,13 +236,18 @@ public sealed class FirstRaceFilm
                 if (isDone && seconds >= act.Shortest) break;
                 if (seconds > act.Longest || _race.HasEnded)
                 {
-                    Fault = act.Name;
+                    Fault = act.Name ?? "Worn tyres";
                     return false;
                 }
             }
-            Takes.Add(new(act, [.. _frames], [.. _progress]));
+            if (act.Name == null)
+            {
+                Takes[^1].Frames.AddRange(_frames);
+                Takes[^1].Progress.AddRange(_progress);
+            }
+            else Takes.Add(new(act, [.. _frames], [.. _progress]));
         }
-        if (Place(Own) != 3) Fault = Story[^1].Name;
+        if (Place(Own) != 3) Fault = "Flag";
         return Fault == null;
     }
 

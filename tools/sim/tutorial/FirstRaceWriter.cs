@@ -33,10 +33,10 @@ public static class FirstRaceWriter
 
     public static ScriptedRace Write(FirstRaceFilm film) => new()
     {
-        Circuit = (int)FirstRaceFilm.Venue, Laps = FirstRaceFilm.LapsBefore + FirstRaceFilm.LapsDriven,
+        Circuit = (int)FirstRaceFilm.Venue, Laps = FirstRaceFilm.LapsBefore + FirstRaceFilm.LapsDriven, Pace = FirstRaceFilm.Pace,
         Stages = [.. film.Takes.Select(take => new ScriptedStage
         {
-            Name = take.Act.Name, Follow = take.Act.Follow,
+            Name = take.Act.Name!, Follow = take.Act.Follow,
             Cars = [.. Enumerable.Range(0, take.Frames[0].Length).Select(car => Write(take, car))],
         })],
     };

@@ -1,0 +1,200 @@
+using Career;
+using DataType = TutorialVehicleStateController.TutorialVehicleDataType;
+
+/// <summary>The ways of one car, one for each stage.</summary>
+public sealed class SessionTutorialSplineHolder
+{
+    public Spline[] animationSplines = [];
+    public int GetClipCount() => animationSplines.Length;
+}
+
+/// <summary>Drives the cars of a scripted race through its stages, and keeps the display in step with them.</summary>
+public sealed class SessionTutorialInstance : Component, IRaceOrders
+{
+    public int sessionTutorialID = -1;
+    public SessionTutorialSplineHolder[] tutorialSplines = [];
+
+    /// <summary>For each stage the car that the camera follows.</summary>
+    private int[] mFollowed = [];
+    private ScriptedRace mRace = new();
+    private readonly List<TutorialVehicleStateController> mTutorialStateControllers = [];
+    private Action? onAnimationComplete;
+    private int mStageToPrepare = -1;
+    private bool mIsRunning, mPlayQueued;
+
+    private static SessionManager Session => Game.instance.sessionManager;
+
+    public ScriptedRace race => mRace;
+    public bool GetIsRunning() => mIsRunning || mStageToPrepare != -1 || mPlayQueued;
+    public int GetAnimationStepCount() => tutorialSplines.Length == 0 ? 0 : tutorialSplines[0].GetClipCount();
+
+    /// <summary>The display has shown it already, and the race knows what comes of it.</summary>
+    public void Take(MultiplayerOrder order) { }
+
+    // ---- From the file ----
+
+    public static ScriptedRace ReadFirstRace() => VLTShared.Json.ReadFile<ScriptedRace>(VLTShared.ContentFolder.Path("tutorial", "FirstRace.json"));
+
+    public void Load(ScriptedRace inRace)
+    {
+        mRace = inRace;
+        mFollowed = [.. inRace.Stages.Select(stage => stage.Follow)];
+        tutorialSplines = [.. Enumerable.Range(0, inRace.Stages[0].Cars.Count).Select(car => new SessionTutorialSplineHolder
+        {
+            animationSplines = [.. inRace.Stages.Select(stage => Read(stage.Cars[car]))],
+        })];
+        ValidateSteps();
+    }
+
+    private static Spline Read(ScriptedWay way)
+    {
+        var spline = new Spline();
+        for (var i = 0; i < way.X.Length; i++)
+        {
+            var point = spline.Add(new(way.X[i], 0, way.Z[i]));
+            (point.VehicleState = new(point.Distance)).Set(DataType.SplineSpeed, way.Speed[i]);
+        }
+        foreach (var mark in way.Marks)
+        {
+            var point = spline.ControlPoints[mark.Point];
+            var state = point.VehicleState!;
+            state.Set(DataType.Fuel, mark.Fuel);
+            state.Set(DataType.FuelDelta, mark.FuelDelta);
+            state.Set(DataType.TyrePct, mark.Tyres);
+            state.Set(DataType.Reliability, mark.Condition);
+            state.Set(DataType.TyreCompound, mark.Compound);
+            state.Set(DataType.EngineMode, mark.EngineMode);
+            state.Set(DataType.DrivingStyle, mark.DrivingStyle);
+            state.Set(DataType.Pause, mark.Pause);
+            if (mark.Path != null || mark.Lap != null) point.RoadState = new() { path = (PathController.PathType?)mark.Path, lap = mark.Lap };
+            if (mark.Stop is { } stop) point.PitState = new() { pitDuration = stop.Duration, compoundIndex = stop.Compound };
+            if (mark.Standings is { } standings)
+                point.StandingsState = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
+        }
+        return spline;
+    }
+
+    /// <exception cref="InvalidDataException">The stages don't fit the cars.</exception>
+    public void ValidateSteps()
+    {
+        var stages = GetAnimationStepCount();
+        if (stages < 1 || tutorialSplines.Length != 2 * TutorialSessionState.sessionTeamCount || Array.Exists(tutorialSplines, holder => holder.GetClipCount() != stages))
+            throw new InvalidDataException($"The scripted race has {tutorialSplines.Length} cars and {stages} stages.");
+    }
+
+    // ---- Stages ----
+
+    public void Setup()
+    {
+        mTutorialStateControllers.Clear();
+        foreach (var vehicle in Game.instance.vehicleManager.vehicles)
+        {
+            var follower = new SplineFollower();
+            follower.OnEndReached += static follower => follower.Pause();
+            follower.OnControlPointReached += OnControlPointReached;
+            var controller = new TutorialVehicleStateController();
+            controller.Setup(vehicle, follower);
+            mTutorialStateControllers.Add(controller);
+        }
+    }
+
+    /// <param name="stage">Counted from 1.</param>
+    public void PrepareStage(int stage) => mStageToPrepare = TryPrepareStage(stage) ? -1 : stage;
+
+    public bool TryPrepareStage(int stage)
+    {
+        // Cars and camera need a circuit under them.
+        if (!Session.isCircuitLoaded || mTutorialStateControllers.Count != tutorialSplines.Length) return false;
+        for (var i = 0; i < mTutorialStateControllers.Count; i++)
+        {
+            var controller = mTutorialStateControllers[i];
+            var spline = tutorialSplines[i].animationSplines[stage - 1];
+            // Where he drives has to be known before anything is measured.
+            if (spline.ControlPoints[0].RoadState is { } road) controller.EnterRoad(road);
+            controller.Prepare(spline);
+            controller.PlaceCar(0);
+            if (spline.ControlPoints[0].StandingsState is { } standings) Show(standings);
+        }
+        Follow(mFollowed[stage - 1]);
+        if (mPlayQueued) PlayState();
+        return true;
+    }
+
+    private void Follow(int car)
+    {
+        if (App.IsActive() && mTutorialStateControllers[car].vehicle is { visualVehicle: not null } vehicle) App.instance.sessionCameraManager?.SetTarget(vehicle, true);
+    }
+
+    public void PlayCurrentState(Action callback)
+    {
+        onAnimationComplete = callback;
+        if (mStageToPrepare == -1) PlayState();
+        else mPlayQueued = true;
+    }
+
+    public void PlayState()
+    {
+        mPlayQueued = false;
+        foreach (var controller in mTutorialStateControllers) controller.PlayCurrentSpline();
+        mIsRunning = true;
+    }
+
+    public void StopAllMovement()
+    {
+        foreach (var controller in mTutorialStateControllers) controller.splineController.Pause();
+    }
+
+    // ---- A frame ----
+
+    protected override void OnFrame()
+    {
+        foreach (var controller in mTutorialStateControllers) controller.Update(Clock.Delta, mRace.Pace);
+        UpdateGaps();
+        if (mIsRunning) CheckRunning();
+        if (mStageToPrepare != -1 && TryPrepareStage(mStageToPrepare)) mStageToPrepare = -1;
+    }
+
+    private void CheckRunning()
+    {
+        if (mTutorialStateControllers.Find(controller => controller.isFinished || !controller.splineController.IsPlaying) is not { } first) return;
+        mIsRunning = false;
+        if (!first.isFinished) StopAllMovement();
+        var callback = onAnimationComplete;
+        callback?.Invoke();
+        if (!mIsRunning && !mPlayQueued) onAnimationComplete = null;
+    }
+
+    /// <summary>The field is never further apart than half a lap, so the way between two cars says who leads by how much.</summary>
+    private void UpdateGaps()
+    {
+        const float lapTime = 65;
+        if (Session.standings is not [var leader, ..]) return;
+        foreach (var vehicle in Session.standings)
+        {
+            var behind = leader.pathController.GetDistanceAlongTrackPath01() - vehicle.pathController.GetDistanceAlongTrackPath01();
+            vehicle.timer.gapToLeader = Math.Max(0, (behind - MathF.Round(behind)) * lapTime);
+        }
+    }
+
+    private void OnControlPointReached(SplineFollower follower, Spline.ControlPoint point)
+    {
+        var controller = mTutorialStateControllers.Find(known => known.splineController == follower)!;
+        if (point.RoadState is { } road) controller.EnterRoad(road);
+        if (point.VehicleState is { } state) controller.ProcessVehicleState(state);
+        if (point.PitState is { } stop) controller.ProcessVehiclePit(stop);
+        if (point.StandingsState is { } standings) Show(standings);
+    }
+
+    private void Show(TutorialStandingsState state)
+    {
+        if (state.SetsStandings)
+        {
+            foreach (var vehicle in Session.standings) vehicle.mStandingsPosition = vehicle.vehicleData.standingsPosition = state.carIDStandingsOrder[vehicle.id];
+            Session.UpdateStandings();
+        }
+        Session.UpdateSessionTime(Math.Min(state.lapNumber, Session.lapCount), Session.lapCount, state.normalizedSessionTime);
+        // The first one is home.
+        if (state.lapNumber > Session.lapCount) Session.UpdateSessionFlag(SessionManager.Flag.Chequered, 0);
+        Session.eventDetails.weather.SimulationUpdate(state.normalizedSessionTime);
+    }
+}

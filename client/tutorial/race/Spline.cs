@@ -1,0 +1,74 @@
+using System.Numerics;
+
+/// <summary>A way through points. Along it one counts in the straight distances between them.</summary>
+public sealed class Spline
+{
+    /// <summary>A point of the way, with what it changes for whoever gets there.</summary>
+    public sealed class ControlPoint(Vector3 position, float distance)
+    {
+        public readonly Vector3 Position = position;
+        public readonly float Distance = distance;
+        public TutorialVehicleState? VehicleState;
+        public TutorialVehiclePitState? PitState;
+        public TutorialStandingsState? StandingsState;
+        public TutorialRoadState? RoadState;
+    }
+
+    public readonly List<ControlPoint> ControlPoints = [];
+
+    public float Length => ControlPoints.Count == 0 ? 0 : ControlPoints[^1].Distance;
+
+    public ControlPoint Add(Vector3 position)
+    {
+        var way = ControlPoints.Count == 0 ? 0 : Length + Vector3.Distance(ControlPoints[^1].Position, position);
+        ControlPoints.Add(new(position, way));
+        return ControlPoints[^1];
+    }
+
+    /// <param name="after">The last point before it.</param>
+    /// <returns>The place, and which way the line runs there.</returns>
+    public (Vector3 Place, Vector3 Ahead) At(float distance, int after)
+    {
+        var (from, to) = (Point(after), Point(after + 1));
+        if (to.Distance <= from.Distance) return (from.Position, default);
+        var t = Math.Clamp((distance - from.Distance) / (to.Distance - from.Distance), 0, 1);
+        var (a, b, c, d) = (Point(after - 1).Position, from.Position, to.Position, Point(after + 2).Position);
+        return (b + (c - a + (2 * a - 5 * b + 4 * c - d + (3 * (b - c) + d - a) * t) * t) * (t / 2),
+            c - a + (2 * (2 * a - 5 * b + 4 * c - d) + 3 * (3 * (b - c) + d - a) * t) * t);
+    }
+
+    private ControlPoint Point(int index) => ControlPoints[Math.Clamp(index, 0, ControlPoints.Count - 1)];
+}
+
+/// <summary>Runs along a spline and tells which points it passes. It waits at the end.</summary>
+public sealed class SplineFollower
+{
+    private int _passed = -1;
+
+    public event Action<SplineFollower, Spline.ControlPoint>? OnControlPointReached;
+    public event Action<SplineFollower>? OnEndReached;
+
+    public Spline? Spline { get; private set; }
+    public bool IsPlaying { get; private set; }
+
+    /// <summary>Metres a second.</summary>
+    public float Speed = 800;
+
+    /// <summary>Metres from the start.</summary>
+    public float AbsolutePosition { get; private set; }
+
+    public void Follow(Spline spline) => (Spline, AbsolutePosition, _passed, IsPlaying) = (spline, 0, -1, false);
+    public void Play() => IsPlaying = Spline != null;
+    public void Pause() => IsPlaying = false;
+
+    public (Vector3 Place, Vector3 Ahead) Place => Spline!.At(AbsolutePosition, Math.Max(_passed, 0));
+
+    public void Update(float delta)
+    {
+        if (!IsPlaying || Spline is not { } way) return;
+        AbsolutePosition = Math.Min(AbsolutePosition + Speed * delta, way.Length);
+        while (_passed + 1 < way.ControlPoints.Count && way.ControlPoints[_passed + 1].Distance <= AbsolutePosition)
+            OnControlPointReached?.Invoke(this, way.ControlPoints[++_passed]);
+        if (AbsolutePosition >= way.Length) OnEndReached?.Invoke(this);
+    }
+}

@@ -1,0 +1,169 @@
+using System.Numerics;
+
+/// <summary>
+/// Leads a car of the scripted race along its way. What the display shows of it stands at points of the way; between two of
+/// them it changes evenly.
+/// </summary>
+public sealed class TutorialVehicleStateController
+{
+    public enum TutorialVehicleDataType { Fuel, TyrePct, Reliability, SplineSpeed, FuelDelta, TyreCompound, EngineMode, DrivingStyle, StandingsPosition, Pause, Count }
+
+    /// <summary>A value that runs from one point of the way to the next.</summary>
+    public sealed class LerpingVehicleData
+    {
+        private float mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance = 1;
+
+        public bool isInitialized { get; private set; }
+        public float endPathDistance => mEndPathDistance;
+
+        public void Init(float value) => (mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance, isInitialized) = (value, value, 0, 0, true);
+        public void Push(float value, float distance) => (mStartingValue, mStartPathDistance, mEndValue, mEndPathDistance) = (mEndValue, mEndPathDistance, value, distance);
+
+        /// <summary>There is nothing more to come: the value stays.</summary>
+        public void FinishToEnd() => (mStartingValue, mEndPathDistance) = (mEndValue, 1);
+        public void Forget() => isInitialized = false;
+
+        public float GetFloat(float distance) => mEndPathDistance == mStartPathDistance ? mEndValue
+            : float.Lerp(mStartingValue, mEndValue, Math.Clamp((distance - mStartPathDistance) / (mEndPathDistance - mStartPathDistance), 0, 1));
+
+        public int GetInt(float distance) => (int)MathF.Round(GetFloat(distance));
+    }
+
+    private const float mMinSpeed = 20;
+    private const TutorialVehicleDataType Lerped = TutorialVehicleDataType.TyreCompound;
+
+    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)Lerped).Select(_ => new LerpingVehicleData())];
+    private RacingVehicle mRacingVehicle = null!;
+    private SplineFollower mSplineController = null!;
+    private float mPauseTimer = -1;
+    private int mLap;
+    private bool mIsFinished;
+
+    public SplineFollower splineController => mSplineController;
+    public RacingVehicle vehicle => mRacingVehicle;
+    public bool isFinished => mIsFinished;
+    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= Lerped and < TutorialVehicleDataType.Count;
+
+    public void Setup(RacingVehicle inVehicle, SplineFollower inFollower) => (mRacingVehicle, mSplineController, mIsFinished) = (inVehicle, inFollower, false);
+
+    // ---- A stage ----
+
+    public void Prepare(Spline inSpline)
+    {
+        mSplineController.Follow(inSpline);
+        (mIsFinished, mPauseTimer) = (false, -1);
+        if (GetFirstState() is not { } first)
+        {
+            foreach (var data in mStateData) data.Forget();
+            return;
+        }
+        for (var type = TutorialVehicleDataType.Fuel; type < Lerped; type++)
+            if (first.Contains(type)) mStateData[(int)type].Init(first.GetValue(type));
+            else mStateData[(int)type].Forget();
+        ProcessVehicleState(first);
+        UpdateVehicleData();
+    }
+
+    public void PlayCurrentSpline() => mSplineController.Play();
+
+    public TutorialVehicleState? GetFirstState() => mSplineController.Spline?.ControlPoints.FirstOrDefault()?.VehicleState;
+
+    public void ProcessVehicleState(TutorialVehicleState inState)
+    {
+        for (var type = TutorialVehicleDataType.Fuel; type < TutorialVehicleDataType.Count; type++)
+        {
+            if (!inState.Contains(type)) continue;
+            if (IsDataInstantSet(type))
+            {
+                SetInstantData(type, inState.GetValue(type));
+                continue;
+            }
+            // A point inside of what runs now changes nothing.
+            var data = mStateData[(int)type];
+            if (!MathsUtility.Approximately(inState.pathDistance, data.endPathDistance)) continue;
+            if (GetNextEventDataForType(type) is { } next) data.Push(next.GetValue(type), next.pathDistance);
+            else data.FinishToEnd();
+        }
+        if (inState.TriggersEvent(TutorialVehicleState.SessionEvent.MarkFinished)) mIsFinished = true;
+    }
+
+    public void ProcessVehiclePit(TutorialVehiclePitState inState) => inState.TriggerPitstop(mRacingVehicle.carID);
+
+    public TutorialVehicleState? GetNextEventDataForType(TutorialVehicleDataType type)
+    {
+        var at = mSplineController.AbsolutePosition;
+        foreach (var point in mSplineController.Spline!.ControlPoints)
+            if (point.Distance > at && !MathsUtility.Approximately(point.Distance, at) && point.VehicleState?.Contains(type) == true) return point.VehicleState;
+        return null;
+    }
+
+    public void SetInstantData(TutorialVehicleDataType type, float value)
+    {
+        var data = mRacingVehicle.vehicleData;
+        switch (type)
+        {
+            case TutorialVehicleDataType.TyreCompound: data.tyreSet = TyreSet.CreateTyreSet((TyreSet.Compound)(int)value); break;
+            case TutorialVehicleDataType.EngineMode: data.engineMode = (int)value; break;
+            case TutorialVehicleDataType.DrivingStyle: data.drivingStyle = (int)value; break;
+            case TutorialVehicleDataType.Pause: Pause(value); break;
+        }
+    }
+
+    public void SetSpeed(float speed) => mSplineController.Speed = Math.Max(speed, mMinSpeed);
+
+    public void Pause(float seconds)
+    {
+        mPauseTimer = seconds;
+        mSplineController.Speed = 0;
+    }
+
+    // ---- A frame ----
+
+    /// <param name="pace">Seconds of the race in one of these.</param>
+    public void Update(float delta, float pace)
+    {
+        if (mPauseTimer >= 0 && (mPauseTimer -= delta) < 0) mSplineController.Speed = mMinSpeed;
+        if (mSplineController.IsPlaying) UpdateVehicleData();
+        mSplineController.Update(delta);
+        PlaceCar(mSplineController.IsPlaying ? mSplineController.Speed / pace : 0);
+    }
+
+    public void UpdateVehicleData()
+    {
+        var (at, data) = (mSplineController.AbsolutePosition, mRacingVehicle.vehicleData);
+        if (ValueOf(TutorialVehicleDataType.Fuel) is { } fuel) data.fuel.fuelLapCount = fuel;
+        if (ValueOf(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(tyres / 100);
+        if (ValueOf(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
+        if (mPauseTimer > 0) return;
+        if (ValueOf(TutorialVehicleDataType.SplineSpeed) is { } speed) SetSpeed(speed);
+        if (ValueOf(TutorialVehicleDataType.FuelDelta) is { } delta) data.fuel.fuelLapDelta = delta;
+
+        float? ValueOf(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(at) : null;
+    }
+
+    /// <summary>Also while it stands: the picture follows a little later.</summary>
+    public void PlaceCar(float speed)
+    {
+        if (mSplineController.Spline == null) return;
+        var ((place, ahead), car) = (mSplineController.Place, mRacingVehicle);
+        car.speed = speed;
+        car.SetPosition(place);
+        if (ahead != default) car.SetRotation(VLTShared.SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * VLTShared.SimMathf.Rad2Deg));
+        var path = car.pathController;
+        var road = path.GetCurrentPath();
+        var (previous, next) = (road.previousGateId, road.nextGateId);
+        PathController.CalculatePreviousAndNextGate(road, place, ref previous, ref next, car);
+        path.UpdateCurrentPath(path.currentPathType, previous);
+        path.SetDistanceOnTrackPath01(place);
+        car.vehicleData.currentLap = mLap;
+    }
+
+    public void EnterRoad(TutorialRoadState inState)
+    {
+        mLap = inState.lap ?? mLap;
+        if (inState.path is not { } path || path == mRacingVehicle.pathController.currentPathType) return;
+        mRacingVehicle.pathController.UpdateCurrentPath(path, 0);
+        // Back on the track, or on the way in: what was ordered has been done.
+        if (path == PathController.PathType.Track) mRacingVehicle.vehicleData.currentStrategyStatus = SessionStrategy.Status.NoActionRequired;
+    }
+}

@@ -1,0 +1,111 @@
+using SkiaSharp;
+
+/// <summary>The own car comes home; after the scripted race with the one that it has been fighting.</summary>
+public class FinishLineScreen : UIScreen
+{
+    private const float Slide = 1400, ArrivesAfter = .9f;
+
+    public float screenTime = 4;
+    public CarViewImage myCarImage, rivalCarImage;
+    public Node winner, podium;
+    private Label _place = null!, _driver = null!;
+    private ResultSky _sky = null!;
+    private float mCounter;
+    private bool mAdvanced;
+
+    private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        navBarSettings = new() { showTopBar = false, showMenu = false, showBottomBar = false, showBackground = false };
+        canEnterPreferencesScreen = false;
+        page.Ui.Put("Rays", out _sky).Fill();
+        page.Ui.Put<Graphic>("Flag", out var flag).Fill();
+        flag.CatchesTouches = false;
+        flag.Painter = DrawFlag;
+        page.Ui.Add(out rivalCarImage).Middle(600, 270, 330, 92);
+        page.Ui.Add(out myCarImage).Middle(980, 441, -40, 128);
+        page.Ui.Box(words => words.Text(out _, Texts.FinishWon, Cut.Banner, align: Align.Centre).Fill()).Along(110, 40, 48, 48).As(out winner);
+        page.Ui.Column(words =>
+        {
+            words.Text(out _place, "", Cut.Result, align: Align.Centre).Tall(168);
+            words.Text(out _, Texts.FinishPodium, Cut.Title, align: Align.Centre).Tall(44);
+        }, 0).Along(216, 12, 48, 48).As(out podium);
+        page.Ui.Text(out _driver, "", Cut.Title, align: Align.Centre).AlongFoot(44, 28, 48, 48);
+        _driver.Plain = true;
+    });
+
+    /// <summary>The line on the road, seen from the wall.</summary>
+    private static void DrawFlag(SKCanvas canvas, SKRect rect)
+    {
+        const float square = 34, lean = .5f;
+        var foot = rect.Bottom - 96;
+        for (var row = 0; row < 2; row++)
+            for (var i = -1; i * square < rect.Width + square; i++)
+            {
+                var (x, y) = (i * square + lean * row * square, foot + row * square * .6f);
+                using var tile = Shapes.Polygon((x, y, 0), (x + square, y, 0), (x + square * (1 + lean), y + square * .6f, 0), (x + square * lean, y + square * .6f, 0));
+                canvas.Fill(tile, ((i + row) & 1) == 0 ? Theme.Bone.Alpha(.8f) : Theme.Ink0.Alpha(.8f));
+            }
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        (mCounter, mAdvanced) = (0, false);
+        var (game, cars) = (Game.instance, CarRenderManager.instance);
+        winner.SetActive(!IsFirstRace);
+        podium.SetActive(IsFirstRace);
+        AudioManager.instance.PlayCarsDriveBy();
+        cars.Enable();
+        Show(myCarImage, game.player.team);
+        var rival = IsFirstRace ? game.teamManager.GetRivalTeam() : null;
+        rivalCarImage.SetActive(rival != null);
+        if (rival != null) Show(rivalCarImage, rival);
+
+        if (game.vehicleManager.GetHighestPlacedPlayerVehicle() is not { } best) return;
+        _place.Text = GameUtility.OrdinalString(best.mStandingsPosition);
+        _driver.Text = $"{best.driver.firstName} {best.driver.lastName}";
+        _sky.Team = TeamSigns.LogoOf(game.player.team);
+        MoveCars();
+
+        static void Show(CarViewImage image, Team team)
+        {
+            if (team.GetLiveryData() is not { } livery) return;
+            if (!livery.isTexturesLoaded) CarRenderManager.instance.LoadLiveryTextures(livery);
+            image.Setup(livery);
+        }
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        mCounter += Clock.Delta;
+        MoveCars();
+        if (mAdvanced || mCounter <= screenTime || UIManager.instance.isScreenFadeActive) return;
+        mAdvanced = true;
+        UIManager.instance.ChangeScreenFull(UIScreenType.TutorialPodiumScreen, UIManager.ScreenTransition.Wipe);
+    }
+
+    /// <summary>They rush in, and roll out slowly.</summary>
+    private void MoveCars()
+    {
+        Move(myCarImage, mCounter);
+        Move(rivalCarImage, mCounter - .25f);
+
+        void Move(CarViewImage car, float time)
+        {
+            var left = 1 - Math.Clamp(time / ArrivesAfter, 0, 1);
+            car.Node.Rect.Shift = new(-Slide * left * left * left + 14 * Math.Max(0, time - ArrivesAfter), 0);
+        }
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        CarRenderManager.instance.Disable();
+        myCarImage.Release();
+        rivalCarImage.Release();
+    }
+}

@@ -1,0 +1,88 @@
+using Career;
+using VLTShared;
+using TyreOption = VLTShared.SessionStrategy.TyreOption;
+
+namespace SimTool;
+
+public sealed class GuidedRaceCommand : ISimCommand
+{
+    private const string Own = "own";
+
+    /// <summary>Tyres, as a share of new ones, at which somebody calls his cars in.</summary>
+    private sealed record Habit(string Name, float First, float Second);
+
+    public string Name => "tutorial";
+    public string Summary => "Runs the guided first races and tells how newcomers fare in them.";
+    public string Usage => """
+        --seeds N      races of each kind (60)
+        Whoever follows the prompts should stand on the podium nine times in ten, and who is late shouldn't be last.
+        """;
+
+    public int Run(Arguments arguments)
+    {
+        var seeds = arguments.Number("seeds", 60);
+        arguments.RequireAllRead();
+
+        var content = new CareerContent();
+        var teams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json"));
+        var warning = content.Numbers["TutorialD1TyresWarningPercentage"] / 100f;
+        Habit[] habits =
+        [
+            new("follows the prompts", warning, content.Numbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("late", 0, 0), new("never stops", -1, -1),
+        ];
+        Console.WriteLine("                              won  podium  last  better car  other car  grid");
+        for (var race = 1; race <= 2; race++)
+            foreach (var habit in habits)
+            {
+                var results = new PlayfabPlayerResults.TeamResults[seeds];
+                Parallel.For(0, seeds, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
+                    seed => results[seed] = Drive(content, teams.GetRange((race - 1) * TrialRace.Opponents, TrialRace.Opponents), race, habit, seed));
+                int[] best = [.. results.Select(result => Math.Min(result.D1Pos, result.D2Pos))], other = [.. results.Select(result => Math.Max(result.D1Pos, result.D2Pos))];
+                Console.WriteLine($"race {race}, {habit.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
+            }
+        return 0;
+    }
+
+    private static PlayfabPlayerResults.TeamResults Drive(CareerContent content, List<TutorialSimTeamData> opponents, int race, Habit habit, int seed)
+    {
+        var championship = content.Championship(ChampionshipData.TutorialChampionship)!;
+        List<(string Id, TeamRaceStats Stats)> teams = [(Own, TrialRace.OfPlayer(content, Newcomer(content), content.Numbers["TutorialSimPlayerPerformance"]))];
+        teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TrialRace.OfOpponent(content, team))));
+        var grid = TrialRace.Qualify(teams, (_, _) => 0);
+        var config = new MSG_Wrapper_SetupTeamsConfig
+        {
+            playersJsonData = Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry { id = team.Id, B = team.Id != Own, RaceDeck = Json.Write(team.Stats) })),
+            playersSkillLevel = new short[teams.Count],
+            playerData = [.. teams.Select((team, i) => new RSPPlayerData { playerPlayfabID = team.Id, isBot = team.Id != Own, playerTeamIndex = (short)i, rivalTeamIndex = 1 })],
+            qualifyingResults = [.. teams.Select((team, i) => new RSPPlayerQualifyingData
+            {
+                playerPlayfabID = team.Id, playerTeamIndex = (short)i, car1SelectionTyre = 1, car2SelectionTyre = 1,
+                car1QualifyingPosition = Car(team.Id, 1).gridPos, car2QualifyingPosition = Car(team.Id, 2).gridPos,
+            })],
+            gameModeID = (short)GameModes.Championship, championshipID = (short)championship.ID,
+        };
+        var venue = championship.Races[2 * (race - 1)];
+        var setup = new RaceSetup((Circuit.ECircuit)venue.circuit, venue.layout, (RaceSessionLength)championship.RaceLength) { RuleSet = "TwoCompounds" };
+        var simulated = new HeadlessRace(SimContent.CreateConfig(setup), config, seed);
+        simulated.RunToEnd(() =>
+        {
+            using var _ = simulated.Context.Enter();
+            foreach (var car in simulated.Race.vehicleManager.vehicles[..2])
+                if (simulated.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired && car.timer.stops == 0
+                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? habit.First : habit.Second)) car.strategy.OrderPit(true, TyreOption.First, false, false, 0);
+        });
+        return simulated.BuildResults().Results[0];
+
+        PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
+    }
+
+    /// <summary>Two drivers, one engine, the parts that a team is founded with.</summary>
+    private static RaceTeam Newcomer(CareerContent content)
+    {
+        var (parts, engineer) = (PartsRules.Basic(content), new Engineer { pitstop = 2 });
+        var now = new DateTime(2026, 3, 4, 10, 0, 0, DateTimeKind.Utc);
+        var cars = Backend.NewAccount.Drivers.Take(2).Select((driver, i) => PlayerDeck.Car(i, content.Driver(driver)!, new() { Version = 0 },
+            content.Strategy(Backend.NewAccount.Strategies[i])!, content.Engine("EC0")!, new(), parts, content.Engineers.GetPitStopTime(engineer, new()), now)).ToArray();
+        return new(content, cars[0], cars[1]);
+    }
+}
