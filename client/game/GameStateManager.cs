@@ -32,7 +32,10 @@ public sealed class GameStateManager
         [
             new NullState(), new FrontendState(), new MultiplayerJoinLobbyState(), new MultiplayerMatchmakingState(), new MultiplayerResourcesState(),
             new MultiplayerSetupState(), new MultiplayerPostQualifyingState(), new MultiplayerPreRaceState(), new MultiplayerRaceState(),
-            new MultiplayerRaceEndState(), new MultiplayerPostRaceState(), new MultiplayerQuitGameState(), new TutorialSessionState(), new TutorialStartState(),
+            new MultiplayerRaceEndState(), new MultiplayerPostRaceState(), new MultiplayerQuitGameState(),
+            new TutorialStartState(), new TutorialSessionState(), new TutorialLocalSimMatchmakingState(), new TutorialLocalSimResourcesState(), new TutorialLocalSimSetupState(),
+            new TutorialLocalSimPostQualifyingState(), new TutorialLocalSimPreRaceState(), new TutorialLocalSimRaceState(),
+            new TutorialLocalSimRaceEndState(), new TutorialLocalSimPostRaceState(),
             new LocalSimMatchmakingState(), new LocalSimResourcesState(), new LocalSimSetupState(), new LocalSimPostQualifyingState(),
             new LocalSimPreRaceState(), new LocalSimRaceState(), new LocalSimRaceEndState(), new LocalSimPostRaceState(),
         ]);

@@ -9,6 +9,10 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     protected static Game Run => Game.instance;
     protected static LocalSimManager Host => Run.localSimManager;
 
+    /// <summary>Of the same kind of race.</summary>
+    protected static void GoTo(EGameState next, GameStateManager.StateChangeType how = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
+        Run.stateManager.SetState(Host.isTrial ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, how);
+
     /// <summary>A quick race keeps nobody waiting for the sake of it.</summary>
     protected static float Pace => Host.quickRace == null ? 1 : 4;
 
@@ -44,7 +48,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     }
 }
 
-public sealed class LocalSimMatchmakingState() : LocalSimState(EGameState.LocalSimMatchmakingState, new(UIScreenType.MatchmakingScreen, 1), EGameStateGroup.Frontend)
+public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMatchmakingState) : LocalSimState(inType, new(UIScreenType.MatchmakingScreen, 1), EGameStateGroup.Frontend)
 {
     private const float Wait = 7;
 
@@ -62,10 +66,14 @@ public sealed class LocalSimMatchmakingState() : LocalSimState(EGameState.LocalS
         if (IsOver(Wait)) GoToLoadResources();
     }
 
-    public static void GoToLoadResources() => MultiplayerGame.LoadLocalSimRace();
+    public static void GoToLoadResources()
+    {
+        if (Host.isTrial) MultiplayerGame.LoadTutorialLocalSimRace();
+        else MultiplayerGame.LoadLocalSimRace();
+    }
 }
 
-public sealed class LocalSimResourcesState() : LocalSimState(EGameState.LocalSimResourcesState)
+public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResourcesState) : LocalSimState(inType)
 {
     private const float mTimeForNextState = 6;
 
@@ -74,7 +82,7 @@ public sealed class LocalSimResourcesState() : LocalSimState(EGameState.LocalSim
 
     public override void OnEnter(bool fromSave)
     {
-        if (Run.stateManager.previousState == EGameState.LocalSimResourcesState) return;
+        if (Run.stateManager.previousState == type) return;
         base.OnEnter(fromSave);
         Host.PrepareTeams();
         Host.GetCircuit(out var circuit, out var layout, out var length, out var ruleset);
@@ -91,17 +99,23 @@ public sealed class LocalSimResourcesState() : LocalSimState(EGameState.LocalSim
         mStateTime += Clock.Delta * Pace;
         if (mStateTime > 1) Run.sessionManager.circuit?.PrepareForWeather();
         if (mStateTime > GivesUpAfter) Debug.LogWarning("The teams of the race did not arrive.");
-        if (IsOver(mTimeForNextState, Host.areTeamsPrepared)) Run.stateManager.SetState(EGameState.LocalSimSetupState);
+        if (IsOver(mTimeForNextState, Host.areTeamsPrepared)) GoTo(EGameState.LocalSimSetupState);
         else if (IsOver(GivesUpAfter)) CallOff();
     }
 }
 
 /// <summary>Circuit, tyres and qualifying.</summary>
-public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetupState, new(UIScreenType.CircuitOverviewScreen)), IQualifyingState
+public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState) : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingState
 {
     private const float GivesUpAfter = 90;
 
     private bool mGeneratingQualificationData, mHasChosenTyres;
+
+    /// <summary>Seconds to choose the first tyres in.</summary>
+    protected virtual int TyreTime => 30;
+
+    /// <summary>The time runs.</summary>
+    protected virtual bool IsCounting => true;
 
     public float mTyreSelectTime { get; private set; } = 20;
 
@@ -112,7 +126,7 @@ public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetu
     {
         base.OnEnter(fromSave);
         mGeneratingQualificationData = mHasChosenTyres = false;
-        mTyreSelectTime = 30;
+        mTyreSelectTime = TyreTime;
         Map.Create();
         Host.FetchTeamRaceStats();
     }
@@ -128,7 +142,7 @@ public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetu
         base.Update();
         if (GiveUpWithoutTeams()) return;
         Map.Update();
-        mStateTime += Clock.Delta * (mHasChosenTyres ? Pace : 1);
+        if (IsCounting) mStateTime += Clock.Delta * (mHasChosenTyres ? Pace : 1);
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
 
         var remaining = mTyreSelectTime - mStateTime;
@@ -174,7 +188,7 @@ public sealed class LocalSimSetupState() : LocalSimState(EGameState.LocalSimSetu
             Host.FrequentUpdate();
             Host.RegularUpdate();
         });
-        Run.stateManager.SetState(EGameState.LocalSimPostQualifyingState, GameStateManager.StateChangeType.ChangeInstantly);
+        GoTo(EGameState.LocalSimPostQualifyingState, GameStateManager.StateChangeType.ChangeInstantly);
     }
 }
 
@@ -218,7 +232,8 @@ public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, 
     }
 }
 
-public sealed class LocalSimPostQualifyingState() : LocalSimGridState(EGameState.LocalSimPostQualifyingState, UIScreenType.GridScreen, 7, EGameState.LocalSimPreRaceState)
+public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSimPostQualifyingState)
+    : LocalSimGridState(inType, UIScreenType.GridScreen, 7, inType + 1)
 {
     private const float fadedIn = 2;
 
@@ -236,9 +251,12 @@ public sealed class LocalSimPostQualifyingState() : LocalSimGridState(EGameState
 }
 
 /// <summary>The lights.</summary>
-public sealed class LocalSimPreRaceState() : LocalSimGridState(EGameState.LocalSimPreRaceState, UIScreenType.SessionHUD, 6, EGameState.LocalSimRaceState)
+public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRaceState) : LocalSimGridState(inType, UIScreenType.SessionHUD, 6, inType + 1)
 {
     private bool mLightsOut;
+
+    /// <summary>Somebody has something to say before the lights.</summary>
+    protected virtual bool IsHeld => false;
 
     public override void OnEnter(bool fromSave)
     {
@@ -252,6 +270,7 @@ public sealed class LocalSimPreRaceState() : LocalSimGridState(EGameState.LocalS
         UpdateStandings();
         Game.instance.vehicleManager.Update();
         Game.instance.sessionManager.OnUpdate();
+        if (IsHeld) return;
         if (!mLightsOut)
         {
             Game.instance.sessionManager.circuit?.CalculateGridPositions();
@@ -263,7 +282,7 @@ public sealed class LocalSimPreRaceState() : LocalSimGridState(EGameState.LocalS
     }
 }
 
-public sealed class LocalSimRaceState() : MultiplayerSessionState(EGameState.LocalSimRaceState), IRaceState
+public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType), IRaceState
 {
     public override FirstScreen GetFirstScreenForState() =>
         UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : new(UIScreenType.SessionHUD);
@@ -293,7 +312,7 @@ public sealed class LocalSimRaceState() : MultiplayerSessionState(EGameState.Loc
     }
 
     /// <summary>Nobody waits for a race on this machine, so it stands still behind its menu.</summary>
-    private bool IsPaused => UI?.currentScreen is SessionHUD { isPaused: true };
+    protected virtual bool IsPaused => UI?.currentScreen is SessionHUD { isPaused: true };
 
     /// <summary>The cars are moved by the simulation itself, once a frame.</summary>
     public override void SimulationUpdate()
@@ -302,7 +321,7 @@ public sealed class LocalSimRaceState() : MultiplayerSessionState(EGameState.Loc
         if (!IsPaused) Game.instance.sessionManager.SimulationUpdate();
     }
 
-    public void OnSessionEnd() => Game.instance.stateManager.SetState(EGameState.LocalSimRaceEndState);
+    public void OnSessionEnd() => Game.instance.stateManager.SetState(type + 1);
 }
 
 public sealed class LocalSimRaceEndState() : MultiplayerSessionState(EGameState.LocalSimRaceEndState)
@@ -315,7 +334,7 @@ public sealed class LocalSimRaceEndState() : MultiplayerSessionState(EGameState.
     }
 }
 
-public sealed class LocalSimPostRaceState() : MultiplayerSessionState(EGameState.LocalSimPostRaceState, new(UIScreenType.RacePodiumScreen))
+public class LocalSimPostRaceState(EGameState inType = EGameState.LocalSimPostRaceState) : MultiplayerSessionState(inType, new(UIScreenType.RacePodiumScreen))
 {
     public override void OnEnter(bool fromSave)
     {

@@ -44,14 +44,14 @@ public sealed partial class LocalSimManager
     public void PrepareTeams()
     {
         Reset();
-        mField = quickRace?.CreateField() ?? new BackendRaceField();
+        mField = quickRace?.CreateField() ?? (isTrial ? new TrialRaceField() : new BackendRaceField());
         if (mField.GetOpponents() is not { Count: >= Opponents } bots)
         {
             Fail("PrepareTeams -> Invalid Bots Data");
             return;
         }
         List<string> ids = [.. bots];
-        RandomUtility.Shuffle(ids);
+        if (!mField.IsOrdered) RandomUtility.Shuffle(ids);
         FetchTeamData([PlayerID, .. ids.Take(Opponents)]);
     }
 
@@ -61,7 +61,7 @@ public sealed partial class LocalSimManager
     {
         teamsSetupList = teams;
         var objective = (short)SponsorTarget.Of(teams, PlayerID, Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
-        Teams.SetupTeams([.. teams.Select((team, i) => new RSPPlayerData
+        mField.SetupTeams([.. teams.Select((team, i) => new RSPPlayerData
         {
             playerPlayfabID = team.PlayFabId, sponsorObjective = objective, isBot = team.PlayFabId != PlayerID, playerTeamIndex = (short)i,
         })]);

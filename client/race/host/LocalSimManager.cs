@@ -25,6 +25,9 @@ public sealed partial class LocalSimManager
     /// <summary>The race in hand when it is one without stakes; none in a career.</summary>
     public QuickRace? quickRace { get; private set; }
 
+    /// <summary>The race in hand is one of a newcomer's guided ones: dry, and without luck.</summary>
+    public bool isTrial { get; private set; }
+
     /// <summary>Makes the next race a quick one.</summary>
     public QuickRace? nextRace { get; set; }
 
@@ -43,6 +46,7 @@ public sealed partial class LocalSimManager
     {
         Services.Current.Simulation = new SimContext(RandomUtility.GetRandom(0, int.MaxValue), Services.Current.Clock);
         (quickRace, nextRace) = (nextRace, null);
+        isTrial = Game.instance.stateManager.IsInTutorialState();
         GetCircuit(out var inCircuit, out var inLayout, out var length, out var rules);
         (circuit, layout, raceLength, rulesetID) = (inCircuit, inLayout, length, rules);
         var config = GetSimulationSetupConfig();
@@ -91,6 +95,7 @@ public sealed partial class LocalSimManager
 
     private byte[]? ChooseWeather(global::Circuit venue)
     {
+        if (isTrial) return TakeCurve(-1);
         if (quickRace is { Weather: not QuickRaceWeather.Any } quick) return TakeCurve(quick.Weather == QuickRaceWeather.Dry ? -1 : quick.WetCurve);
         var climate = global::DesignDataManager.instance.climateData.ClimateData[venue.Climate];
         return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
@@ -140,7 +145,8 @@ public sealed partial class LocalSimManager
     /// <returns>Whether there was a race with something at stake, and it has a result.</returns>
     public bool FinishWithoutPlayer()
     {
-        if (quickRace != null || !dataReadyForSim
+        // A guided race begins anew.
+        if (quickRace != null || isTrial || !dataReadyForSim
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();
         foreach (var team in mLocalSimulation.raceManager.gameData.teams)

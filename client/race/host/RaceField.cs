@@ -6,6 +6,12 @@ public interface ILocalRaceField
     /// <returns>None when nobody is there to race against.</returns>
     IReadOnlyList<string>? GetOpponents();
 
+    /// <summary>They stand in the order in which they race; others are mixed.</summary>
+    bool IsOrdered => false;
+
+    /// <summary>Makes the teams of the race.</summary>
+    void SetupTeams(VLTShared.RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(records);
+
     void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure);
 
     /// <summary>The teams as the simulation reads them, as JSON.</summary>

@@ -34,8 +34,11 @@ public sealed partial class TutorialManager
         MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
         place.GoRacing();
         Run.teamManager.ClearTeams();
-        Run.stateManager.SetState(EGameState.LocalSimMatchmakingState);
+        Run.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);
     }
+
+    /// <summary>The race stands still while there is something to read.</summary>
+    public bool isRacePaused => tutorialHolder?.GetCurrentScreen()?.IsAnythingOn() == true;
 
     /// <summary>After the scripted race the player's own drivers take over.</summary>
     public void PostTutorialRaceChampiosnhipSetup() => Run.player.team.SetupTutorialTeam(false);

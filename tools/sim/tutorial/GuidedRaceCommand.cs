@@ -28,7 +28,8 @@ public sealed class GuidedRaceCommand : ISimCommand
         var warning = content.Numbers["TutorialD1TyresWarningPercentage"] / 100f;
         Habit[] habits =
         [
-            new("follows the prompts", warning, content.Numbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("late", 0, 0), new("never stops", -1, -1),
+            new("follows the prompts", warning, content.Numbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("late", 0, 0),
+            new("never stops", -1, -1),
         ];
         Console.WriteLine("                              won  podium  last  better car  other car  grid");
         for (var race = 1; race <= 2; race++)
@@ -68,12 +69,19 @@ public sealed class GuidedRaceCommand : ISimCommand
         {
             using var _ = simulated.Context.Enter();
             foreach (var car in simulated.Race.vehicleManager.vehicles[..2])
-                if (simulated.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired && car.timer.stops == 0
-                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? habit.First : habit.Second)) car.strategy.OrderPit(true, TyreOption.First, false, false, 0);
+                if (simulated.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired
+                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? habit.First : habit.Second)) car.strategy.OrderPit(true, Recommended(car), false, false, 0);
         });
         return simulated.BuildResults().Results[0];
 
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
+    }
+
+    /// <summary>As the panel for the stop has it: the softest set that reaches the flag, or else the one that lasts longest.</summary>
+    private static TyreOption Recommended(RacingVehicle car)
+    {
+        var left = (car.race.sessionManager.lapCount - car.timer.lap) * car.race.circuitScene.GetTrackPath().data.length;
+        return car.strategy.GetNewTyre(TyreOption.First).GetMaxDistance() >= left ? TyreOption.First : TyreOption.Second;
     }
 
     /// <summary>Two drivers, one engine, the parts that a team is founded with.</summary>

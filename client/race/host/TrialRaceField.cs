@@ -1,0 +1,38 @@
+using Career;
+using VLTShared;
+
+/// <summary>The field of a newcomer's guided races. It stands in the configuration, and the grid is worked out here.</summary>
+public sealed class TrialRaceField : ILocalRaceField
+{
+    private readonly List<TutorialSimTeamData> _teams = Game.instance.titleDataManager.GetTutorialSimTeams(Game.instance.tutorialManager.sessionTutorialId);
+    private readonly List<(string Id, TeamRaceStats Stats)> _figures = [];
+
+    private static CareerContent Content => Game.instance.titleDataManager.career;
+
+    public bool IsOrdered => true;
+    public IReadOnlyList<string> GetOpponents() => [.. _teams.Select((_, i) => $"{i + 1}")];
+    public void SetupTeams(RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(_teams);
+
+    public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
+    {
+        var own = TrialRace.OfPlayer(Content, Game.instance.player.team.raceTeam, Game.instance.titleDataManager.balanceDataTable.tutorialSimPlayerPerformance);
+        _figures.AddRange(teams.Select((id, i) => (id, i == 0 ? own : TrialRace.OfOpponent(Content, _teams[i - 1]))));
+        MainThread.Post(() => onReply([.. _figures.Select(team => new PrepareTeamData
+        {
+            PlayFabId = team.Id, Car1QPower = TrialRace.GetQualifyingPower(team.Stats, 0), Car2QPower = TrialRace.GetQualifyingPower(team.Stats, 1),
+        })]));
+    }
+
+    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => MainThread.Post(() =>
+        onReply(Json.Write(_figures.Select((team, i) => new PlayFabTeamStats.JsonEntry { id = team.Id, B = i > 0, RaceDeck = Json.Write(team.Stats) }).ToArray())));
+
+    public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
+        MainThread.Post(() => onReply(TrialRace.Qualify(_figures, (id, car) => Boost(request.players.Find(player => player.playfabID == id), car))));
+
+    /// <summary>Others take what the crew would pick.</summary>
+    private static int Boost(PlayfabQualifyingPlayerData? team, int car)
+    {
+        var tyre = (car == 0 ? team?.tyreA : team?.tyreB) ?? 0;
+        return Game.instance.sessionManager.GetTyreQualifyingBoost(TyreSet.GetTyreCompound((TyreOption)tyre));
+    }
+}
