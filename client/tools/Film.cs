@@ -90,7 +90,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     }
 
     /// <summary>One of a newcomer's races, without the way there.</summary>
-    private static void GoToTrial(int race)
+    public static void GoToTrial(int race)
     {
         var game = Game.instance;
         game.tutorialManager.sessionTutorialId = race;

@@ -27,7 +27,7 @@ public sealed class TrialRaceField : ILocalRaceField
         onReply(Json.Write(_figures.Select((team, i) => new PlayFabTeamStats.JsonEntry { id = team.Id, B = i > 0, RaceDeck = Json.Write(team.Stats) }).ToArray())));
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
-        MainThread.Post(() => onReply(TrialRace.Qualify(_figures, (id, car) => Boost(request.players.Find(player => player.playfabID == id), car))));
+        MainThread.Post(() => onReply(TrialRace.Qualify(_figures, (id, car) => Boost(Array.Find(request.players, player => player.playfabID == id), car))));
 
     /// <summary>Others take what the crew would pick.</summary>
     private static int Boost(PlayfabQualifyingPlayerData? team, int car)

@@ -12,9 +12,12 @@ public sealed class RaceRun : IDisposable
     private static string _lastWarning = "";
     private TimeSpan _ahead;
 
-    public RaceRun(int seed = 5)
+    private readonly bool _firstSteps;
+
+    /// <param name="firstSteps">Stops where a newcomer chooses his car.</param>
+    public RaceRun(int seed = 5, bool firstSteps = false)
     {
-        _seed = seed;
+        (_seed, _firstSteps) = (seed, firstSteps);
         Start();
     }
 
@@ -44,13 +47,13 @@ public sealed class RaceRun : IDisposable
 
     private void Start()
     {
-        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _ahead });
+        _run = new(new() { Profile = _profile, Seed = _seed, Language = "English", ClockAhead = _ahead, FirstSteps = _firstSteps });
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
             if (line.Level >= LogLevel.Warning) _lastWarning = line.Text;
         };
-        Assert.True(_run.Until("HomeScreen"), Where);
+        Assert.True(_run.Until(_firstSteps ? "TutorialChooseCarScreen" : "HomeScreen"), Where);
     }
 
     public static Game Game => Game.instance;

@@ -7,14 +7,14 @@ public sealed class FirstRaceCommand : ISimCommand
     public string Name => "tutorial film";
     public string Summary => "Drives the first race of every newcomer and writes it down for the game to show.";
     public string Usage => """
-        --tries N      races to drive; the one that tells its story most briskly is taken (3000)
+        --tries N      races to drive; the one that tells its story most briskly is taken (6000)
         --out FILE     where it goes (content/tutorial/FirstRace.json)
         To be run again whenever its circuit has changed.
         """;
 
     public int Run(Arguments arguments)
     {
-        var tries = arguments.Number("tries", 3000);
+        var tries = arguments.Number("tries", 6000);
         var file = arguments.Text("out", ContentFolder.Path("tutorial", "FirstRace.json"));
         arguments.RequireAllRead();
 
@@ -27,7 +27,7 @@ public sealed class FirstRaceCommand : ISimCommand
             lock (ends)
             {
                 ends[end] = ends.GetValueOrDefault(end) + 1;
-                if (film.Fault == null && (best is not { } known || (film.Seconds, seed).CompareTo((known.Film.Seconds, known.Seed)) < 0)) best = (film, seed);
+                if (film.Fault == null && (best is not { } known || (film.Seconds + 5 * film.Astray, seed).CompareTo((known.Film.Seconds + 5 * known.Film.Astray, known.Seed)) < 0)) best = (film, seed);
             }
         });
         foreach (var (end, count) in ends) Console.WriteLine($"{count,5} {end}");

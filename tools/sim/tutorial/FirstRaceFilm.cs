@@ -44,6 +44,9 @@ public sealed class FirstRaceFilm
     public List<Take> Takes { get; } = [];
     public float Seconds => Takes.Sum(take => take.Seconds);
 
+    /// <summary>Seconds in which the own car leads, which is not its story.</summary>
+    public float Astray => Takes.Sum(take => take.Frames.Count(cars => cars[Own].Position == 1 || take.Act.Name is "Second car" or "Flag" && cars[Own].Position != 3)) * Step / Pace;
+
     /// <summary>The act in which the race went another way.</summary>
     public string? Fault { get; private set; }
 
@@ -107,8 +110,8 @@ public sealed class FirstRaceFilm
         }, film =>
         {
             film.Wear(.012f);
-            film.Bunch(Own, .6f);
-            return film.Place(Own) == 5 && film.Gap(Own) < .8f;
+            film.Bunch(Own, .4f);
+            return film.Place(Own) == 5 && film.Gap(Own) < .5f;
         }),
         new("Standings", Own, 8, 16, film => film.Hunt(Own), film => film.IsCaught()),
         new("Driving style", Own, 8, 16, film =>
@@ -201,7 +204,7 @@ public sealed class FirstRaceFilm
     {
         if (_hunter == Own) Wear(.012f);
         var own = Tyres(_hunter);
-        Bunch(_hunter, .6f);
+        Bunch(_hunter, .45f);
         if (Place(_hunted) < Place(_hunter)) Tyres(_hunted, Lead(_hunted, _hunter) > .5f ? 0 : .04f);
         Tyres(_hunter, own);
         return Holds(_hunter, _prize);
@@ -255,8 +258,20 @@ public sealed class FirstRaceFilm
     {
         var car = Car(id);
         var (tyres, performance) = (car.setup.tyreSet, car.performance);
-        return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition, car.timer.lap, tyres.GetCondition(),
+        return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition, car.timer.lap, Wear(car),
             performance.fuel.GetFuelLapsRemainingDecimal(), performance.fuel.GetTargetFuelLapDelta(1), performance.carCondition.carConditionNormalized,
             (int)tyres.GetCompound(), (int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
     }
+
+    /// <summary>What is told of the tyres: the truth about them serves the story.</summary>
+    private float Wear(RacingVehicle car)
+    {
+        const float aSecond = .0105f;
+        if (car.id == Own && car.timer.stops == 0) return _shown[Own] = car.setup.tyreSet.GetCondition();
+        if (car.timer.stops > _stops[car.id]) (_stops[car.id], _shown[car.id]) = (car.timer.stops, 1);
+        return _shown[car.id] = Math.Max(_shown[car.id] - aSecond * Step / Pace, .04f);
+    }
+
+    private readonly float[] _shown = [.7f, .74f, .7f, .66f, .62f, .68f];
+    private readonly int[] _stops = new int[Cars];
 }

@@ -28,10 +28,10 @@ public class FinishLineScreen : UIScreen
         page.Ui.Box(words => words.Text(out _, Texts.FinishWon, Cut.Banner, align: Align.Centre).Fill()).Along(110, 40, 48, 48).As(out winner);
         page.Ui.Column(words =>
         {
-            words.Text(out _place, "", Cut.Result, align: Align.Centre).Tall(168);
+            words.Text(out _place, "", Cut.Result, align: Align.Centre).Tall(200);
             words.Text(out _, Texts.FinishPodium, Cut.Title, align: Align.Centre).Tall(44);
-        }, 0).Along(216, 12, 48, 48).As(out podium);
-        page.Ui.Text(out _driver, "", Cut.Title, align: Align.Centre).AlongFoot(44, 28, 48, 48);
+        }, 0).Along(250, 20, 48, 48).As(out podium);
+        page.Ui.Text(out _driver, "", Cut.Title, align: Align.Centre).AlongFoot(44, 8, 48, 48);
         _driver.Plain = true;
     });
 
@@ -39,7 +39,7 @@ public class FinishLineScreen : UIScreen
     private static void DrawFlag(SKCanvas canvas, SKRect rect)
     {
         const float square = 34, lean = .5f;
-        var foot = rect.Bottom - 96;
+        var foot = rect.Bottom - 104;
         for (var row = 0; row < 2; row++)
             for (var i = -1; i * square < rect.Width + square; i++)
             {

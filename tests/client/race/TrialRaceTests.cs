@@ -1,0 +1,95 @@
+using Career;
+using Engine;
+using VLTShared;
+
+namespace Tests;
+
+public class TrialRaceTests
+{
+    [Fact]
+    public void The_filmed_race_gains_a_place_with_every_order_and_ends_on_the_podium()
+    {
+        using var run = new RaceRun();
+        Film.GoToTrial(0);
+        run.Until(() => UIManager.instance is { isChangingScreen: false, currentScreen: SessionHUD });
+        var (film, stages) = (RaceRun.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
+        var places = new List<(int First, int Second)>();
+        var last = new SimVector3[6];
+        var stage = 0;
+        run.Until(() =>
+        {
+            if (UIManager.instance.currentScreen is FinishLineScreen) return true;
+            if (!RaceRun.Session.isCircuitActive) return false;
+            var cars = RaceRun.View.Cars;
+            Assert.Equal(Enumerable.Range(1, 6), cars.Select(car => car.Position).Order());
+            if (film.currentAnimationStage != stage)
+            {
+                stage = film.currentAnimationStage;
+                places.Add((cars[0].Position, cars[1].Position));
+            }
+            // At full speed a car is shown to drive eleven metres in a frame; more is a jump.
+            for (var i = 0; i < last.Length; i++)
+            {
+                if (last[i] != default) Assert.True((cars[i].Place - last[i]).magnitude < 16, $"Car {i} jumps {(cars[i].Place - last[i]).magnitude:0} m in stage {stage}.");
+                last[i] = cars[i].Place;
+            }
+            return false;
+        });
+
+        Assert.Equal(stages, places.Count);
+        places.Add((RaceRun.View.Cars[0].Position, RaceRun.View.Cars[1].Position));
+        // A panel stands before each of these stages: standings, driving style, engine, stop; then the second car.
+        Assert.All(new[] { 1, 2, 4 }, act => Assert.True(places[act + 1].First < places[act].First, string.Join(", ", places)));
+        Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
+        Assert.Equal((3, 14), (places[^1].First, RaceRun.View.Lap));
+    }
+
+    [Fact]
+    public void Tyres_and_skill_make_the_grid_of_a_guided_race()
+    {
+        var content = new CareerContent();
+        var rivals = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TrialRace.Opponents);
+        (string Id, TeamRaceStats Stats)[] teams = [.. rivals.Select((team, i) => ($"{i}", TrialRace.OfOpponent(content, team)))];
+
+        var even = TrialRace.Qualify(teams, (_, _) => 0);
+        Assert.Equal(Enumerable.Range(1, 18), even.Select(car => (int)car.gridPos));
+        Assert.Equal(even.OrderByDescending(car => car.QPower), even);
+        Assert.Equal(18, teams.SelectMany(team => new[] { team.Stats.Car1Stats.DriverId, team.Stats.Car2Stats.DriverId }).Distinct().Count());
+
+        var slowest = even[^1];
+        var lifted = TrialRace.Qualify(teams, (id, car) => id == slowest.playfabID && car == slowest.carID - 1 ? 200 : 0);
+        Assert.Equal((slowest.playfabID, slowest.carID), (lifted[0].playfabID, lifted[0].carID));
+    }
+
+    [Fact]
+    public void A_guided_race_waits_for_who_reads_and_counts_once()
+    {
+        using var run = new RaceRun(firstSteps: true);
+        var place = RaceRun.Game.player.playerChampionshipData;
+        var joined = false;
+        place.JoinChampionship(RaceRun.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), () => joined = true);
+        run.Until(() => joined);
+        Film.GoToTrial(TutorialManager.RACE_1);
+        run.At<CircuitOverviewScreen>();
+        RaceRun.Game.stateManager.OnContinueButton();
+        run.At<TyreSelectScreen>();
+        RaceRun.Game.stateManager.OnContinueButton();
+        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
+        Assert.Equal(-1, RaceRun.Game.localSimManager.weatherCurve);
+        Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
+
+        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState), 60_000);
+        var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
+        var known = false;
+        PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));
+        run.Until(() => known);
+        Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
+
+        // The same news again is no second race.
+        PostRaceRewards.SendTutorialSimRaceResults();
+        PostRaceResultState? state = null;
+        PlayFabUtils.ExecuteCloudScript(PostRaceRewards.PostRace_GetResultState, reply => PlayFabUtils.TryDeserializeCloudScriptResult(reply, out state), _ => { });
+        run.Until(() => state != null);
+        Assert.NotEqual((int)RaceResultState.HasResult, state!.State);
+    }
+}
