@@ -30,7 +30,7 @@ public sealed partial class TutorialManager
     public void LoadTutorialRace()
     {
         var place = Run.player.playerChampionshipData;
-        MultiplayerGame.LoadDataForCircuit(place.GetCurrentRace(), (int)VLTShared.RaceSessionLength.Short, place.currentChampionship!.Ruleset);
+        MultiplayerGame.LoadDataForCircuit(place.GetCurrentRace(), place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
         MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
         place.GoRacing();
         Run.teamManager.ClearTeams();

@@ -27,10 +27,10 @@ public class TrialRaceTests
                 stage = film.currentAnimationStage;
                 places.Add((cars[0].Position, cars[1].Position));
             }
-            // At full speed a car is shown to drive eleven metres in a frame; more is a jump.
+            // At full speed a car is shown to drive eleven metres in a frame, and a stage may begin a frame late; more is a jump.
             for (var i = 0; i < last.Length; i++)
             {
-                if (last[i] != default) Assert.True((cars[i].Place - last[i]).magnitude < 16, $"Car {i} jumps {(cars[i].Place - last[i]).magnitude:0} m in stage {stage}.");
+                if (last[i] != default) Assert.True((cars[i].Place - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].Place - last[i]).magnitude:0} m in stage {stage}.");
                 last[i] = cars[i].Place;
             }
             return false;
@@ -77,6 +77,17 @@ public class TrialRaceTests
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
         Assert.Equal(-1, RaceRun.Game.localSimManager.weatherCurve);
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
+
+        // Nothing moves while there is something to read, and nothing is made up for.
+        var tutorial = RaceRun.Game.tutorialManager;
+        var step = (TutorialStep)tutorial.GetTutorialByID(23)!;
+        step.Show(tutorial.GetTutorialData(23)!);
+        var progress = RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered;
+        for (var frame = 0; frame < 30; frame++) run.Frame();
+        Assert.Equal(progress, RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered);
+        step.Hide();
+        run.Frame();
+        Assert.InRange(RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered - progress, 0, 40);
 
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState), 60_000);
         var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
