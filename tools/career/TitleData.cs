@@ -49,13 +49,8 @@ public static class TitleData
             },
             ["SeasonPassData"] = Rewards.SeasonPasses(texts),
             ["EventData"] = new EventData(),
-<<<<<<< HEAD
             ["TutorialData"] = Tutorial(),
-            ["TutorialSimTeams"] = TutorialTeams(),
-=======
-            ["TutorialData"] = new { Version = 1, Data = Array.Empty<object>() },
             ["TutorialSimTeams"] = TutorialTeams(cards),
->>>>>>> 834997b (Make the guided first races winnable, and show how newcomers fare in them: ./sim tutorial)
             ["FormulaETutorial"] = new { Order = new[] { 0 }, Data = new[] { new { Name = "Ines Caldeira", Team = "Vireo Works", Sprite = "Principal_0" } } },
             ["FormulaETutorialIndex"] = 0,
             ["GroupsServerData"] = new PWFCodeResolverData(),
@@ -100,7 +95,6 @@ public static class TitleData
         })];
     }
 
-<<<<<<< HEAD
     /// <summary>What the backend needs of the authored steps: their order, checkpoints and gifts.</summary>
     private static VersionedTutorialData Tutorial()
     {
@@ -108,14 +102,11 @@ public static class TitleData
         return JsonSerializer.Deserialize<VersionedTutorialData>(File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")), readable)!;
     }
 
-    private static object[] TutorialTeams() => [.. Enumerable.Range(0, 18).Select(i =>
-=======
     /// <summary>
     /// The nine rivals of the first guided race, then those of the second: the same people, a little quicker. Whoever follows
     /// the prompts beats nearly all of them; <c>./sim tutorial</c> shows how often.
     /// </summary>
     private static object[] TutorialTeams(BalanceDataAsset cards)
->>>>>>> 834997b (Make the guided first races winnable, and show how newcomers fare in them: ./sim tutorial)
     {
         const int firstRace = -8, secondRace = -4;
         string[] drivers = [.. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
