@@ -66,6 +66,23 @@ public sealed class CarFigure
         _far.Set("_MainTex", picture);
     }
 
+    /// <summary>Rims in a colour of the livery, for cars that are looked at from near.</summary>
+    public void SetTrim(SKColor colour)
+    {
+        if (_trim == null)
+        {
+            _trim = new Material("Surface");
+            for (var i = 0; i < 4; i++)
+            {
+                var ring = new Node("Trim", _wheels[i]).Add<MeshRenderer>();
+                (ring.Mesh, ring.Material, ring.CastsShadows, ring.Mirrored) = (CarShapes.Trim(Body, i < 2), _trim, false, false);
+            }
+        }
+        _trim.Set("_Color", new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1));
+    }
+
+    private Material? _trim;
+
     /// <summary>The picture that the car wears now.</summary>
     public Texture? Picture => _picture;
 

@@ -221,8 +221,23 @@ public static class CarShapes
     // ---- Wheels ----
 
     private static readonly ConcurrentDictionary<(string, bool, uint, int), Lazy<Mesh>> Tyres = [];
+    private static readonly ConcurrentDictionary<(string, bool), Lazy<Mesh>> Trims = [];
 
     public const int Blurred = 3;
+
+    /// <summary>The edge of the rims, white: it takes a colour of the livery.</summary>
+    public static Mesh Trim(string body, bool front) => Trims.GetOrAdd((body, front), key => new(() =>
+    {
+        var plan = Wheels(key.Item1);
+        var (w, rim) = ((key.Item2 ? plan.FrontWidth : plan.RearWidth) / 2, plan.Radius * (plan.Spokes == 0 ? 0.66f : 0.72f));
+        var ring = new MeshBuilder { Color = SKColors.White, Gloss = 0.5f };
+        ring.Lathe(default, [new(rim * 1.01f, w * 0.985f), new(rim * 0.93f, w * 0.975f)], 40);
+        ring.Lathe(default, [new(rim * 0.93f, -w * 0.975f), new(rim * 1.01f, -w * 0.985f)], 40);
+        ring.Smooth(35);
+        var turned = new MeshBuilder();
+        turned.Add(ring, Matrix4x4.CreateRotationZ(MathF.PI / 2));
+        return turned.Build("trim");
+    })).Value;
 
     /// <summary>Its axle is x. The side wall wears the colour of the compound.</summary>
     /// <param name="level">0 near, 1 middle, 2 far; <see cref="Blurred"/> is near and so fast that no spoke can be told from the next.</param>

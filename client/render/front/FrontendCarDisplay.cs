@@ -107,6 +107,7 @@ public sealed partial class FrontendCarDisplay : Component
     public void ShowRealtime(BackgroundType background, bool setActiveScene, LiveryPropertiesEntry? livery, Vector4? pixelRect = null, bool isViewportRect = true)
     {
         mIsSceneShown = true;
+        RefreshCameraSettings();
         SetMode(DisplayMode.Scene);
         UpdateCameraRect(pixelRect, isViewportRect);
         mBackdrop = BackdropType.Unused;
@@ -190,8 +191,12 @@ public sealed partial class FrontendCarDisplay : Component
 
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
 
-    /// <summary>The renderer draws at the resolution that the settings allow, from the next frame on.</summary>
-    public void RefreshCameraSettings() { }
+    /// <summary>The floor mirrors the car at the highest quality only: everything is drawn twice for it.</summary>
+    public void RefreshCameraSettings()
+    {
+        float? floor = GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.VeryHigh ? 0 : null;
+        foreach (var view in mScreenCameras.Values.Append(sceneCamera)) view.Get<Camera>()!.MirrorHeight = floor;
+    }
     public void RenderFrame() => camera.DrawNow();
     public void PreloadVehicles() => customizedCar.PreloadVehicles();
     public bool CanEnableReflections() => mSelectedBackground == BackgroundType.Default;

@@ -38,6 +38,7 @@ public sealed class FrontendCustomizedCar : Component
         // Whoever is shown live is the player's car, or would be.
         paint = manager.GetPaint(inLivery, inSponsor: inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsor : null);
         figure.Wear(manager.GetPicture(paint, body, sheet), paint.Finish);
+        figure.SetTrim(paint.Tertiary);
     }
 
     /// <summary>On the podium all noses reach as far, however long the cars are.</summary>

@@ -49,6 +49,22 @@ public sealed class DressingRoom : UIElement
     }
 
     public void Close() => stage.Close();
+
+    public static bool IsWorn(LiveryPropertiesEntry livery) => livery.ID == (CarRenderManager.instance.GetLivery(GarageScreen.PlayerLivery)?.VehicleID == livery.VehicleID
+        ? GarageScreen.PlayerLivery : Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(livery.VehicleID));
+
+    /// <summary>The car that races changes at once; another one keeps its look for the day it is chosen.</summary>
+    public static void Wear(LiveryPropertiesEntry livery, Action done)
+    {
+        if (!InventoryManager.IsLiveryOwned(livery.ID)) return;
+        var cars = CarRenderManager.instance;
+        if (cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID == livery.VehicleID)
+        {
+            Game.instance.userDataManager.SetLiveryID(livery.ID);
+            cars.EquipLivery(livery.ID, null);
+        }
+        cars.SetLiverySelection(livery.ID, _ => done());
+    }
 }
 
 /// <summary>A leaning band of light that runs over the stage; under it the car changes its paint.</summary>

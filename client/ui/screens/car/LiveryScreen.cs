@@ -128,22 +128,15 @@ public class LiveryScreen : UIScreen
     {
         mSelectedLivery = livery;
         var owned = InventoryManager.IsLiveryOwned(livery.ID);
-        applyObject.SetActive(owned && mMode != Mode.Preview);
+        applyObject.SetActive(owned && mMode != Mode.Preview && !DressingRoom.IsWorn(livery));
         purchaseObject.SetActive(!owned);
         source.Say(SourceOf(livery));
         sourceButton.Interactable = StoreShelves.LiveriesOfDay().Contains(livery) || StoreShelves.BundleWith(livery.ID) is { } bundle && StoreShelves.IsAvailable(bundle);
     }
 
-    /// <summary>The car that races changes at once; another one keeps its look for the day it is chosen.</summary>
     private void OnApply()
     {
-        if (mSelectedLivery is not { } livery || !InventoryManager.IsLiveryOwned(livery.ID)) return;
-        if (Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID == livery.VehicleID)
-        {
-            Game.instance.userDataManager.SetLiveryID(livery.ID);
-            Cars.EquipLivery(livery.ID, null);
-        }
-        Cars.SetLiverySelection(livery.ID, _ => Refresh());
+        if (mSelectedLivery is { } livery) DressingRoom.Wear(livery, Refresh);
     }
 
     public override void OnExit()

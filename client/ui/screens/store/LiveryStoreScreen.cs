@@ -12,6 +12,7 @@ public class LiveryStoreScreen : UIScreen
     public Label storeTimer, note;
     public DressingRoom room;
     public UIMainPurchaseButton buyButton;
+    public Button wearButton;
 
     private Template<LiveryStoreWidget> _template = null!;
     private LiveryStoreWidget? mSelected;
@@ -36,12 +37,17 @@ public class LiveryStoreScreen : UIScreen
         liveryWidgets = [_template.Make(scrollRect.Content)];
         page.Ui.Text(out note, "", Cut.Small, Ink.Soft, Align.Centre).FootRight(24, 80, 236, 18);
         page.Add(out buyButton).FootRight(24, 16, 236, 56);
+        page.Ui.Main(out wearButton, Texts.WearIt, "check").FootRight(24, 16, 236, 56);
     });
 
     public override void OnStart()
     {
         base.OnStart();
         room.Prepare(this);
+        wearButton.Clicked.Add(() =>
+        {
+            if (mSelected is { } card) DressingRoom.Wear(card.livery, () => ShowPrice(card.livery));
+        });
     }
 
     public override void OnEnter()
@@ -80,9 +86,10 @@ public class LiveryStoreScreen : UIScreen
     {
         var (mine, owned) = (InventoryManager.IsVehicleOwned(livery.VehicleID), InventoryManager.IsLiveryOwned(livery.ID));
         buyButton.SetActive(!owned);
+        wearButton.SetActive(owned && mine && !DressingRoom.IsWorn(livery));
         buyButton.Setup(new Transaction { title = Texts.Buy, money = livery.CostMoney, tokens = livery.PaddockTokens, transactionType = Transaction.Type.Debit }, OnBuy, false);
         buyButton.SetInteractable(mine && !Game.instance.raceQueueManager.isInQueue);
-        note.Say(owned ? Texts.OwnedAlready : mine ? "" : Texts.YouNeedTheCar);
+        note.Say(owned ? DressingRoom.IsWorn(livery) ? Texts.OnYourCar : Texts.OwnedAlready : mine ? "" : Texts.YouNeedTheCar);
     }
 
     private void OnBuy() => mSelected?.Buy(card =>
