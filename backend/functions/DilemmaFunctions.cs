@@ -32,11 +32,13 @@ public static class Dilemmas
 
     /// <summary>The first question belongs to the first steps, once.</summary>
     [ServerFunction("Dilemmas_GetTutorialDilemma")]
-    public static DilemmaToRun GetFirst(ServerCall call)
+    public static DilemmaToRun? GetFirst(ServerCall call)
     {
         var state = State(call);
         if (state.Open != null) return state.Open;
-        if (state.HadFirst || call.Player.GetFlag("TutorialsFinished")) throw new Refusal("Nobody has a question now.");
+        if (call.Player.GetFlag("TutorialsFinished")) throw new Refusal("Nobody has a question now.");
+        // Whoever answered and closed the game before the step was kept goes on without another one.
+        if (state.HadFirst) return null;
         state.HadFirst = true;
         return state.Open = Draw(call, call.Content.Dilemmas[0]);
     }

@@ -168,7 +168,7 @@ public static class PlayFabUtils
     public static bool TryDeserializeCloudScriptResult<T>(FunctionReply response, [NotNullWhen(true)] out T? outObject)
     {
         outObject = default;
-        if (CheckForError(response)) return false;
+        if (CheckForError(response) || response.FunctionResult is null or "null") return false;
         outObject = Json.Read<T>(response.FunctionResult!);
         return outObject != null;
     }

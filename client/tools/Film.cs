@@ -4,7 +4,8 @@
 /// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
 /// <c>expect fits</c> (every text has room), <c>flag Yellow</c> (in a race: as if debris lay on the track),
-/// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>shot name</c>.
+/// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
+/// lie behind the player, and the game starts again), <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -84,6 +85,11 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 return null;
             case "flag": Wave(Enum.Parse<VLTShared.SessionManager.Flag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
+            case "learned":
+                ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
+                    call => call.Player.Set("CurrentTutorialStep", int.Parse(rest)));
+                App.instance.RestartGame(false, true);
+                return null;
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }

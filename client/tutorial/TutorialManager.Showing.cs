@@ -100,7 +100,9 @@ public sealed partial class TutorialManager
     /// <summary>The first visit of a page brings its introduction, and after that the engineer's advice.</summary>
     public void TryShowFullScreenTooltip()
     {
-        if (tutorialHolder?.GetCurrentScreen() is not { } screen) return;
+        // Careers without first steps know their way about.
+        if (tutorialFirstCoreLoop || Run.userDataManager.tutorialCheckpoint == null && !wasTutorialActiveThisSession) return;
+        if (tutorialHolder?.GetCurrentScreen() is not { } screen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         if (screen.fullScreenTooltip is { } tooltip)
         {
             if (CanShowTooltip(tooltip.ID) && !tooltip.Node.ActiveSelf)

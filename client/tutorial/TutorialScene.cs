@@ -13,16 +13,19 @@ public static class TutorialScene
     {
         var root = UIScenes.NewCanvas(nameof(UIScreenType.Tutorials), null, UIScenes.Tutorial);
         var holder = new TutorialScreenHolder { canvas = root.Get<Canvas>() };
-        foreach (var page in AuthoredTutorialStep.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
+        var folder = World.Current.Options.ContentFolder!;
+        var (steps, tips) = (AuthoredTutorialStep.ReadAll(folder), AuthoredTip.ReadAll(folder));
+        foreach (var page in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)))
         {
-            var screen = new Node(page.Key, root);
+            var screen = new Node(page, root);
             screen.Rect.Fill();
-            foreach (var row in page)
+            foreach (var row in steps.Where(row => row.Screen == page))
             {
                 var step = new Node($"{row.Id} {row.Label}", screen, active: false).Add(new UITutorialStep());
                 step.Node.Rect.Fill();
                 step.Setup(row);
             }
+            if (tips.Find(tip => tip.Screen == page) is { } advice) Ui.Make<TutorialEngineerTip>(screen).Setup(advice.Id, advice.Text);
             screen.Add<TutorialScreen>();
         }
         holder.loadingScreen = Ui.Make<TutorialLoadingScreen>(root);

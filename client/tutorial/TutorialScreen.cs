@@ -11,12 +11,12 @@ public sealed class TutorialScreen : Component
     /// <summary>So long a closing step may take to leave.</summary>
     private const float LongestClosing = 2;
 
-    private const float mDilemmaCooldown = 2;
+    private const float mDilemmaCooldown = 2, Retries = .25f;
 
     public Node[] tutorialArrows = [];
     private readonly List<TutorialStep> mTutorialSteps = [];
     private readonly List<TutorialDilemma> mTutorialDilemmas = [];
-    private float mDilemmaTimer;
+    private float mDilemmaTimer, mRetryTimer;
 
     private static Game Live => Game.instance;
     private static TutorialManager Manager => Game.instance.tutorialManager;
@@ -101,6 +101,12 @@ public sealed class TutorialScreen : Component
     {
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();
+        // Some steps wait for what announces itself nowhere.
+        if (Game.IsActive() && IsActiveScreen() && (mRetryTimer += Clock.RealDelta) >= Retries)
+        {
+            mRetryTimer = 0;
+            if (Manager.tutorialsActive && !UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
+        }
         if (!Game.IsActive() || Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
             || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
         var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));

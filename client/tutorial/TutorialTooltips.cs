@@ -25,15 +25,3 @@ public sealed class TutorialTooltipScreen : Component
     public bool IsActiveScreen() => Node.Name == UIManager.instance.currentScreenName;
     public void HideAllTooltips() { }
 }
-
-/// <summary>Introduces a page at the first visit.</summary>
-public class FullScreenTooltip : Tooltip
-{
-    public void Show() => Setup();
-}
-
-/// <summary>The lead engineer has a piece of advice.</summary>
-public class TutorialEngineerTip : Tooltip
-{
-    public void Show() => Setup();
-}

@@ -44,6 +44,7 @@ public abstract class UIDialogBox : UIElement
         if (!UIManager.InstanceExists || UIManager.instance.dialogBoxManager is not { } manager) return;
         manager.Hide(this);
         manager.topBar.Hide();
+        if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }
 
     public virtual void OnUnload() { }

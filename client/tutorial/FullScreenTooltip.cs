@@ -1,0 +1,79 @@
+/// <summary>Introduces a page or a thing at the first visit: a longer text, read piece by piece.</summary>
+public class FullScreenTooltip : Tooltip
+{
+    [NotBuilt("Introductions that end by themselves have none.")] public Button? continueButton;
+    [NotBuilt("Short ones fit on the page.")] public TutorialStagedScroll? stagedScroll;
+
+    protected override void OnCreate() => continueButton?.Clicked.Wire(OnContinueClicked);
+
+    public void Show()
+    {
+        Setup();
+        UIGame.Current.PlaySound("rewardingJingle");
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (Node.ActiveSelf && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.UseBack()) Hide();
+    }
+
+    /// <summary>Brings the next piece into view; after the last one it closes.</summary>
+    public void OnContinueClicked()
+    {
+        if (stagedScroll is { isComplete: false } scroll) scroll.GoToNextStage();
+        else Hide();
+    }
+
+    public override void Hide()
+    {
+        Manager.OnTooltipSeen(ID);
+        base.Hide();
+        SetActive(false);
+        Manager.TryShowFullScreenTooltip();
+    }
+}
+
+/// <summary>A long text that scrolls on by its paragraphs.</summary>
+public sealed class TutorialStagedScroll : UIStagedScroll
+{
+    private const float ReadsItself = 5, Foot = .05f;
+
+    public Node[] stages = [];
+    private bool[] mCompleteStages = [];
+    private int mCurrentStage;
+    private float mCompletionDelayTimer;
+
+    public bool isComplete => mCompleteStages is [.., true];
+
+    protected override void OnActivate() => Reset();
+
+    public override void Reset()
+    {
+        base.Reset();
+        (mCurrentStage, mCompletionDelayTimer, mCompleteStages) = (0, 0, new bool[stages.Length]);
+        if (stages.Length > 0) mCompleteStages[0] = true;
+    }
+
+    public void GoToNextStage() => SetTarget(++mCurrentStage);
+
+    /// <summary>Passes over what is in view already.</summary>
+    public void SetTarget(int index)
+    {
+        for (; index < stages.Length; index++)
+        {
+            mCompleteStages[index] = true;
+            if (!WillScrollDownToTarget(stages[index])) continue;
+            SetTarget(stages[index]);
+            return;
+        }
+    }
+
+    /// <summary>Whoever has scrolled to the end by hand has read it too.</summary>
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        mCompletionDelayTimer += Clock.Delta;
+        if (mCompletionDelayTimer > ReadsItself && !isComplete && scrollRect.NormalizedY < Foot) Array.Fill(mCompleteStages, true);
+    }
+}

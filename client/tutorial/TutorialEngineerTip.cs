@@ -1,0 +1,73 @@
+using Career;
+
+/// <summary>The lead engineer says in two sentences what a page is good for, once.</summary>
+public sealed class TutorialEngineerTip : Tooltip
+{
+    private const float UsableAfter = 1, Width = 460, Height = 150, Person = 132;
+
+    public UICharacterPortrait engineer;
+    public Label engineerName, tip;
+    public Button gotItButton;
+    private string _text = "";
+
+    /// <summary>What it says, by the name of the text.</summary>
+    public void Setup(int id, string text) => (mID, _text) = (id, text);
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.BottomRight(24, 24, Width, Height);
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Dialog;
+        ui.Box(frame => frame.Add(out engineer).Foot(0, 0, Person, Person)).Clipped(Theme.PanelCorner).AlongLeft(Person);
+        engineer.body.picture.Crop = Crop.Bust;
+        ui.Column(words =>
+        {
+            words.Text(out engineerName, "", Cut.NameS).Tall(18);
+            words.Text(out tip, "", Cut.Text).Grow();
+            (tip.Wrap, tip.Vertical, engineerName.Plain) = (true, Align.Start, true);
+            words.Row(foot => foot.Button(out gotItButton, Texts.TutorialGotIt).Wide(140), 0, Align.End).Tall(40);
+        }, 4).Fill(Person + 12, 12, 12, 10);
+        gotItButton.Clicked.Wire(OnGotItButton);
+    }
+
+    public void Show()
+    {
+        Setup();
+        if (Game.instance.headquarters.data?.Engineer?.profileData is { } lead)
+        {
+            engineer.SetEngineerPortrait(lead.PortraitData);
+            engineerName.Text = $"{lead.FirstName} {lead.LastName}";
+        }
+        tip.Say(UITutorialStep.KeyOf(_text));
+        gotItButton.Interactable = false;
+        Run(Later());
+        IEnumerator<Wait> Later()
+        {
+            yield return Wait.Seconds(UsableAfter);
+            gotItButton.Interactable = true;
+        }
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (Node.Active && !Manager.tutorialsActive && gotItButton.Interactable && Input.UseBack()) OnGotItButton();
+    }
+
+    public void OnGotItButton()
+    {
+        Manager.OnTooltipSeen(ID);
+        Hide();
+        SetActive(false);
+    }
+}
+
+/// <summary>A row of <c>content/tutorial/Tips.json</c>.</summary>
+public sealed class AuthoredTip
+{
+    public int Id;
+
+    /// <summary>Its page, and the name of its text.</summary>
+    public string Screen = "", Text = "";
+
+    public static List<AuthoredTip> ReadAll(string contentFolder) => VLTShared.Json.ReadFile<List<AuthoredTip>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
+}

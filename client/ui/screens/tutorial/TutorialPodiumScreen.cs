@@ -1,0 +1,73 @@
+using Career;
+
+/// <summary>The podium of the very first race: the player's driver on his step, and the first three cars.</summary>
+public class TutorialPodiumScreen : UIScreen
+{
+    private const int Places = 3;
+
+    public UIRacePodiumDriverEntry winnerPodiumEntry, thirdPlacePodiumEntry;
+    public PodiumCars podiumImage;
+    private ResultSky _sky = null!;
+
+    private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
+
+    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    {
+        navBarSettings = new() { showTopBar = false };
+        page.Ui.Put("Rays", out _sky).Fill();
+        _sky.Celebrates = true;
+        page.Ui.Box(stage =>
+        {
+            stage.Add(out winnerPodiumEntry).Fill(4, 0, 4, 0);
+            stage.Add(out thirdPlacePodiumEntry).Fill(4, 0, 4, 0);
+            winnerPodiumEntry.StandOn(362);
+            thirdPlacePodiumEntry.StandOn(308);
+        }, "Step").Foot(96, 72, 251, 560);
+        page.Ui.Add(out podiumImage).AlongFoot(300, 96, 400, 24);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        var (cars, results) = (CarRenderManager.instance, Game.instance.sessionManager.eventResultsManager);
+        results.ClearResults();
+        results.SetResults(Game.instance.sessionManager.standings);
+        var first = results.driverResults.Take(Places).ToArray();
+        cars.Enable();
+        SetupCards(first);
+        podiumImage.RenderPodium(first, GetPodiumLivery);
+        Clock.Scale = 1;
+        Game.instance.vehicleManager.HideVehicles();
+        AudioManager.instance.applause.Play();
+    }
+
+    /// <summary>In the first race the player comes third; whoever wins stands there after any other.</summary>
+    private void SetupCards(RaceResultDriverEntry[] first)
+    {
+        winnerPodiumEntry.SetActive(!IsFirstRace);
+        thirdPlacePodiumEntry.SetActive(IsFirstRace);
+        var (entry, place) = IsFirstRace ? (thirdPlacePodiumEntry, Places) : (winnerPodiumEntry, 1);
+        if (first.Length < place) return;
+        first[place - 1].racePosition = place;
+        entry.Setup(first[place - 1]);
+        entry.states.SetActive(true);
+        _sky.Team = TeamSigns.LogoOf(first[place - 1].teamFrontend);
+    }
+
+    private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry result)
+    {
+        var livery = result.teamFrontend.GetLiveryData();
+        if (livery is { isTexturesLoaded: false }) CarRenderManager.instance.LoadLiveryTextures(livery);
+        return livery;
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        CarRenderManager.instance.Disable();
+    }
+
+    /// <summary>Only the step on this page leads on.</summary>
+    public override NavigationButtonEvent OnContinueButton() => NavigationButtonEvent.HandledByScreen;
+}
