@@ -27,6 +27,7 @@ public class UITutorialStep : TutorialStep
     private string mHeaderLocID = "", mBodyLocID = "", mCachedTeamName = "";
     private bool _isLaidOut, mIsClosing, _pointsAtControl, _canConfirm;
     private float mTimeShowing, _missing;
+    private SKRect _placed;
     private Node _panel = null!, _nameField = null!;
     private Graphic _arrow = null!;
 
@@ -258,7 +259,7 @@ public class UITutorialStep : TutorialStep
             _panel.Rect.TopLeft((canvas.X - Width) / 2, canvas.Y - height - 72, Width, height);
             return;
         }
-        var place = mask.highlightImage.Place();
+        var place = _placed = mask.highlightImage.Place();
         var head = Person - Low + 8;    // the speaker's head stands out of the panel
         var left = Math.Clamp(place.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
         var top = Math.Clamp(place.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
@@ -275,6 +276,14 @@ public class UITutorialStep : TutorialStep
             _arrow.Node.Rect.TopLeft(tipX - 14, tipY - 8, 28, 16);
             _arrow.Node.Rect.Rotation = turn ?? 0;
         }
+    }
+
+    /// <summary>What it points at may still be on its way.</summary>
+    protected override void OnLateFrame()
+    {
+        if (!isOn || !_isLaidOut || !_panel.ActiveSelf) return;
+        var mask = buttonMask.Node.ActiveSelf ? buttonMask : highlightMask;
+        if (mask.Node.ActiveSelf && mask.highlightImage.Place() != _placed) Place(gotItButton.Node.Parent!.ActiveSelf);
     }
 
     // ---- Answers ----
