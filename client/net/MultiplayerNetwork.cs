@@ -102,7 +102,8 @@ public sealed class MultiplayerNetwork
     public void OnUpdate()
     {
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
-        if (mPacketQueue.TryDequeue(out var packet)) messagesProcessor.ProcessPacket(packet);
+        // One a frame is enough; after a pause more, or the game would stay behind for good.
+        for (var count = 1 + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var packet); count--) messagesProcessor.ProcessPacket(packet);
     }
 
     public void ResetData()

@@ -93,6 +93,9 @@ public interface ICarView
     string ThreeLetters { get; }
     bool IsPlayers { get; }
 
+    /// <summary>Nobody drives it and nobody sees it: friends race without computer teams.</summary>
+    bool IsHidden => false;
+
     int Position { get; }
 
     /// <summary>Laps completed.</summary>

@@ -50,6 +50,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         get
         {
             Fill(_byPlace, System.Runtime.InteropServices.CollectionsMarshal.AsSpan(session.standings));
+            _byPlace.RemoveAll(static car => car.IsHidden);
             _byPlace.Sort(static (a, b) => a.Position.CompareTo(b.Position));
             return _byPlace;
         }
@@ -77,12 +78,13 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public int Number => car.id;
         public int CarOfTeam => car.carID;
         public int Team => car.car.mTeam.teamID;
-        public string TeamName => car.car.mTeam.name;
+        public string TeamName => car.car.mTeam.name is { Length: > 0 } name ? name : Localisation.Localise(Texts.DefaultTeamName);
         public SKColor TeamColour => car.car.mTeam.GetTeamColor().carColor;
         public string FirstName => car.driver.firstName;
         public string LastName => car.driver.lastName;
         public string ThreeLetters => car.driver.threeLetterLastName;
         public bool IsPlayers { get; } = car.driver.IsPlayersDriver();
+        public bool IsHidden { get; } = TeamSigns.IsHidden(car);
         public int Position => car.standingsPosition;
         public int Lap => Data.currentLap;
         public float LapProgress => car.pathController.GetDistanceAlongTrackPath01();
@@ -113,7 +115,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public float AttackModeCharge => Data.attackModeCharge01;
         public FanBoostController.Mode FanBoost => Data.fanBoostMode;
         public AIBehaviourStateManager.Behaviour Behaviour => Data.currentBehaviour;
-        public bool IsOut => Data.isRetired || Data.isEliminated;
+        public bool IsOut => IsHidden || Data.isRetired || Data.isEliminated;
         public bool HasFinished => Data.hasSeenChequeredFlag;
         public bool IsInEliminationDanger => !IsOut && Game.instance.sessionManager.raceDirector.eliminationModeDirector.IsInEliminationDanger(car);
         public bool IsGoingToPit => Data.IsGoingToPit();

@@ -23,8 +23,13 @@ public sealed class VisualVehicleManager
     public VisualVehicle CreateCar(string inName, Vehicle inVehicle)
     {
         var car = new Node(inName, mCarContainer).Add<VisualVehicle>();
-        mVisualVehicles.Add(car);
         car.OnStart(inVehicle);
+        if (TeamSigns.IsHidden(inVehicle))
+        {
+            car.Node.SetActive(false);
+            return car;
+        }
+        mVisualVehicles.Add(car);
         SetPlayerDriversToTopLayer();
         return car;
     }

@@ -44,7 +44,7 @@ internal sealed class NearestFight
             (mRival, current) = (other, Way(other));
         }
 
-        bool Fights(Vehicle other) => other.visualVehicle != null && other.pathController.currentPathType == PathController.PathType.Track;
+        bool Fights(Vehicle other) => other.visualVehicle is { Node.Active: true } && other.pathController.currentPathType == PathController.PathType.Track;
 
         float Way(Vehicle other)
         {

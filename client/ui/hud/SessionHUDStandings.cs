@@ -75,8 +75,9 @@ public class SessionHUDStandings : UIElement
         }
         SetMode(race.IsElectric ? Mode.FormulaE : Mode.Normal);
         toggleContainer.SetActive(!RaceDisplay.IsTutorial);
-        for (var i = 0; i < driverEntry.Length; i++) driverEntry[i].SetActive(i < race.Cars.Count);
-        for (var i = 0; i < teamEntry.Length; i++) teamEntry[i].SetActive(i < race.Cars.Count / 2);
+        var cars = race.Cars.Count(car => !car.IsHidden);
+        for (var i = 0; i < driverEntry.Length; i++) driverEntry[i].SetActive(i < cars);
+        for (var i = 0; i < teamEntry.Length; i++) teamEntry[i].SetActive(i < cars / 2);
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName is { Length: > 0 } name ? name : "Corvane";
         teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamSigns.LogoOf(own);

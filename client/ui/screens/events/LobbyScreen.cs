@@ -57,7 +57,13 @@ public static class LobbyWords
 
     /// <summary>In laps where the circuit is known.</summary>
     public static string Length(PlayWithFriends_RaceDetails.RaceLength length, CircuitEntry? circuit) =>
-        circuit != null ? $"{CircuitLooks.Laps(circuit, (int)length)}" : Localisation.Localise(LengthName(length));
+        circuit != null ? Laps(CircuitLooks.Laps(circuit, (int)length)) : Localisation.Localise(LengthName(length));
+
+    public static string Laps(int count)
+    {
+        StringVariableParser.intValue1 = count;
+        return Localisation.Localise(Texts.LapCount);
+    }
 
     public static string LengthName(PlayWithFriends_RaceDetails.RaceLength length) => length switch
     {
@@ -131,7 +137,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
         screenName = Texts.RaceWithFriends;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = false, showMoney = false, showTokens = false, showStoreButton = false };
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
         page.Standing(row =>
         {
             row.Put("Code", out lobbyCode).Size(420, 56);
@@ -497,7 +503,7 @@ public class UILobbyMember : UIElement
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, Ink.Faint).Fill(6, 30, 0, 66).As(out _computer);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongFoot(44, 16, 16, 10);
-        ui.Add(out chat).Along(34, -8, 0, 0);
+        ui.Add(out chat).Along(34, -8, -12, -12);
         kickButton.Clicked.Wire(OnKickButton);
         inviteButton.Clicked.Wire(OnInviteButton);
     }

@@ -91,8 +91,7 @@ public partial class HomeScreen
         rows.Line().As(out _leaderboardLine);
         Row(rows, out leaderboardButton, out _leaderboard, "podium", "B48CFF", Texts.Leaderboard).Grow();
         _leaderboard.Say(Texts.BestTeamsOfWeek);
-        Row(rows, out RaceWithFriendsButton, out var friends, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
-        friends.Say(Texts.HomeOpensInTier, 2);
+        Row(rows, out RaceWithFriendsButton, out _friends, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
         var room = new Ui(RaceWithFriendsButton.Node);
         room.Row(end => end.Icon("lock", 18, Ink.Faint).As(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;

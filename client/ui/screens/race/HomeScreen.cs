@@ -31,7 +31,7 @@ public partial class HomeScreen : UIScreen
     public Button playerButton, newsLine;
     public Label headline;
     public Badge playerNotification;
-    private Label _allEvents = null!, _career = null!, _leaderboard = null!;
+    private Label _allEvents = null!, _friends = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!;
 
     /// <summary>The car stands left of the next race.</summary>
@@ -216,6 +216,7 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, 0);
         FriendsCounter.SetActive(FriendsCounter.Text != "0");
 
+        _friends.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.FriendsRow, 2);
         _allEvents.Say(rules.Newcomer ? Texts.HomeOpensInTier : Texts.ExhibitionInfo, 2);
         TournamentButton.Node.Get<RaceKindWords>()?.Say("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         if (!rules.Queued && rules.Tournament) TournamentButton.Node.Get<RaceKindWords>()?.Say(Texts.DayOfDays, Live.tournamentManager.DayIndex + 1, Live.tournamentManager.TournamentLength);

@@ -15,7 +15,7 @@ public class SessionLoadingScreen : UIScreen
     public Node loadingContainer, waitingForPlayersContainer, loadingIcon;
     [NotBuilt("Nothing is trained here.")] public Node? trainingParent;
     [NotBuilt("Nothing is trained here.")] public Label? trainingObjectiveText, trainingProgressText;
-    [NotBuilt("Friends race from their own room.")] public Node? pwfFriendsGrid;
+    public UIPlayWithFriendsPlayerGrid pwfFriendsGrid;
     public Bar progress;
     public LoadingScreenCarImage carImage;
     private bool mIsDoneLoading;
@@ -44,6 +44,7 @@ public class SessionLoadingScreen : UIScreen
             side.Column(LayOutChampionship, 8).Pad(24).Fit().On(Surface.Panel).As(out championshipMode);
             exhibitionMode = Mode(side, "cash", Texts.ExhibitionRace);
             playWithFriendsMode = Mode(side, "friends", Texts.RaceWithFriends);
+            side.Add(out pwfFriendsGrid);
             eventMode = Mode(side, "star", Texts.Event);
             wmcMode = Mode(side, "podium", Texts.RaceEvents);
             mastersTournamentMode = Mode(side, "tournament", Texts.Tournament);
@@ -109,6 +110,8 @@ public class SessionLoadingScreen : UIScreen
         championshipMode.SetActive(mode == GameModes.Championship && Championship != null);
         exhibitionMode.SetActive(mode == GameModes.Exhibition);
         playWithFriendsMode.SetActive(mode == GameModes.PlayWithFriends);
+        pwfFriendsGrid.SetActive(mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby());
+        if (pwfFriendsGrid.Node.ActiveSelf) pwfFriendsGrid.Setup();
         eventMode.SetActive(mode == GameModes.Event);
         wmcMode.SetActive(mode == GameModes.WMC);
         mastersTournamentMode.SetActive(mode == GameModes.Tournament);

@@ -29,6 +29,7 @@ public static class TeamSigns
     }
 
     /// <summary>Lobbies may race without the computer's teams; these are then nowhere to be seen.</summary>
+    public static bool IsHidden(Vehicle car) => car is RacingVehicle racing && Game.instance.teamManager.GetTeamByID(racing.car.mTeam.teamID) is { } team && IsHidden(team);
     public static bool IsHidden(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
 
     /// <summary>The rules of the race in hand; null for a race without rules of its own.</summary>

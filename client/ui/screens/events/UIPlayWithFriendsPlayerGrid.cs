@@ -1,0 +1,52 @@
+/// <summary>Who races, while the circuit loads: the room's ten places, two side by side.</summary>
+public class UIPlayWithFriendsPlayerGrid : UIElement
+{
+    private const float EntryHeight = 36, Gap = 4;
+
+    public UIPlayWithFriendsPlayerEntry[] entries;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = LobbyScreen.Places / 2 * (EntryHeight + Gap) - Gap;
+        ui.Grid(grid => entries = grid.Many<UIPlayWithFriendsPlayerEntry>(LobbyScreen.Places), 140, EntryHeight, 2, Gap, stretch: true).Fill();
+    }
+
+    public void Setup()
+    {
+        if (LobbyScreen.Lobby() is not { } lobby) return;
+        for (var i = 0; i < entries.Length; i++) entries[i].Setup(lobby.Places[i], lobby.FriendsOnly);
+    }
+}
+
+/// <summary>A friend by badge and name, or a computer team. Where no computer races, the place stays empty.</summary>
+public class UIPlayWithFriendsPlayerEntry : UIElement
+{
+    public Node backing, playerContainer, botContainer;
+    public LogoSign teamLogo;
+    public Label displayName;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(name: "Back").Fill().On(Surface.Panel).As(out backing);
+        ui.Row(row =>
+        {
+            row.Put("Logo", out teamLogo).Size(24, 24);
+            row.Text(out displayName, "", Cut.NameS).Grow();
+        }, 8).Fill(8, 0, 8).As(out playerContainer);
+        ui.Row(row =>
+        {
+            row.Icon("helmet", 18, Ink.Faint);
+            row.Small(Texts.PlaceComputer, Ink.Faint).Grow();
+        }, 8).Fill(11, 0, 8).As(out botContainer);
+        displayName.Plain = true;
+    }
+
+    public void Setup(LobbyPlace place, bool friendsOnly)
+    {
+        var isPlayer = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
+        backing.SetActive(isPlayer || !friendsOnly);
+        playerContainer.SetActive(isPlayer);
+        botContainer.SetActive(!isPlayer && !friendsOnly);
+        (displayName.Text, teamLogo.Look) = (place.Name, place.Logo);
+    }
+}
