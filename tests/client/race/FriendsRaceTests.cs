@@ -29,12 +29,17 @@ public class FriendsRaceTests
             var isHost = Services.Current.OwnMatchServer != null;
             UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
             game.Screen(nameof(CreateLobbyScreen));
-            if (isHost) Press(game, Page<CreateLobbyScreen>().createLobbyButton);
-            else
+            var door = Page<CreateLobbyScreen>();
+            if (!isHost)
             {
                 game.Until(() => code.Length > 0);
-                Page<CreateLobbyScreen>().lobbyCode.Text = code;
-                Press(game, Page<CreateLobbyScreen>().joinLobbyButton);
+                door.lobbyCode.Text = code;
+            }
+            // Frames fly here, but the network takes its time: whoever gets no answer asks again.
+            while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
+            {
+                Press(game, isHost ? door.createLobbyButton : door.joinLobbyButton);
+                game.Until(() => door.createLobbyButton.Interactable);
             }
             game.Screen(nameof(LobbyScreen));
             code = Page<LobbyScreen>().lobbyCode.Text;
@@ -44,11 +49,14 @@ public class FriendsRaceTests
                 game.Until(() => Room.groupManager.GetPlayersCount() == 2 && !Room.groupManager.AreAnyPlayersReserved());
                 if (isHost)
                 {
+                    // The second race is theirs alone.
+                    if (race == 1) Press(game, Page<LobbyScreen>().fillWithBots);
                     game.Until(() => Page<LobbyScreen>().raceButton.Interactable);
                     Press(game, Page<LobbyScreen>().raceButton);
                 }
                 else Press(game, Page<LobbyScreen>().readyToggle);
                 game.Until(() => IsIn(EGameState.MultiplayerPostRaceState));
+                Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceRun.View.Standings.Select(car => car.Position));
                 seen.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceRun.Session.standings.Select(car => car.id))}");
                 game.Until(() =>
                 {
