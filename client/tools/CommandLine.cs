@@ -30,7 +30,7 @@ public static class CommandLine
     public static int Run(string[] args)
     {
         var (width, height, language, seed, profile) = (1280, 720, (string?)null, (int?)null, (string?)null);
-        var ahead = TimeSpan.Zero;
+        var (ahead, isSized) = (TimeSpan.Zero, false);
         var (published, heard) = ((string?)null, (string?)null);
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var backend = (string?)null;
@@ -45,7 +45,7 @@ public static class CommandLine
             {
                 switch (args[at])
                 {
-                    case "--size" when args[++at].Split('x') is [var w, var h]: (width, height) = (int.Parse(w), int.Parse(h)); break;
+                    case "--size" when args[++at].Split('x') is [var w, var h]: (width, height, isSized) = (int.Parse(w), int.Parse(h), true); break;
                     case "--language":
                         language = args[++at];
                         if (Enum.TryParse<DeviceLanguage>(language, true, out var known) && Localisation.IsValidLanguage(known)) break;
@@ -85,13 +85,13 @@ public static class CommandLine
         switch (command)
         {
             case [] or [_] when command.TrueForAll(word => word.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal)):
-                return WithWindow(() => StartGame(true), run => run.World, run =>
+                return WithWindow(isSized, () => StartGame(true), run => run.World, run =>
                 {
                     foreach (var link in command) DeeplinkListener.instance?.OnDeeplink(link);
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather));
                 });
             case ["--gallery"]:
-                return WithWindow(() => new InterfaceRun(width, height, language, seed ?? 1, profile, live: true), run => run.World, _ => Gallery.Open(tabs: true));
+                return WithWindow(isSized, () => new InterfaceRun(width, height, language, seed ?? 1, profile, live: true), run => run.World, _ => Gallery.Open(tabs: true));
             case ["--until", var screen]:
                 using (var run = StartGame())
                 {
@@ -167,14 +167,16 @@ public static class CommandLine
         }
     }
 
-    private static int WithWindow<TRun>(Func<TRun> start, Func<TRun, World> world, Action<TRun> begin) where TRun : IDisposable
+    private static int WithWindow<TRun>(bool isSized, Func<TRun> start, Func<TRun, World> world, Action<TRun> begin) where TRun : IDisposable
     {
         try
         {
             using var run = start();
             using var window = GameWindow.Open(world(run), "Undercut");
+            if (!isSized && WindowMemory.Read() is { } place) window.Restore(place);
             begin(run);
             window.Run();
+            WindowMemory.Keep(window.Left);
             return 0;
         }
         catch (Backend.StorageException problem)

@@ -31,6 +31,11 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     private volatile bool _asked;
     private (int X, int Y) _pointer = (-1, -1);
 
+    /// <summary>Where the window stands and how large it is, also while it fills the screen.</summary>
+    public sealed record Place(int X, int Y, int Width, int Height, bool FillsScreen);
+
+    private Place? _place;
+
     /// <summary>How long the last pictures took, in milliseconds.</summary>
     public double InterfaceTime { get; private set; }
     public double SceneTime { get; private set; }
@@ -93,6 +98,36 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         if (World.Exists && (level >= (int)TraceLogLevel.Error || text.StartsWith("SHADER"))) Log.Warning(text);
     }
 
+    /// <summary>As it was left the last time; a place that is on no screen any more is none.</summary>
+    public void Restore(Place place)
+    {
+        Raylib.SetWindowSize(Math.Max(960, place.Width), Math.Max(540, place.Height));
+        for (var monitor = 0; monitor < Raylib.GetMonitorCount(); monitor++)
+        {
+            var corner = Raylib.GetMonitorPosition(monitor);
+            if (place.X < corner.X || place.Y < corner.Y || place.X > corner.X + Raylib.GetMonitorWidth(monitor) - 100
+                || place.Y > corner.Y + Raylib.GetMonitorHeight(monitor) - 100) continue;
+            Raylib.SetWindowPosition(place.X, place.Y);
+            break;
+        }
+        if (place.FillsScreen) Raylib.ToggleBorderlessWindowed();
+    }
+
+    private static bool FillsScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
+
+    /// <summary>What <see cref="Restore"/> wants to know; none before the first picture.</summary>
+    public Place? Left => _place;
+
+    private void NotePlace()
+    {
+        if (FillsScreen) _place = _place == null ? null : _place with { FillsScreen = true };
+        else if (!Raylib.IsWindowMinimized() && !Raylib.IsWindowMaximized())
+        {
+            var at = Raylib.GetWindowPosition();
+            _place = new((int)at.X, (int)at.Y, Raylib.GetScreenWidth(), Raylib.GetScreenHeight(), false);
+        }
+    }
+
     /// <summary>Runs until the world quits, by itself, by the close button or by a signal.</summary>
     public void Run()
     {
@@ -108,6 +143,8 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
     public void Step(float? seconds = null)
     {
         if (_asked || Raylib.WindowShouldClose()) _world.Quit();
+        if (Raylib.IsKeyPressed(KeyboardKey.F11)) Raylib.ToggleBorderlessWindowed();
+        NotePlace();
         Watch();
         ReadInput();
 

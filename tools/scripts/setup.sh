@@ -1,10 +1,19 @@
-# Sourced by play, test and sim: finds the SDK, installs what the machine lacks where that is allowed, and says what is
+# Sourced by play, test, sim and package: finds the SDK, installs what the machine lacks where that is allowed, and says what is
 # missing where it is not.
 
 root="$(cd "$(dirname "${BASH_SOURCE[0]}")/../.." && pwd)"
 export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1
 
-command -v dotnet >/dev/null || { echo "The .NET 10 SDK is missing: install it, then run this again." >&2; exit 1; }
+# install_sdk: some systems offer it as a package.
+install_sdk() {
+  [ "$(id -u)" -eq 0 ] && command -v apt-get >/dev/null || return 1
+  apt-get update >/tmp/undercut-setup.log 2>&1
+  apt-cache show dotnet-sdk-10.0 >/dev/null 2>&1 || return 1
+  echo "Installing: dotnet-sdk-10.0"
+  DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends dotnet-sdk-10.0 >>/tmp/undercut-setup.log 2>&1
+}
+command -v dotnet >/dev/null || install_sdk ||
+  { echo "The .NET 10 SDK is missing: get it from https://dotnet.microsoft.com/download/dotnet/10.0, then run this again." >&2; exit 1; }
 
 # need_sdk: says so when the machine has .NET, but none that can build this.
 need_sdk() {

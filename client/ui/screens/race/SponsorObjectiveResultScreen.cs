@@ -1,0 +1,34 @@
+/// <summary>Whether the sponsor got what he hoped for.</summary>
+public class SponsorObjectiveResultScreen : UIScreen
+{
+    public UISponsorObjectiveEntry raceSponsorEntry;
+    public Label playerPositionText, eventType;
+    public Node succeededMarker, failedMarker;
+
+    protected override void Layout(Ui ui) => ui.Table(page =>
+    {
+        screenName = Texts.SponsorsTarget;
+        page.Ui.Text(out eventType, Texts.Race, Cut.Title).At(24, 88, 600, 40);
+        page.Ui.Add(out raceSponsorEntry).At(24, 144, 560, 160);
+        page.Ui.Numeral(out playerPositionText).At(24, 324, 300, 84);
+        page.Ui.Icon("check", 48, Ink.Good).At(340, 342, 48, 48).As(out succeededMarker);
+        page.Ui.Icon("close", 48, Ink.Bad).At(340, 342, 48, 48).As(out failedMarker);
+    });
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        raceSponsorEntry.Setup();
+        var place = Game.instance.sessionManager.GetPositionOfHighestPlacedPlayerDriver();
+        playerPositionText.Text = GameUtility.OrdinalString(place);
+        var met = place <= raceSponsorEntry.target;
+        succeededMarker.SetActive(met);
+        failedMarker.SetActive(!met);
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        UIManager.instance.ChangeScreen(UIScreenType.PostRaceSessionScreen);
+        return NavigationButtonEvent.HandledByScreen;
+    }
+}

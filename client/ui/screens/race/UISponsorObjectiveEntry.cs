@@ -1,0 +1,29 @@
+/// <summary>A sponsor and the place that he hopes for in the next race; an empty slot where nobody has signed.</summary>
+public class UISponsorObjectiveEntry : UIElement
+{
+    public Label sponsorObjective;
+    public SponsorBoard sponsorLogo;
+    public Node emptySlot, filledSlot;
+
+    public int target { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(slot =>
+        {
+            slot.Put("Board", out sponsorLogo).AlongLeft(240);
+            slot.Words(Texts.SponsorsTarget).At(264, 28, 280, 23);
+            slot.Text(out sponsorObjective, "", Cut.Title).At(264, 56, 280, 44);
+        }, "Filled").Fill().On(Surface.Panel).As(out filledSlot);
+        ui.Words(Texts.SponsorsTarget, Ink.Faint).Middle(300, 24).As(out emptySlot);
+    }
+
+    public void Setup()
+    {
+        target = Game.instance.sessionManager.target.position;
+        emptySlot.SetActive(target <= 0);
+        filledSlot.SetActive(target > 0);
+        sponsorLogo.Sponsor = Game.instance.userDataManager.sponsorData is { sponsorID: >= 0 and var id } ? id : 0;
+        sponsorObjective.Text = GameUtility.OrdinalString(Math.Max(1, target));
+    }
+}
