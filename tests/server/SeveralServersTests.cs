@@ -1,0 +1,124 @@
+using System.Net;
+using Backend;
+using Career;
+using ServiceTool;
+using VLTShared;
+using Server = MatchServer.MatchServer;
+
+namespace Tests;
+
+/// <summary>Three machines, each with backend and match server, that share nothing but a database.</summary>
+public sealed class SeveralServersTests : IDisposable
+{
+    private sealed record Machine(GameServer Backend, Server Matches);
+
+    private readonly string _folder = Directory.CreateTempSubdirectory("machines-").FullName;
+    private readonly GameClock _clock = new();
+    private readonly List<string> _notes = [];
+    private readonly List<Machine> _machines = [], _running = [];
+    private readonly List<MatchGuest> _guests = [];
+    private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
+
+    private void Start()
+    {
+        _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
+        for (var number = 1; number <= 3; number++)
+        {
+            var backend = new GameServer(new(Path.Combine(_folder, $"{number}")) { Clock = _clock, Log = _notes.Add, Storage = () => new PostgresStorage(_postgres!.Address) });
+            var address = new IPAddress([127, 80, (byte)(Environment.ProcessId / 80), (byte)(Environment.ProcessId % 80 * 3 + number)]);
+            _machines.Add(new(backend, new(new(address, backend.Matches, _clock) { IsStepped = true, Laps = 3, Log = _notes.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
+        }
+        _running.AddRange(_machines);
+    }
+
+    private void Until(Func<bool> holds, double seconds = 900)
+    {
+        using var pause = new ManualResetEventSlim();
+        for (var frame = 0; !holds(); frame++)
+        {
+            Assert.True(frame < seconds * 30, $"{string.Join(", ", _guests.Select(guest => guest.At))}\n{string.Join('\n', _notes)}");
+            _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
+            foreach (var machine in _running) machine.Matches.Step(1 / 30.0);
+            if (_guests.Exists(guest => guest.At < MatchGuest.Stage.Racing)) pause.Wait(1);
+            foreach (var guest in _guests) guest.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
+        }
+    }
+
+    private sealed class Person(string device)
+    {
+        public string? Ticket;
+        public string Id = "";
+
+        public T Ask<T>(GameServer backend, BackendRequest<T> request) where T : class
+        {
+            var (reply, error) = backend.Handle(request, ref Ticket);
+            Assert.Null(error);
+            if (reply is LoginReply login) Id = login.PlayerId;
+            return (T)reply!;
+        }
+
+        public void LogIn(GameServer backend) => Ask(backend, new LoginRequest(device, IsSeasoned: true));
+
+        public string Call(GameServer backend, string function, object argument) =>
+            Ask(backend, new ExecuteFunctionRequest(function + ServerFunctionAttribute.Suffix, Json.Write(argument))).FunctionResult!;
+
+        /// <summary>Where remote configuration sends him.</summary>
+        public VersionData Direct(GameServer backend) =>
+            Json.Read<Dictionary<string, VersionData?>>(Ask(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"]).Values.First(version => version != null)!;
+    }
+
+    /// <summary>Pays at one machine and races wherever he is sent.</summary>
+    private Person Enter(GameServer backend, string name)
+    {
+        var person = new Person($"device-{name}");
+        person.LogIn(backend);
+        person.Call(backend, "Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Exhibition });
+        person.Call(backend, "Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
+        var server = person.Direct(backend);
+        _guests.Add(new(IPAddress.Parse(server.ServerDns), server.ServerCertificate, person.Id, person.Ticket!));
+        return person;
+    }
+
+    [Fact]
+    public void When_one_of_three_dies_its_players_get_their_fees_back_and_new_ones_go_elsewhere()
+    {
+        Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
+        Start();
+        var people = new List<Person>();
+        // Each is sent to the emptiest, as soon as that one has said how many it has.
+        for (var i = 0; i < 3; i++)
+        {
+            people.Add(Enter(_machines[i].Backend, $"early-{i}"));
+            Until(() => _guests[^1].At == MatchGuest.Stage.Racing);
+            var reported = _clock.UtcNow;
+            Until(() => _clock.UtcNow - reported > TimeSpan.FromSeconds(6));
+        }
+        Assert.All(_machines, machine => Assert.Single(machine.Matches.Hub.Matches));
+
+        var dead = _machines[0];
+        var lost = people.Single(person => person.Direct(_machines[1].Backend).ServerDns == dead.Matches.Address.ToString());
+        _running.Remove(dead);
+        dead.Backend.Dispose();
+        var died = _clock.UtcNow;
+        Until(() => _clock.UtcNow - died > TimeSpan.FromSeconds(16));
+
+        var late = Enter(_machines[2].Backend, "late");
+        Assert.NotEqual(dead.Matches.Address.ToString(), late.Direct(_machines[1].Backend).ServerDns);
+        Assert.Equal("true", lost.Call(_machines[1].Backend, "Championship_HasRaceFeesToRefund", new RequestBase()));
+        // Whoever races elsewhere goes on, and is still led to his own match.
+        var others = people.Where(person => person != lost).ToArray();
+        Assert.Equal(2, others.Select(person => person.Direct(_machines[2].Backend).ServerDns).Distinct().Count());
+        Assert.All(others, person => Assert.Equal("false", person.Call(_machines[1].Backend, "Championship_HasRaceFeesToRefund", new RequestBase())));
+        Until(() => _guests.Count(guest => guest.At == MatchGuest.Stage.Home) == 3);
+        Assert.Empty(_notes);
+    }
+
+    public void Dispose()
+    {
+        _guests.ForEach(guest => guest.Dispose());
+        foreach (var machine in _machines) machine.Matches.Dispose();
+        foreach (var machine in _running) machine.Backend.Dispose();
+        _postgres?.Dispose();
+        Directory.Delete(_folder, recursive: true);
+    }
+}
