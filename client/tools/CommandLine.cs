@@ -20,6 +20,7 @@ public static class CommandLine
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
         --trace-boot               tells what each part of the start waits for
+        --live                     films in real time, for matches with other games
         --seasoned                 a new team begins in the second series
         --join=DIR                 joins the game with that profile
         --backend ADDRESS          plays on a service that others share; ./serve prints its address
@@ -34,7 +35,7 @@ public static class CommandLine
         var (published, heard) = ((string?)null, (string?)null);
         var (race, laps, weather) = ((string?)null, 5, QuickRaceWeather.Any);
         var backend = (string?)null;
-        var (neighbour, isSeasoned) = ((string?)null, false);
+        var (neighbour, isSeasoned, isLive) = ((string?)null, false, false);
         var firstSteps = (bool?)null;
         var service = new ServeOptions();
         var command = new List<string>();
@@ -58,6 +59,7 @@ public static class CommandLine
                     case "--join": neighbour = RunOptions.UsualProfile; break;
                     case var join when join.StartsWith("--join="): neighbour = join["--join=".Length..]; break;
                     case "--seasoned": isSeasoned = true; break;
+                    case "--live": isLive = true; break;
                     case "--public": service = service with { Host = args[++at] }; break;
                     case "--certificate": service = service with { Certificate = args[++at] }; break;
                     case "--database": service = service with { Database = args[++at] }; break;
@@ -135,9 +137,10 @@ public static class CommandLine
                     return failures.Count == 0 ? 0 : 1;
                 }
             case ["--film-game", var script, var folder]:
-                using (var run = StartGame())
+                using (var run = StartGame(isLive))
                 {
-                    FilmClock.Start();
+                    if (isLive) RealTime.Start();
+                    else FilmClock.Start();
                     if (race != null) run.RaceAtOnce(QuickRace.At(race, laps, weather), alone: false);
                     using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
                     var listener = heard == null ? null : Listener.Start();

@@ -30,6 +30,7 @@ public class SessionHUD : UIScreen, IGridLights
     public Label fullScreenTitle;
     public UIDriverPanelManager driverPanelManager;
     public Button ToggleDriverButton, CameraOptionsButton, MenuOptionsButton;
+    public ChatWidget chat;
 
     private FullScreenAnimationState mFullScreenAnimationState = FullScreenAnimationState.None;
     private Node _control = null!, _feed = null!, _buttons = null!;
@@ -49,6 +50,7 @@ public class SessionHUD : UIScreen, IGridLights
             page.Head(head => head.Add(out header).Size(600, 48));
             page.Buttons(buttons =>
             {
+                buttons.Add(out chat);
                 buttons.IconButton(out ToggleDriverButton, "swap");
                 buttons.IconButton(out CameraOptionsButton, "camera");
                 buttons.IconButton(out MenuOptionsButton, "menu");
@@ -128,6 +130,7 @@ public class SessionHUD : UIScreen, IGridLights
             if (MultiplayerClient.instance.data.mIsReconnectingToRace) Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
         _buttons.SetActive(IsFreeToLook);
+        chat.SetActive(ChatWidget.IsOpen);
         SetFullScreenAnimationState(FullScreenAnimationState.None);
         _waitsForRace = RaceDisplay.Race == null;
         if (!_waitsForRace) EnterRace();

@@ -10,9 +10,6 @@ public sealed class UITopBarPreRace : UITopBar
     private bool mShowTimers;
     private int mTimerValue, mLastShowSecond = int.MaxValue;
 
-    /// <summary>Seconds left in the set-up of a match on a server; none in a race of one's own.</summary>
-    public static Func<float?> MatchSetupTimeLeft { get; set; } = () => null;
-
     protected override void LayLeft(Ui row)
     {
         base.LayLeft(row);
@@ -82,11 +79,9 @@ public sealed class UITopBarPreRace : UITopBar
         preparingGrid.SetActive(grid);
         GameUtility.SetActive(timerObjects, !grid);
         if (grid) return;
-        var match = screen is UIScreenType.TyreSelectScreen or UIScreenType.QualifyingScreen ? MatchSetupTimeLeft() : null;
-        var seconds = match is { } left ? (int)left : mTimerValue;
-        if (seconds == mLastShowSecond) return;
-        mLastShowSecond = seconds;
-        timeText.Text = $"00:{seconds:00}";
+        if (mTimerValue == mLastShowSecond) return;
+        mLastShowSecond = mTimerValue;
+        timeText.Text = $"00:{mTimerValue:00}";
     }
 }
 
@@ -96,6 +91,13 @@ public sealed class UITopBarPostRace : UITopBar
     public Node[] raceInfoObjects;
     public Flag trackFlag;
     public Label trackName;
+    public ChatWidget chat;
+
+    protected override void LayRight(Ui row)
+    {
+        row.Add(out chat).Hidden();
+        base.LayRight(row);
+    }
 
     protected override void LayLeft(Ui row)
     {
@@ -112,6 +114,7 @@ public sealed class UITopBarPostRace : UITopBar
     {
         base.Setup(settings);
         var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo && UIGame.Current.IsActive ? UIGame.Current.Race : null;
+        chat.SetActive(settings.topBar == UINavigationBars.TopBar.PostRace && settings.showChatWidget && ChatWidget.IsOpen);
         GameUtility.SetActive(raceInfoObjects, race?.CircuitNameKey != null);
         if (race?.CircuitNameKey == null) return;
         trackName.Say(race.CircuitNameKey);

@@ -9,6 +9,9 @@ public class ChatWidget : UIElement
     private bool mSetupBotEmotes;
     private float[] mTimers = [];
 
+    /// <summary>In a match there is somebody to talk to.</summary>
+    public static bool IsOpen => RaceDisplay.Shown != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
+
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
 
@@ -115,6 +118,13 @@ public class PlayerChatEntry : UIElement
 {
     public Label playerNameLabel;
     public Animator animator;
+    /// <summary>What was said makes room for the race again.</summary>
+    private static readonly Motion Said = new(4, static (node, t) =>
+    {
+        Motions.Pop.Pose(node, Math.Min(1, t * 15));
+        if (t > .9f) node.Rect.Fade = (1 - t) * 10;
+    });
+
     private SmileyLook _look = null!;
     private int mChatEntry;
 
@@ -130,7 +140,7 @@ public class PlayerChatEntry : UIElement
         // Other players choose these names.
         playerNameLabel.Plain = true;
         animator = ui.Node.Add<Animator>();
-        animator.Add("Pop", Motions.Pop);
+        animator.Add("Pop", Said);
     }
 
     protected override void OnCreate()
