@@ -1,11 +1,12 @@
 using System.Data.Common;
+using System.Runtime.ExceptionServices;
 using Microsoft.Data.Sqlite;
 
 namespace Backend;
 
 /// <summary>
 /// One SQLite file with all accounts of a profile. It belongs to one process at a time, is checked and copied, and a damaged
-/// file is set aside, never thrown away. One transaction runs at a time.
+/// file is set aside, never thrown away. One piece of work runs at a time, and what waits meanwhile is written in one go.
 /// </summary>
 public sealed class SqliteStorage : IStorage, ISession
 {
@@ -33,6 +34,9 @@ public sealed class SqliteStorage : IStorage, ISession
         """;
 
     private readonly Lock _turn = new();
+    private readonly object _door = new();
+    private List<Work> _waiting = [];
+    private bool _isWorking;
     private readonly FileStream _lock;
     private readonly SqliteConnection _connection;
     private readonly Dictionary<string, SqliteCommand> _commands = [];
@@ -191,32 +195,86 @@ public sealed class SqliteStorage : IStorage, ISession
 
     // ---- work ----
 
+    /// <summary>What somebody wants done, whole or not at all.</summary>
+    private sealed class Work(Action run)
+    {
+        public Action Run => run;
+        public bool IsDone;
+        public ExceptionDispatchInfo? Failure;
+    }
+
     public T Transaction<T>(Func<ISession, T> work)
     {
-        lock (_turn)
+        T? result = default;
+        var own = new Work(() => result = work(this));
+        if (TakeTurn(own) is { } batch)
         {
-            ObjectDisposedException.ThrowIf(_connection.State != System.Data.ConnectionState.Open, this);
-            try
+            lock (_turn) Run(batch);
+            lock (_door)
             {
-                Execute("BEGIN IMMEDIATE");
-                try
-                {
-                    var result = work(this);
-                    Execute("COMMIT");
-                    return result;
-                }
-                catch
-                {
-                    // A full disk may have ended the transaction already.
-                    try { Execute("ROLLBACK"); } catch (SqliteException) { }
-                    throw;
-                }
-            }
-            catch (SqliteException error)
-            {
-                throw Explain(error);
+                foreach (var done in batch) done.IsDone = true;
+                _isWorking = false;
+                Monitor.PulseAll(_door);
             }
         }
+        own.Failure?.Throw();
+        return result!;
+    }
+
+    /// <returns>All that waits, for this thread to do; none when another one has done it.</returns>
+    private List<Work>? TakeTurn(Work own)
+    {
+        lock (_door)
+        {
+            _waiting.Add(own);
+            while (_isWorking && !own.IsDone) Monitor.Wait(_door);
+            if (own.IsDone) return null;
+            var batch = _waiting;
+            (_waiting, _isWorking) = ([], true);
+            return batch;
+        }
+    }
+
+    /// <summary>The disk takes longer over a change than the change itself, so all that wait share one write.</summary>
+    private void Run(List<Work> batch)
+    {
+        try
+        {
+            ObjectDisposedException.ThrowIf(_connection.State != System.Data.ConnectionState.Open, this);
+            Execute("BEGIN IMMEDIATE");
+            try
+            {
+                foreach (var work in batch) RunApart(work);
+                Execute("COMMIT");
+            }
+            catch
+            {
+                // A full disk may have ended the transaction already.
+                try { Execute("ROLLBACK"); } catch (SqliteException) { }
+                throw;
+            }
+        }
+        catch (Exception error) when (error is SqliteException or ObjectDisposedException)
+        {
+            var failure = ExceptionDispatchInfo.Capture(error is SqliteException known ? Explain(known) : error);
+            foreach (var work in batch) work.Failure ??= failure;
+        }
+    }
+
+    /// <summary>What fails is undone alone. Only when the storage itself fails is everything lost.</summary>
+    private void RunApart(Work work)
+    {
+        Execute("SAVEPOINT work");
+        try
+        {
+            work.Run();
+        }
+        catch (Exception error) when (error is not SqliteException { SqliteErrorCode: not 19 })
+        {
+            work.Failure = ExceptionDispatchInfo.Capture(error is SqliteException known ? Explain(known) : error);
+            Execute("ROLLBACK TO work");
+        }
+        Execute("RELEASE work");
     }
 
     public bool Answers()

@@ -21,6 +21,7 @@ public class PostRaceRewardsScreen : UIScreen
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.Bars();
+        navBarSettings.showChatWidget = false;
         page.Add(out standingWidget).Fill();
         championshipPoints = standingWidget.pointsLabel.Node;
         page.Add(out prizeMoneyWidget).Right(24, 24, 696, 336);
