@@ -86,7 +86,7 @@ public sealed class FactoryScene : Component
         (camera.FieldOfView, camera.Order, camera.Shift, camera.SmoothEdges) = (27, -10, new(-.3f, -.2f), (new(-8, 12, 6), new(75, 26, 60)));
         var orbit = eye.Add<FrontendCamera>();
         (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, 182, 120, 230);
-        (orbit.startingPitch, orbit.startingYaw, orbit.minPitch, orbit.targetOffset) = (11, 38, 7, new(-12, 8, 6));
+        (orbit.startingPitch, orbit.startingYaw, orbit.minPitch, orbit.turnsWithin, orbit.targetOffset) = (11, 38, 7, 14, new(-12, 8, 6));
         _mist = eye.Add<CVN_Fog>();
         (_mist._FogColor, _mist._FogSunColor, _mist._Density) = (new(.40f, .25f, .46f), Evening.HazeSun, .0006f);
         eye.SetActive(true);
@@ -535,6 +535,8 @@ public sealed class FactoryScene : Component
         Vector3[] people = [new(-9, 0, -15), new(-8, 0, -15.6f), new(1, 0, -16), new(14, 0, -14.5f), new(22, 0, -15), new(23, 0, -14), new(29, 0, -17), new(-26, 0, -12), new(-24.6f, 0, -12.4f), new(-48, 0, -16), new(-50, 0, -15)];
         CircuitModel.BuildCrew(Node, [.. people.Select(at => (at, _team))]);
 
+        Traffic();
+
         // Woods all round, none before the factory.
         var (round, firs) = (new List<Instance>(), new List<Instance>());
         while (round.Count + firs.Count < 560)
@@ -572,6 +574,43 @@ public sealed class FactoryScene : Component
                 var rise = .5f + .28f * MathF.Sin(angle * 4 + line * 1.3f) + .16f * MathF.Sin(angle * 11 + line * 2) + .06f * MathF.Sin(angle * 27 + line);
                 return new(MathF.Sin(angle) * radius, height * rise, MathF.Cos(angle) * radius);
             }
+        }
+    }
+
+    /// <summary>Somebody always comes or goes: along the road, and from gate to gate.</summary>
+    private void Traffic()
+    {
+        Vector3[] places = [new(-14, 0, -124), new(-14, 0, -34), new(-13, 0, -18.5f), new(1, 0, -19), new(14, 0, -19.5f)];
+        var points = Array.ConvertAll(places, at =>
+        {
+            var node = new Node("Waypoint", Node);
+            node.Transform.LocalPosition = at;
+            return node.Add<Waypoint>();
+        });
+        for (var i = 0; i < points.Length; i++)
+        {
+            var ends = i == 0 || i == points.Length - 1;
+            points[i].connections = i == 0 ? [points[1]] : ends ? [points[i - 1]] : [points[i - 1], points[i + 1]];
+            points[i].destinationType = ends ? Waypoint.WaypointType.Random : Waypoint.WaypointType.RandomNoRepeat;
+            (points[i].delay, points[i].delayMin, points[i].delayMax, points[i].orientate) = (Waypoint.DelayType.Randomized, ends ? 0 : .3f, ends ? .2f : 2.5f, true);
+        }
+        foreach (var (paint, start, fast) in new[] { (White, 0, 9f), (_team, 3, 3.4f) })
+        {
+            var van = new MeshBuilder();
+            Box(van, paint, new(0, .4f, -.3f), new(1.9f, 1.5f, 3.4f));
+            Box(van, paint, new(0, .4f, 1.9f), new(1.8f, .8f, 1));
+            Pane(van, new(0, 1.25f, 1.42f), Vector3.UnitZ, 1.6f, .6f, new(40, 46, 70), false);
+            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) Pane(van, new(x, .7f, 2.42f), Vector3.UnitZ, .35f, .25f, new(255, 236, 190));
+            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) Pane(van, new(x, .7f, -2.02f), -Vector3.UnitZ, .3f, .22f, new(255, 60, 44));
+            foreach (var z in (ReadOnlySpan<float>)[-1.2f, 1.5f])
+                foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f]) Box(van, new SKColor(20, 20, 26), new(x, 0, z), new(.3f, .65f, .65f));
+            van.Smooth(30);
+            var node = new Node("Van", Node, active: false);
+            node.Transform.LocalPosition = places[start];
+            Show(node, "Body", van, CircuitModel.Plain(3));
+            var driver = node.Add<WaypointAgent>();
+            (driver.originPoint, driver.speed) = (points[start], fast);
+            node.SetActive(true);
         }
     }
 

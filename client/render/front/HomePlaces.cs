@@ -24,7 +24,7 @@ internal sealed class HomePlaces(Node parent)
 
     public static Atmosphere LightOf(BackdropType type) => type switch
     {
-        BackdropType.HQ => Evening with { Sun = new(2.7f, 1.3f, .8f), Zenith = new(.16f, .18f, .58f), Horizon = new(1.15f, .56f, .48f), SunAzimuth = 110, SunHeight = 9, SkyLight = .3f, Exposure = .56f },
+        BackdropType.HQ => Evening with { Sun = new(2.7f, 1.3f, .8f), Zenith = new(.16f, .18f, .58f), Horizon = new(1.15f, .56f, .48f), SunAzimuth = 110, SunHeight = 9, SkyLight = .3f, Exposure = .56f, Lamps = .1f },
         BackdropType.Forest => Evening with { Zenith = new(.16f, .27f, .46f), Horizon = new(.62f, .66f, .62f), Sun = new(4.2f, 3.1f, 1.8f), SunAzimuth = 150, SunHeight = 14, Haze = new(.34f, .42f, .46f), HazeDensity = .0062f, SkyLight = .58f },
         BackdropType.Night => Evening with { Zenith = new(.02f, .03f, .10f), Horizon = new(.10f, .09f, .22f), Ground = new(.04f, .04f, .08f), Sun = new(.34f, .42f, .80f), SunHeight = 34, Haze = new(.06f, .06f, .14f), HazeSun = new(.1f, .1f, .2f), Clouds = .2f, Lamps = 1, SkyLight = .5f, Exposure = .92f },
         BackdropType.Desert => Evening with { Zenith = new(.24f, .30f, .62f), Horizon = new(1.9f, .92f, .46f), Ground = new(.42f, .24f, .14f), Sun = new(8.6f, 4.4f, 1.9f), SunAzimuth = 128, SunHeight = 13, Haze = new(.90f, .46f, .28f), HazeDensity = .0016f, Clouds = .15f, SkyLight = .52f },
