@@ -48,6 +48,7 @@ public static class PayoutFlight
     {
         yield return Wait.Seconds(Landing + Counting);
         UIManager.instance.navigationBars.RefrashNavBarCurrencyValues(true);
+        UIManager.instance.dialogBoxManager.topBar.RefreshCurrencyValues();
         then?.Invoke();
     }
 }

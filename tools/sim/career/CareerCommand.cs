@@ -6,7 +6,7 @@ public sealed class CareerCommand : ISimCommand
     public string Summary => "Plays a career through the real server functions and races, and prints how it goes.";
     public string Usage => """
         --races N                  races to drive (200)
-        --player good|average|weak how well the pit wall decides, and how often the player looks after the team (average)
+        --player good|average|weak|buyer how well the pit wall decides, and how often the player looks after the team; a buyer is average and buys what the shop offers (average)
         --seed N                   the same number gives the same career (1)
         --keep DIR                 go on with this career: ./play --profile DIR
         """;

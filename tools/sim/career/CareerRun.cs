@@ -75,6 +75,7 @@ public sealed partial class CareerRun : IDisposable
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
             var place = Read<PlayerChampionshipData>("ChampionshipData");
             if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
+            if (_player.Shops && race % 40 == 1) VisitShop(place);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(place.Championship))!.ID;

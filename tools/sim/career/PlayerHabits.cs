@@ -1,16 +1,17 @@
 namespace SimTool;
 
-public enum PlayerType { Good, Average, Weak }
+public enum PlayerType { Good, Average, Weak, Buyer }
 
 /// <summary>How somebody plays.</summary>
 /// <param name="Craft">What his calls from the pit wall are worth, as a share of the range from the worst car to the best.</param>
 /// <param name="Care">After which share of the races he looks after the team.</param>
 /// <param name="Wisdom">Which share of the things that he should buy he does buy.</param>
-public sealed record PlayerHabits(float Craft, double Care, double Wisdom)
+/// <param name="Shops">Buys what the shop offers; the others never enter it.</param>
+public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool Shops = false)
 {
     public static PlayerHabits Of(PlayerType type) => type switch
     {
-        PlayerType.Good => new(0.08f, 0.95, 1), PlayerType.Weak => new(-0.1f, 0.22, 0.5), _ => new(0, 0.5, 0.8),
+        PlayerType.Good => new(0.08f, 0.95, 1), PlayerType.Weak => new(-0.1f, 0.22, 0.5), PlayerType.Buyer => new(0, 0.5, 0.8, true), _ => new(0, 0.5, 0.8),
     };
 }
 

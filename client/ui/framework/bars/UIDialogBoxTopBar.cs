@@ -69,6 +69,11 @@ public sealed class UIDialogBoxTopBar : UIElement
         background.SetActive(!hideBackground);
     }
 
+    public void RefreshCurrencyValues()
+    {
+        foreach (var widget in widgets) widget?.RefreshCurrencyValue(true);
+    }
+
     public void Hide() => Node.SetActive(false);
 
     public void AnimateFinanceWidgets(int money, int tokens, int tournamentTokens, int instantResearchTokens, int staff, Action? onFinished, bool bulge)

@@ -17,6 +17,7 @@ public class GarageScreen : UIScreen
     public Button useButton, partsButton, engineButton, liveryButton;
     public Badge partsBadge, engineBadge;
     public UIMainPurchaseButton buyButton;
+    public LiveryStoreDealsWidget liveryStoreWidget;
     public Toggle[] carToggles;
     public UICarStatsWidget carStats;
 
@@ -43,6 +44,7 @@ public class GarageScreen : UIScreen
         }, 8, name: "Ways").At(24, 88, 600, 48);
         new Ui(partsButton.Node).Badge(out partsBadge).Loose().Right(-8, -8, 20, 20);
         new Ui(engineButton.Node).Badge(out engineBadge).Loose().Right(-8, -8, 20, 20);
+        page.Ui.Add(out liveryStoreWidget).At(24, 148, 264, 56);
         page.Facts(facts =>
         {
             facts.Column(head =>
@@ -118,6 +120,8 @@ public class GarageScreen : UIScreen
         panel.SetActive(true);
         partsButton.SetActive(!series);
         engineButton.SetActive(!series);
+        liveryStoreWidget.SetActive(!series);
+        liveryStoreWidget.Setup();
         partsBadge.Waiting = Workshop.PartsWait();
         engineBadge.Waiting = Workshop.EngineWaits();
         var tier = Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;

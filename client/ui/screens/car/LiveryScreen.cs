@@ -9,13 +9,13 @@ public class LiveryScreen : UIScreen
 {
     public enum Mode { SeriesSelect, Preview, Frontend }
 
-    public Label liveryAmountLabel, source, dealsCountdown;
+    public Label liveryAmountLabel, source;
     public Node applyObject, purchaseObject;
     public ScrollView selectionScrollRect;
     public List<LiveryVariantWidget> variantEntries;
-    public Button applyButton, storeButton, sourceButton;
+    public Button applyButton, sourceButton;
+    public LiveryStoreDealsWidget liveryStoreWidget;
     public DressingRoom room;
-    public UITextCountdown countdown;
 
     private Template<LiveryVariantWidget> _template = null!;
     private VehicleData? mSelectedVehicleData;
@@ -38,19 +38,7 @@ public class LiveryScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Add(out room).Fill();
         page.Ui.Words(out liveryAmountLabel).At(24, 204, 620, 24);
-        page.Ui.Press(out storeButton, deals => deals.Row(row =>
-        {
-            row.Icon("paint", 22).Icon(out var brush);
-            brush.Color = Theme.Hex("7FE0D2");
-            row.Column(words =>
-            {
-                words.Name(Texts.LiveriesOfTheDay).Shrinks(14);
-                words.Small(out dealsCountdown);
-                countdown = dealsCountdown.Node.Add<UITextCountdown>();
-                countdown.text = dealsCountdown;
-            }, -2).Grow();
-            row.Icon("forward", 14, Ink.Soft);
-        }, 12).Pad(16, 0, 16, 0).Fill(), ButtonKind.Normal).Right(24, 88, 264, 60);
+        page.Ui.Add(out liveryStoreWidget).Right(24, 88, 264, 60);
 
         page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongFoot(148, 16, 24, 276);
         selectionScrollRect.Content.Add<ToggleGroup>();
@@ -70,7 +58,6 @@ public class LiveryScreen : UIScreen
         room.Prepare(this);
         applyButton.Clicked.Add(OnApply);
         sourceButton.Clicked.Add(OnSource);
-        storeButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen));
     }
 
     /// <param name="preview">Only these, where a bundle is looked at.</param>
@@ -85,9 +72,9 @@ public class LiveryScreen : UIScreen
     {
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLivery)?.VehicleID ?? 0);
-        storeButton.SetActive(mMode == Mode.Frontend);
+        liveryStoreWidget.SetActive(mMode == Mode.Frontend);
+        liveryStoreWidget.Setup();
         if (mSelectedVehicleData != null && !InventoryManager.IsVehicleOwned(mSelectedVehicleData.id)) mMode = Mode.Preview;
-        countdown.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
         Refresh();
     }
 

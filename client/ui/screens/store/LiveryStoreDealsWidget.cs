@@ -1,0 +1,54 @@
+using Career;
+
+/// <summary>The way to the liveries of the day, with the time until they change. Those that nobody has looked at yet are counted.</summary>
+public class LiveryStoreDealsWidget : UIElement
+{
+    public Button storeButton;
+    public Badge notification;
+    public UITextCountdown countdown;
+    private int mLastViewedDayIndex = -1;
+
+    private static int Today => Game.instance.titleDataManager.GetDailyIndex();
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(264, 60);
+        ui.Press(out storeButton, deals => deals.Row(row =>
+        {
+            row.Icon("paint", 22).Icon(out var brush);
+            brush.Color = Theme.Hex("7FE0D2");
+            row.Column(words =>
+            {
+                words.Name(Texts.LiveriesOfTheDay).Shrinks(14);
+                words.Small(out var left);
+                countdown = left.Node.Add<UITextCountdown>();
+                countdown.text = left;
+            }, -2).Grow();
+            row.Icon("forward", 14, Ink.Soft);
+        }, 12).Pad(16, 0, 16, 0).Fill(), ButtonKind.Normal).Fill();
+        ui.Badge(out notification).Right(-8, -8, 24, 24);
+        storeButton.Clicked.Wire(() => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f));
+    }
+
+    /// <summary>Whenever its page is entered.</summary>
+    public void Setup()
+    {
+        mLastViewedDayIndex = Preferences.GetInt(PreferenceKeys.LastLiveryStoreIndex, -1);
+        countdown.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Minutes);
+        ShowNotification();
+    }
+
+    private void ShowNotification()
+    {
+        notification.SetActive(mLastViewedDayIndex != Today);
+        if (notification.Node.ActiveSelf) notification.Count = StoreShelves.LiveriesOfDay().Count;
+    }
+
+    /// <summary>The day may turn while its page is open.</summary>
+    protected override void OnFrame()
+    {
+        if (!Game.IsActive() || !countdown.isFinished) return;
+        countdown.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Minutes);
+        ShowNotification();
+    }
+}

@@ -1,0 +1,38 @@
+using Career;
+using VLTShared;
+
+namespace SimTool;
+
+/// <summary>A player who buys what the shop offers, as long as his tokens last.</summary>
+public sealed partial class CareerRun
+{
+    private const int KeptTokens = 10;
+
+    /// <summary>Once a day: the pay of his membership, the deals, materials at half price, then a membership again.</summary>
+    private void VisitShop(PlayerChampionshipData place)
+    {
+        Try("VIP_CollectReward");
+        Refresh();
+        foreach (var deal in Must<List<StoreDeal>>("Store_GetDailyDeals")) Buy(deal.ItemID, deal.StoreID);
+        var championship = _content.Championship(place.Championship)!.IDString;
+        var offers = _backend.Server.TitleData.MaterialOffers(Calendar.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
+        for (var i = 0; i + 1 < offers.Length; i += 2)
+            if (_balances["PT"] > 2 * KeptTokens && Try("DevItems_PurchaseDevItem", new RequestPurchaseDevItem { DevItem = offers[i], Amount = offers[i + 1] })) Refresh();
+        if (!_items.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
+        {
+            Buy("viptoken", ShopRules.DefaultStore);
+            Buy("viptoken_silver", ShopRules.DefaultStore);
+        }
+    }
+
+    private void Buy(string id, string store)
+    {
+        if (Ask(new GetStoreItemsRequest(store)).Store.Find(item => item.ItemId == id) is not { } item) return;
+        var (currency, price) = item.VirtualCurrencyPrices.FirstOrDefault();
+        if (currency != "PT" || _balances["PT"] - price < KeptTokens) return;
+        // The shop refuses what this player can't use or has no right to yet.
+        _backend.Send(new PurchaseItemRequest(id, currency, (int)price, store), _ => Count("bought"), _ => { });
+        _backend.Update();
+        Refresh();
+    }
+}
