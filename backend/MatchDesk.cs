@@ -84,6 +84,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             GameModes.Championship => new MatchWish(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
             // The day may have turned since the fee was paid.
             GameModes.Tournament => Tournament.Obstacle(call) == null ? new(mode, ticket.Series, -1, TournamentClock.At(call.Now).DayIndex) : null,
+            GameModes.Event => EventRaces.Running(server) != null ? new(mode, ticket.Series, -1, EventRaces.Today(server)) : null,
             _ => new(mode, ticket.Series, -1, -1),
         };
     });
@@ -109,6 +110,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
             if (wish.Lobby == null && !call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
             if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
+            if (wish.Mode == GameModes.Event) ticket.Event = EventRaces.Running(server)?.id ?? 0;
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket });
             call.Player.Set(InRaceKey, new PlayerInRace { raceFlag = true, gameMode = (int)wish.Mode, clusterIPAddress = address });
@@ -129,11 +131,12 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         var championship = content.Championship(wish.Championship >= 0 ? wish.Championship : players[0].Place.Championship)
             ?? content.Championship(series.Championships[0])!;
         var tournament = wish.Mode == GameModes.Tournament ? Tournament.Roster(server, TournamentClock.At(server.Clock.UtcNow).RosterID) : null;
-        var calendar = tournament?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
+        var held = wish.Mode == GameModes.Event ? EventRaces.Running(server) : null;
+        var calendar = tournament?.races ?? held?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
         var race = wish.Lobby is { Details: var settled } ? new() { circuit = settled.circuitName, layout = settled.circuitLayout }
             : wish.Race >= 0 && wish.Race < calendar.Count ? calendar[wish.Race] : luck.Pick(calendar);
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
-        var rules = content.Ruleset(tournament != null ? tournament.ruleset : wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset);
+        var rules = content.Ruleset(tournament?.ruleset ?? held?.ruleset ?? (wish.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
 
         var bots = tournament != null ? Tournament.Field(players[0], championship, Places - players.Length, luck) : [.. ComputerTeams.Ids(championship.ID)];
         luck.Shuffle(bots);
@@ -154,7 +157,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         plan.Teams = [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputer(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
-            sponsorObjective = IsComputer(id) || wish.Lobby != null ? (short)0 : (short)SponsorTarget.Of(figures, id, championship.SponsorObjectiveOffset),
+            sponsorObjective = IsComputer(id) || wish.Lobby != null || wish.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.Of(figures, id, championship.SponsorObjectiveOffset),
         })];
         return plan;
 

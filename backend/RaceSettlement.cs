@@ -13,6 +13,9 @@ public sealed class RaceOutcome
     public bool? RivalBeaten;
     public TournamentRace? Tournament;
 
+    /// <summary>It may be over by the time that the race is settled.</summary>
+    public int Event;
+
     public int Better => Math.Min(D1Pos, D2Pos);
     public bool ReachedTarget => Objective > 0 && Better <= Objective;
 }
@@ -59,6 +62,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         PayPrizes();
         if (race.Mode == GameModes.Championship) ScorePoints();
         if (race.Mode == GameModes.Tournament) ScoreTournament();
+        if (race.Mode == GameModes.Event) EventRaces.Score(call, race, _result);
         WinMaterials();
         CountCareer();
         var ticks = Tick();
@@ -100,6 +104,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         {
             GameModes.Championship => _content.Payment(_content.Championship(race.Championship)!.PerRacePaymentID),
             GameModes.Exhibition => _content.Payment(_content.Series(race.Series)!.ExPerRacePayment),
+            GameModes.Event => EventRaces.Prizes(_content, race),
             _ => null,
         };
         var money = (prizes?.PayFor(race.D1Pos) ?? 0) + (prizes?.PayFor(race.D2Pos) ?? 0);

@@ -55,13 +55,22 @@ public sealed class TestCareer : IDisposable
     private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.Address};Search Path={_tables}");
 
     /// <summary>One more server for the same careers; a file has room for one only.</summary>
-    public GameServer OpenServer() => new(new(Folder) { Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer() => new(new(Folder) { PublishedFolder = _published, Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
         var server = OpenServer();
         var backend = new EmbeddedBackend(server, ownsServer: true);
         return (server, backend, Ask(backend, new LoginRequest("test-device")));
+    }
+
+    private string? _published;
+
+    /// <summary>Starts again with what came out after the game.</summary>
+    public void Publish(string folder)
+    {
+        _published = folder;
+        Restart();
     }
 
     /// <summary>Closes everything and starts again, as the game does.</summary>

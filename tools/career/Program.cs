@@ -43,6 +43,7 @@ Write("bundles/cardbalancedata/TrackTraits", TraitTables.Tracks(texts));
 Write("bundles/simbalancedata/RaceTraitsRedisData", traits.Race);
 Write("bundles/circuitdata/CircuitData", circuits);
 Write("bundles/tournamentdata/TournamentData", Rewards.Tournament());
+Write("bundles/eventdata/EventData", EventTables.Build(texts));
 Write("bundles/vehicledata/VehicleAndLiveryData", vehicles);
 foreach (var (name, database) in Vehicles.Databases()) Write($"bundles/{name}", database);
 foreach (var (name, catalogue) in Cosmetics.Catalogues(texts, vehicles.liveryData.Select(l => l.ID))) Write($"bundles/cardimages/{name}", catalogue);

@@ -22,7 +22,7 @@ public static class TitleData
                 ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
                 ["TurnOffCloudScriptQueue"] = true, ["WornParts"] = true, ["RateUsAndroid"] = true,
                 // Until a match server runs, these have nobody to race against.
-                ["Exhibition"] = true, ["PlayWithFriends"] = true, ["ShowEvent"] = false,
+                ["Exhibition"] = true, ["PlayWithFriends"] = true, ["ShowEvent"] = true,
             },
             ["StatsTraits"] = traits.Stats,
             ["LeaderboardRewards"] = Rewards.Boards(),

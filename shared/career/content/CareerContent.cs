@@ -21,6 +21,7 @@ public sealed class CareerContent
     public readonly SponsorsDataAsset Sponsors;
     public readonly StatAchievementsRewardsAsset Achievements;
     public readonly TournamentDataAsset Tournament;
+    public readonly EventDataAsset Events;
     public readonly VehicleAndLiveryDataAsset Vehicles;
     public readonly List<Dilemma> Dilemmas;
     public readonly Dictionary<int, RaceTraitSharedLocal> RaceTraits;
@@ -53,6 +54,7 @@ public sealed class CareerContent
         Sponsors = Read<SponsorsDataAsset>("bundles/cardbalancedata/SponsorsData");
         Achievements = Read<StatAchievementsRewardsAsset>("bundles/cardbalancedata/CosmeticRewards");
         Tournament = Read<TournamentDataAsset>("bundles/tournamentdata/TournamentData");
+        Events = Read<EventDataAsset>("bundles/eventdata/EventData");
         Vehicles = Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData");
         Dilemmas = Read<List<Dilemma>>("dilemmas/Dilemmas");
         RaceTraits = Read<List<RaceTraitSharedLocal>>("bundles/simbalancedata/RaceTraitsRedisData").ToDictionary(t => t.ID);

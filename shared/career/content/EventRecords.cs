@@ -41,6 +41,8 @@ public class EventChampionshipData
     public string name = "", carType = "";
     public GameEnums.PointsDistribution pointDist;
     public int feeMoney, feeTokens;
+
+    /// <summary>Without one of its own an event pays for places what exhibitions of the player's series pay.</summary>
     public string perRacePayment = "";
     public bool isEventCurrencyPayment;
     public EventRewardStructureType rewardStructure;

@@ -12,6 +12,7 @@ public class CircuitOverviewScreen : UIScreen
     public Label eventNameText, bonusObjectiveLabel, layoutText, tip;
     public CircuitSign outline;
     public UIFrontendCircuitTyreOptions tyres;
+    private Node _tournament = null!;
     private float mScreenTimer;
     private bool mTutorialControlled;
     private Node _place = null!;
@@ -32,7 +33,8 @@ public class CircuitOverviewScreen : UIScreen
                     words.Row(head =>
                     {
                         head.Flag(out locationFlag, 36);
-                        head.Words(out layoutText);
+                        head.Words(out layoutText).Grow();
+                        head.Plate(out _, Texts.Tournament).As(out _tournament).With<UIEnableForGameMode>(static only => (only.checkForGameMode, only.gameMode) = (true, (int)GameModes.Tournament));
                     }, 12).Tall(28);
                     words.Title(out eventNameText).Shrinks(24);
                     words.Words(out tip);
@@ -68,6 +70,7 @@ public class CircuitOverviewScreen : UIScreen
         nextScreenButton.SetActive(!mTutorialControlled);
         bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop && mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
         base.OnEnter();
+        _tournament.SetActive(true);
         AudioManager.instance.sessionIntro.Play();
         if (mTutorialControlled) return;
         SetupUI();

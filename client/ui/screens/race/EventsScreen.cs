@@ -10,7 +10,7 @@ public class EventsScreen : UIScreen
     public Flag flag;
     public CircuitSign circuitImage;
     public Node teamContainer, teamSelection, race, entered, disabled;
-    public Button changeTeamButton, selectTeamButton, cancelButton;
+    public Button changeTeamButton, selectTeamButton, cancelButton, prizesButton;
     public UIMainPurchaseButton raceButton;
     public CalendarScreenEnteredRace enteredRace;
     private int mLastSecond, mDisableSeconds;
@@ -37,6 +37,7 @@ public class EventsScreen : UIScreen
             column.Body(out descriptionLabel, "", Ink.Bone);
             featureBoxes = column.Many<UIEventFeatureBoxEntry>(4);
             for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
+            column.Button(out prizesButton, Texts.TournamentPrizes, "trophy").Tall(48);
             column.Space();
             column.Words(Texts.NoEvent).As(out disabled);
             column.Button(out selectTeamButton, Texts.ChooseTeam).Tall(48).As(out teamSelection);
@@ -59,6 +60,7 @@ public class EventsScreen : UIScreen
         cancelButton.Clicked.Add(OnCancelRaceButton);
         changeTeamButton.Clicked.Add(OnChangeTeamButton);
         selectTeamButton.Clicked.Add(OnSelectTeamButton);
+        prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<EventPrizesDialogBox>()?.Show());
     }
 
     public static void OnChangeTeamButton() => OnSelectTeamButton();
@@ -67,6 +69,7 @@ public class EventsScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
+        OwnMatchServer.Open();
         if (!Event.IsEventRunning() || Event.GetCircuit() is not { } circuit)
         {
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);

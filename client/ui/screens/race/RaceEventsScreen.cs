@@ -11,7 +11,6 @@ public class RaceEventsScreen : UIScreen
     public UIExhibitionRace exhibitionRace;
     public UIMastersTournamentRace tournamentRace;
     public UIEventRace eventRace;
-    public Button eventRaceButton;
 
     private static PlayerChampionship Place => Game.instance.player.playerChampionshipData;
 
@@ -26,14 +25,12 @@ public class RaceEventsScreen : UIScreen
             row.Add(out tournamentRace).Grow();
             row.Add(out eventRace).Grow().As(out eventObject);
         }, 16, stretch: true).Fill(24, 88, 24, 24);
-        eventRaceButton = eventRace.button;
     });
 
     public override void OnStart()
     {
         base.OnStart();
         championshipRace.button.Clicked.Add(() => TryAndGoRacing(GameModes.Championship));
-        eventRaceButton.Clicked.Add(OnEventRaceButton);
     }
 
     public override void OnEnter()
@@ -57,11 +54,6 @@ public class RaceEventsScreen : UIScreen
     public void OnWMCRaceButton()
     {
         if (!IsRespecNeeded()) TryAndGoRacing(GameModes.WMC);
-    }
-
-    public void OnEventRaceButton()
-    {
-        if (Game.instance.eventManager.IsEventRunning()) TryAndGoRacing(GameModes.Event);
     }
 
     public static bool IsRespecNeeded() => UIHomeScreenRaceButton.IsRespecNeeded();
@@ -147,17 +139,4 @@ public class RaceKind : UIElement
         button.Interactable = open;
         Node.Pale(open ? 1 : .62f);
     }
-}
-
-/// <summary>The way to the event that is held now.</summary>
-public class UIEventRace : RaceKind
-{
-    public void Setup()
-    {
-        var events = Game.instance.eventManager;
-        var running = events.IsEventRunning();
-        Setup("star", Texts.Event, running ? events.GetEventLocalData()?.eventName ?? Texts.Event : Texts.NoEvent, events.GetCircuit(), running);
-    }
-
-    protected override void OnCreate() => button.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
 }

@@ -1,0 +1,46 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>Races that are held for some days only: what they cost, score and pay.</summary>
+public static class EventRaces
+{
+    public const string Board = "EventPoints";
+
+    /// <returns>None while no event runs.</returns>
+    public static EventChampionshipData? Running(GameServer server) =>
+        server.TitleData.Authored<EventData>("EventData") is { state: EventData.State.Running } now ? Find(server.Content, now.data.id) : null;
+
+    private static EventChampionshipData? Find(CareerContent content, int id) => Array.Find(content.Events.EventsChampionshipData, championship => championship.id == id);
+
+    public static PerRacePayment? Prizes(CareerContent content, RaceOutcome race) =>
+        content.Payment(Find(content, race.Event) is { perRacePayment.Length: > 0 } own ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
+
+    /// <summary>Which of its races is run today.</summary>
+    public static int Today(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? server.TitleData.Authored<EventData>("EventData").raceIndex : 0;
+
+    /// <summary>Adds the race's points, and pays each step of the ladder that they reach.</summary>
+    public static void Score(ServerCall call, RaceOutcome race, RewardsResult result)
+    {
+        if (Find(call.Content, race.Event) is not { } championship) return;
+        var table = call.Content.Points(championship.pointDist)!;
+        (result.EventID, result.EventPts) = (championship.id, table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos));
+        var before = call.Player.Statistics.Get(Board, championship.id);
+        var after = before + result.EventPts;
+        call.Player.Statistics.Set(Board, after, championship.id);
+        if (championship.rewardStructure != EventRewardStructureType.Ladder || Array.Find(call.Content.Events.LadderRewards, ladder => ladder.id == championship.rewardID) is not { } steps) return;
+        foreach (var step in steps.levels.Where(step => before < step.pointsRequired && step.pointsRequired <= after))
+        {
+            var amount = int.TryParse(step.value, out var number) ? number : 0;
+            switch (step.rewardType)
+            {
+                case EventRewardType.Cash:
+                    call.Player.Earn(CurrencyType.Money, amount);
+                    result.RewardsDelta.MN += amount;
+                    break;
+                case EventRewardType.PaddockTokens: call.Player.Earn(CurrencyType.Tokens, amount); break;
+                default: throw new InvalidDataException($"Events don't pay with a {step.rewardType}.");
+            }
+        }
+    }
+}

@@ -1,0 +1,100 @@
+using Career;
+using Entry = Career.LeaderboardEntry;
+
+/// <summary>
+/// Takes a picture of each team that won the last tournament: its sign, its car and how often it has won. The pictures lie
+/// in a folder beside the career; <c>./play --winners</c> starts it.
+/// </summary>
+public sealed class TournamentWinnerScene : UIElement
+{
+    private const string GetPlayerInfo = "Leaderboards_GetPlayerInfo_2024.1.0", Folder = "TournamentWinners";
+    private const int MostWinners = 5;
+    private const float BetweenPictures = .2f, CarIsDrawn = 2;
+
+    public UIPlayerProfileWidget profile;
+    public CarViewImage carImage;
+    public Label tournamentWins;
+    private List<Entry> mEntries = [];
+    private int mIndex = -1;
+
+    public bool isDone { get; private set; }
+
+    public static string PictureFolder => Path.Combine(World.Current.Options.DataFolder!, Folder);
+
+    /// <summary>In front of everything, until the last picture is taken.</summary>
+    public static TournamentWinnerScene Open()
+    {
+        var root = UIScenes.NewCanvas(nameof(TournamentWinnerScene), null, UIScenes.Fade);
+        var scene = root.Add(new TournamentWinnerScene());
+        scene.LayOut(new Ui(root));
+        root.SetActive(true);
+        return scene;
+    }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Put<FieldLook>("Sky", out var sky).Fill();
+        sky.Kind = Field.Reward;
+        ui.Add(out profile).At(64, 56, 900, 56);
+        ui.Add(out carImage).Fill(140, 150, 140, 120);
+        carImage.presetAngle = SideCamera.Angles.RivalB;
+        ui.Heading(out tournamentWins).Foot(64, 56, 800, 26);
+    }
+
+    protected override void OnActivate()
+    {
+        Debug.Log("Getting current leaderboard");
+        PlayFabUtils.Ask(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: 1), current =>
+        {
+            Debug.Log("Getting previous leaderboard");
+            PlayFabUtils.Ask(new GetLeaderboardRequest(TournamentLeaderboards.GLOBAL_LEADERBOARD, MaxResultsCount: MostWinners, Version: current.Version - 1), last =>
+            {
+                mEntries = last.Leaderboard;
+                Next();
+            }, Fail);
+        }, Fail);
+    }
+
+    private void Fail(BackendError error)
+    {
+        Debug.LogWarning($"Error {error.Message}");
+        Close();
+    }
+
+    private void Close()
+    {
+        isDone = true;
+        Node.Destroy();
+    }
+
+    /// <summary>Whoever has as many points as the first has won too.</summary>
+    private void Next()
+    {
+        if (++mIndex >= mEntries.Count || mEntries[mIndex].StatValue != mEntries[0].StatValue)
+        {
+            Debug.Log("Finished");
+            Close();
+            return;
+        }
+        BackendCalls.Send<LeaderboardPlayerInfo>(GetPlayerInfo,
+            new RequestPlayerLeaderboardInfo { playfabID = mEntries[mIndex].PlayerId, isTournament = true, tournamentID = Game.instance.tournamentManager.TournamentID }, Show, Close);
+    }
+
+    private void Show(LeaderboardPlayerInfo winner)
+    {
+        var row = Leaderboards.Row(mEntries[mIndex]);
+        (profile.teamLogo.Look, profile.teamName.Text) = (row.Logo, row.Team);
+        carImage.Setup(CarRenderManager.instance.GetLivery(winner.LiveryID));
+        tournamentWins.Text = $"{Localisation.Localise(Texts.TournamentsWon)}: {winner.TournamentsWon}";
+        Run(TakePicture(winner.PlayfabID));
+    }
+
+    private IEnumerator<Wait> TakePicture(string player)
+    {
+        yield return Wait.Seconds(CarIsDrawn);
+        Directory.CreateDirectory(PictureFolder);
+        World.Current.SavePng(Path.Combine(PictureFolder, $"{player}_{Services.Current.Clock.UtcNow:yyyyMMdd}.png"));
+        yield return Wait.Seconds(BetweenPictures);
+        Next();
+    }
+}

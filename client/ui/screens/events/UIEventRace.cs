@@ -1,0 +1,88 @@
+using Career;
+
+/// <summary>The way to the event that is held now, or the time until the next one.</summary>
+public class UIEventRace : RaceKind
+{
+    private const int Features = 3;
+
+    public Node runningState, disabledState, startTimeContainer, endTimeContainer;
+    public Label endTime, startTime, raceTimer;
+    public UIEventFeatureEntry[] featureEntries;
+    private int mLastSecond;
+
+    private static EventManager Events => Game.instance.eventManager;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Row(running =>
+        {
+            running.Icon("clock", 16, Ink.Soft);
+            running.Name(out raceTimer).Grow();
+            running.Row(end =>
+            {
+                end.Small(Texts.EndsIn);
+                end.Name(out endTime);
+            }).As(out endTimeContainer);
+        }).Along(40, 14, 24, 24).As(out runningState);
+        ui.Row(announced =>
+        {
+            announced.Icon("clock", 16, Ink.Soft);
+            announced.Small(Texts.StartsIn);
+            announced.Name(out startTime);
+        }).Along(40, 14, 24, 24).As(out startTimeContainer);
+        ui.Words(Texts.NoEvent).Along(40, 14, 24, 24).As(out disabledState);
+        ui.Column(list => featureEntries = list.Many<UIEventFeatureEntry>(Features), 2).AlongFoot(82, 172, 24, 24);
+    }
+
+    protected override void OnCreate() => button.Clicked.Wire(static () => UIManager.instance.ChangeScreen(UIScreenType.EventsScreen));
+
+    public void Setup()
+    {
+        var data = Events.GetEventData();
+        var known = data is { state: not EventData.State.None };
+        SetActive(known);
+        if (!known) return;
+        var running = data!.state is EventData.State.Running or EventData.State.Finished;
+        var about = Events.GetEventLocalData();
+        Setup(about?.logo is { Length: > 0 } sign ? sign : "star", about?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running);
+        circuit.Node.Rect.Fill(56, 56, 56, 340);
+        runningState.SetActive(running);
+        disabledState.SetActive(data.state == EventData.State.Disabled);
+        startTimeContainer.SetActive(!running && !disabledState.ActiveSelf && Events.GetEventStartTimeSpan() > TimeSpan.Zero);
+        for (var i = 0; i < featureEntries.Length; i++)
+        {
+            var feature = running ? about?.features_LocID.ElementAtOrDefault(i) : null;
+            featureEntries[i].SetActive(!string.IsNullOrEmpty(feature));
+            featureEntries[i].Setup(feature ?? "");
+        }
+        mLastSecond = -1;
+    }
+
+    protected override void OnFrame()
+    {
+        if (!Game.IsActive()) return;
+        var left = Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
+        if ((int)left.TotalSeconds == mLastSecond) return;
+        mLastSecond = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left, raceTimer);
+        endTimeContainer.SetActive(Events.GetEventEndTimeSpan() > TimeSpan.Zero);
+        if (endTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);
+        if (startTimeContainer.ActiveSelf) GameUtility.FormatTimeSpan(Events.GetEventStartTimeSpan(), startTime);
+    }
+}
+
+/// <summary>One thing that is special about an event.</summary>
+public class UIEventFeatureEntry : UIElement
+{
+    public Label label;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 26;
+        ui.Icon("check", 16, Ink.Good).At(0, 5, 16, 16);
+        ui.Text(out label, "", Cut.NameS).Fill(26).Shrinks(12);
+    }
+
+    public void Setup(string key) => label.Say(key);
+}

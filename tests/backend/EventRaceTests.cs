@@ -1,0 +1,45 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>Races that are held for some days only: a published configuration brings one to life.</summary>
+public class EventRaceTests
+{
+    private static readonly RequestPayForRace Entry = new() { GameMode = (int)GameModes.Event };
+
+    [Fact]
+    public void A_published_event_is_raced_where_it_says_and_pays_places_and_steps_once()
+    {
+        using var career = new TestCareer();
+        Assert.Contains("no event", career.Refused("Championship_PayForRace", Entry));
+
+        Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata"));
+        File.WriteAllText(Path.Combine(career.Folder, "published", "titledata", "EventData.json"),
+            Json.Write(new EventData { state = EventData.State.Running, daysUntilEnd = 2, raceIndex = 1, data = new() { id = 1, enabled = true } }));
+        career.Publish(Path.Combine(career.Folder, "published"));
+        var tokens = career.Tokens;
+        career.Call("Championship_PayForRace", Entry);
+        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Event });
+        var held = career.Server.Content.Events.EventsChampionshipData[0];
+        Assert.Equal(tokens - held.feeTokens, career.Tokens);
+
+        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
+        var plan = desk.Open("server", desk.GetWish(id, GameModes.Event)!, [id]);
+        Assert.Equal(held.races[1].circuit, plan.Circuit);
+        var places = new Queue<int>(Enumerable.Range(3, 18));
+        desk.Store(plan, new()
+        {
+            Results = [.. plan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : 1, D2Pos = team.isBot ? places.Dequeue() : 2 })],
+        });
+        var money = career.Money;
+        var result = career.Call<PostRaceProcessingResult>("PostRace_ProcessResults").RewardsResult;
+
+        // First and second place are worth 47 points: the ladder's first step lies at 40.
+        var pay = career.Server.Content.Payment(career.Server.Content.Series(0)!.ExPerRacePayment)!;
+        Assert.Equal((1, 47, pay.PayFor(1) + pay.PayFor(2) + 500), (result.EventID, result.EventPts, result.RewardsDelta.MN));
+        Assert.Equal(money + result.RewardsDelta.MN, career.Money);
+        Assert.Equal(47, career.Ask(new GetLeaderboardRequest("EventPoints")).Leaderboard.Single().StatValue);
+    }
+}
