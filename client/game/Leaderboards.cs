@@ -98,8 +98,8 @@ public sealed class Leaderboards
     internal static LeaderboardRow Row(Entry entry)
     {
         var mine = entry.PlayerId == Player.mPlayfabPlayerID;
-        return new(entry.Position, mine ? Player.mPlayerName : entry.DisplayName, mine ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(entry.DisplayName),
-            entry.StatValue, mine);
+        var name = mine ? Player.mPlayerName : entry.SanitiseName ? RandomNameAsset.NameFor(entry.PlayerId) : entry.DisplayName;
+        return new(entry.Position, name, mine ? UICharacterPortraitBody.PlayersLogo() : CosmeticLooks.LogoOf(entry.PlayerId, name, entry.Cosmetics), entry.StatValue, mine) { PlayerId = entry.PlayerId };
     }
 
     public (LeaderboardRow Row, LiveryPropertiesEntry? Car)? GetLastWinner(LeaderboardType type)
@@ -108,6 +108,9 @@ public sealed class Leaderboards
         var row = Row(winner);
         return (row, CarRenderManager.instance.GetLivery(row.IsPlayer ? Run.userDataManager.playerLiveryId : LiveryPropertiesEntry.DefaultLivery));
     }
+
+    /// <summary>Counted from 0; none for who has not scored.</summary>
+    public int? GetOwnPlace(LeaderboardType type) => mTables.GetValueOrDefault(type)?.Own is { StatValue: > 0 } own ? own.Position : null;
 
     /// <summary>1 to 100.</summary>
     public int GetCurrentLeaderboardPosition(LeaderboardType type) =>

@@ -98,8 +98,9 @@ public sealed class NewsManager
     {
         allNewsItems.Clear();
         ParseTheNews(news, allNewsItems, true);
-        if (allNewsItems.Count > 0) App.instance.Run(DownloadImages(true));
-        else OnNewsFetchedHomescreenError();
+        if (allNewsItems.Count == 0) OnNewsFetchedHomescreenError();
+        else if (allNewsItems.Exists(item => item.ImageURL.Length > 0)) App.instance.Run(DownloadImages(true));
+        else ShowAll();
     }
 
     private static void OnNewsFetchedHomescreenError()
@@ -161,7 +162,11 @@ public sealed class NewsManager
             // Asked for once, whether or not it came.
             item.ImageURL = "";
         }
-        if (!homeScreen) yield break;
+        if (homeScreen) ShowAll();
+    }
+
+    private static void ShowAll()
+    {
         TalkingToPlayfabDialogBox.HideModal();
         UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true);
     }

@@ -111,7 +111,12 @@ public sealed class PlayerChampionship
         if (result.IR is { } research) Run.financeManager.SetInstantResearchTokens(research, false);
         mPlayfabResult = null;
 
-        if (mChampionshipData is { } place && place.HasJoinedSeries != hadJoined) AnnounceUnlocks(place.Series);
+        if (mChampionshipData is { } place && place.HasJoinedSeries != hadJoined)
+        {
+            AnnounceUnlocks(place.Series);
+            Run.gmaManager.CalculateCombinedBannedStrats();
+            if (currentSeries is { EndGame: true }) EndGameDialogBox.Announce();
+        }
         if (mJoinChampionshipInterview != null) Queue(NotificationType.JoinChampionshipInterview);
         Run.titleDataManager.CalculateT7NextRefreshTime();
     }

@@ -180,6 +180,11 @@ public sealed class PopupNotificationQueue
             DeletionRequest.ShowDeletionBlocker();
             return;
         }
+        if (EndGameDialogBox.IsDue && UI?.dialogBoxManager.GetDialog<EndGameDialogBox>() is { } top)
+        {
+            top.Show();
+            return;
+        }
         _isOwed = HoldsBack;
         if (_isOwed) return;
         var whenQuiet = _whenQuiet;

@@ -9,6 +9,9 @@ public static class RandomNameAsset
 
     public static string GetRandomName(Random random) => Names[(int)(random.NextDouble() * (Names.Length - 1))];
 
+    /// <summary>In place of a name that may not be shown: for one team always the same.</summary>
+    public static string NameFor(string id) => GetRandomName(new Random(id.Aggregate(17, static (hash, letter) => unchecked(hash * 31 + letter))));
+
     /// <summary>For races with friends, where it should be plain who is none.</summary>
     public static string GetBotName() => $"Bot {++Services.Current.BotNameIndex}";
     public static void ResetBotNameIndex() => Services.Current.BotNameIndex = 0;

@@ -156,6 +156,12 @@ public sealed class LeaderboardEntry
 {
     public string PlayerId = "", DisplayName = "", AvatarUrl = "";
     public int Position, StatValue;
+
+    /// <summary>How the team shows itself; nothing for those who never chose.</summary>
+    public Dictionary<string, string> Cosmetics = [];
+
+    /// <summary>Others have complained about the name: it is not shown.</summary>
+    public bool SanitiseName;
 }
 
 // ---- shop ----

@@ -49,5 +49,17 @@ public static class CosmeticLooks
         return new(game.player.teamName, motto.Length == 0 ? "" : Localisation.Localise(motto), logo, Banner(user.GetCosmeticDataID(CosmeticType.banner, selection), logo));
     }
 
+    /// <summary>Computer teams and those who never chose one wear the badge that goes with their name.</summary>
+    public static LogoLook LogoOf(string id, string name, Dictionary<string, string> selection) =>
+        id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? TeamSigns.LogoOf(name) : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), TeamSigns.LogoOf(name));
+
+    /// <summary>Another team's card as that team has made it.</summary>
+    public static PlayerCard CardOf(string id, string name, Dictionary<string, string> selection)
+    {
+        var (logo, motto) = (LogoOf(id, name, selection), selection.GetValueOrDefault("motto", ""));
+        var words = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
+        return new(name, words.Length == 0 ? "" : Localisation.Localise(words), logo, Banner(selection.GetValueOrDefault("banner", ""), logo));
+    }
+
     private static int Number(string id) => int.TryParse(id, out var number) ? Math.Abs(number) : 0;
 }

@@ -113,8 +113,6 @@ public class UITier7BannedStrategy : UIStrategy
         var me = MultiplayerClient.instance.data;
         if (pick.PlayerId == me.mPlayfabPlayerID) return me.mPlayerName;
         return pick.PlayerProfile!.Tags.Exists(tag => tag.Contains(HidesName))
-            ? RandomNameAsset.GetRandomName(new Random(StableHash(pick.PlayerId))) : pick.PlayerProfile.DisplayName;
+            ? RandomNameAsset.NameFor(pick.PlayerId) : pick.PlayerProfile.DisplayName;
     }
-
-    private static int StableHash(string text) => text.Aggregate(17, (hash, letter) => unchecked(hash * 31 + letter));
 }

@@ -16,6 +16,7 @@ public class LeaderboardScreen : UIScreen
     public Toggle leagueToggle, globalToggle, friendsToggle, hallOfFameToggle;
     public Button infoButton;
     public UITextCountdown counted;
+    private Label _score = null!;
     public Label noFriends;
 
     /// <summary>What the rows leave to last season's winner and the prizes.</summary>
@@ -47,7 +48,7 @@ public class LeaderboardScreen : UIScreen
         {
             heads.Text(out _, Texts.Place, Cut.NameS, Ink.Soft).At(16, 0, 80, 32);
             heads.Text(out _, Texts.Team, Cut.NameS, Ink.Soft).At(128, 0, 200, 32);
-            heads.Text(out _, Texts.WonThisSeason, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
+            heads.Text(out _score, Texts.WonThisSeason, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
         }, "Heads").Along(32, 132, 24, Beside);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
@@ -168,6 +169,7 @@ public class LeaderboardScreen : UIScreen
         noFriends.SetActive(type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).Count == 0);
         hofLeaderboard.SetActive(hall);
         HofInfo.SetActive(hall);
+        _score.Say(hall ? Texts.PointsHead : Texts.WonThisSeason);
         MainInfo.SetActive(!hall);
         (hall ? hofLeaderboard : leaderboards).Setup(type);
         rewards.Setup(type);
@@ -180,7 +182,11 @@ public class LeaderboardScreen : UIScreen
 public enum LeaderboardType { League, Global, Friends, Masters, MastersFriends, HallOfFame, Event, GlobalPos }
 
 /// <summary>A team's place on a board.</summary>
-public sealed record LeaderboardRow(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false);
+public sealed record LeaderboardRow(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false)
+{
+    /// <summary>Whose card opens behind the row.</summary>
+    public string PlayerId { get; init; } = "";
+}
 
 /// <summary>One board: its rows, and the player's own when it is not among them.</summary>
 public class LeaderboardPanel : UIElement
@@ -231,6 +237,9 @@ public class LeaderboardEntry : UIElement
     public Label teamPosition, teamName, teamScore;
     public LogoSign teamLogo;
     public Toggle isPlayerContainer;
+    public Button button;
+    private LeaderboardRow? _row;
+    private bool _isTournament;
     private Medal _medal = null!;
     private TeamBand _band = null!;
 
@@ -239,7 +248,8 @@ public class LeaderboardEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
+        ui.Press(out button, _ => { }).Fill().As(out var press);
+        new Ui(press).Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
         {
             row.Put("Band", out _band).Fill();
             row.Text(out teamPosition, "", Cut.LiveL).At(16, 0, 60, 48);
@@ -249,6 +259,10 @@ public class LeaderboardEntry : UIElement
             row.Value(out teamScore).Right(16, 0, 200, 48);
         }).Fill();
         teamName.Plain = true;
+        button.Clicked.Wire(() =>
+        {
+            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament);
+        });
         isPlayerContainer.Interactable = true;
         isPlayerContainer.Node.Get<ChoiceFace>()!.CatchesTouches = false;
         isPlayerContainer.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
@@ -256,6 +270,7 @@ public class LeaderboardEntry : UIElement
 
     public void Setup(LeaderboardRow row, LeaderboardType type)
     {
+        (_row, _isTournament) = (row, type is LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamPosition.Text = row.Position < 0 ? "-" : (row.IsEqual ? "=" : "") + (row.Position + 1);
         _medal.Place = row.Position;
         teamName.Text = row.Team;
@@ -293,6 +308,8 @@ public class LeaderboardLastSeasonWinner : UIElement
     public CarViewImage carRender;
     public LogoSign logo;
     public Label teamName, cashAmount;
+    public Button button;
+    private LeaderboardRow? _row;
 
     /// <summary>By board: the winner's row and car; none before the first season has ended.</summary>
     public static Func<LeaderboardType, (LeaderboardRow Row, LiveryPropertiesEntry? Car)?> Winner { get; set; } = type => Game.instance.leaderboards.GetLastWinner(type);
@@ -300,6 +317,8 @@ public class LeaderboardLastSeasonWinner : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceLook>();
+        ui.Press(out button, _ => { }).Fill().As(out var press);
+        ui = new(press);
         ui.Put<FieldLook>("Sky", out var sky).Fill();
         (sky.Kind, sky.Radius, sky.Sinks, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
         ui.Words(Texts.LastWeeksWinner, Ink.Bone).At(20, 14, 300, 23);
@@ -309,12 +328,17 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui.Heading(out teamName).Foot(76, 38, 200, 26);
         ui.Text(out cashAmount, "", Cut.NameS).Foot(76, 17, 200, 18);
         teamName.Plain = true;
+        button.Clicked.Wire(() =>
+        {
+            if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, false);
+        });
     }
 
     public void Setup((LeaderboardRow Row, LiveryPropertiesEntry? Car)? winner)
     {
         Node.SetActive(winner != null);
         if (winner is not { } last) return;
+        _row = last.Row;
         (logo.Look, teamName.Text) = (last.Row.Logo, last.Row.Team);
         cashAmount.Text = $"{UIConstants.CASH_ICON} {last.Row.Value * 1000:N0}";
         carRender.Setup(last.Car);

@@ -90,7 +90,8 @@ public partial class HomeScreen
         Row(rows, out careerButton, out _career, "trophy", "F2C14E", Texts.CareerLadder).Grow();
         rows.Line().As(out _leaderboardLine);
         Row(rows, out leaderboardButton, out _leaderboard, "podium", "B48CFF", Texts.Leaderboard).Grow();
-        _leaderboard.Say(Texts.BestTeamsOfWeek);
+        boardPlaces = leaderboardButton.Node.Add<UIHomeScreenLeaderboardController>();
+        boardPlaces.place = _leaderboard;
         Row(rows, out RaceWithFriendsButton, out _friends, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
         var room = new Ui(RaceWithFriendsButton.Node);
         room.Row(end => end.Icon("lock", 18, Ink.Faint).As(out RWFDevLock), 0, Align.End).Fill();

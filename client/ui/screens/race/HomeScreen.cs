@@ -30,6 +30,7 @@ public partial class HomeScreen : UIScreen
     public CarPicture carPicture;
     public Button playerButton, newsLine;
     public Label headline;
+    public UIHomeScreenLeaderboardController boardPlaces;
     public Badge playerNotification;
     private Label _allEvents = null!, _friends = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!;
@@ -86,6 +87,7 @@ public partial class HomeScreen : UIScreen
         championshipWidget.Refresh();
         ShowTiles();
         ShowHeadline();
+        boardPlaces.OnEnter();
         TellOfNewCar();
         Live.raceQueueManager.OnMastersTournamentAutoJoined += RefreshButtons;
         Live.raceQueueManager.OnNextRaceUpdated += RefreshButtons;
@@ -101,7 +103,9 @@ public partial class HomeScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (Game.IsActive()) Live.popupNotificationQueue.Update();
+        if (!Game.IsActive()) return;
+        Live.popupNotificationQueue.Update();
+        boardPlaces.OnUpdate();
     }
 
     /// <summary>What can wait for a day on which there is nothing else.</summary>

@@ -1,0 +1,164 @@
+using Career;
+
+/// <summary>Who stands behind a name on a board: the team's card, its car, its drivers, and what it has done.</summary>
+public class LeaderboardPlayerDialogBox : UIDialogBox
+{
+    public const string Leaderboards_GetPlayerInfo = "Leaderboards_GetPlayerInfo_2024.1.0", Player_ReportName = "Player_ReportName_2024.1.0";
+
+    public UIPlayerProfileCard profileWidget;
+    public CarViewImage carRender;
+    public Label winCount, raceCount, tierValue, podiumsValue, averageFinishingPosValue, tournamentsWonTitle, tournamentsWonValue;
+    public Node driversObject, reportedObject, tournmentObject;
+    public Portrait driver1, driver2;
+    public Label[] driverNames, tournamentStats;
+    public Button reportNameButton;
+
+    private string mName = "", mPlayfabId = "";
+    private bool mIsTournament;
+    private Action? mOnPlayerDataLoaded;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(912, 596, dialog =>
+    {
+        dialog.Panel.Add(out profileWidget).At(24, 24, 584, 208).Loose();
+        dialog.Panel.Add(out carRender).At(24, 250, 452, 200).Loose();
+        carRender.presetAngle = SideCamera.Angles.RivalB;
+        dialog.Panel.Grid(stats =>
+        {
+            Fact(stats, out winCount, Texts.CareerWins);
+            Fact(stats, out podiumsValue, Texts.CareerPodiums);
+            Fact(stats, out raceCount, Texts.CareerRaces);
+            Fact(stats, out tierValue, Texts.TierTitle);
+            Fact(stats, out averageFinishingPosValue, Texts.AverageFinish);
+            tournamentsWonTitle = Fact(stats, out tournamentsWonValue, Texts.TournamentsWon);
+        }, 126, 76, 3, 8).Right(24, 268, 394, 160).Loose();
+        dialog.Panel.Column(drivers =>
+        {
+            driverNames = new Label[2];
+            driver1 = Driver(drivers, 0);
+            driver2 = Driver(drivers, 1);
+        }, 8).Right(24, 24, 264, 208).Loose().As(out driversObject);
+        dialog.Panel.Row(days => tournamentStats = [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => Day(days, day))], 8)
+            .AlongFoot(44, 84, 24, 24).Loose().As(out tournmentObject);
+        dialog.Panel.Row(foot =>
+        {
+            foot.Quiet(out reportNameButton, Texts.ReportName, "flag");
+            foot.Small(Texts.NameReported).As(out reportedObject);
+            foot.Space();
+            foot.Button(out var close, Texts.Close).AtLeast(148);
+            backButtons = [close];
+        }, 12).AlongFoot(48, 24, 24, 24).Loose();
+    });
+
+    private Portrait Driver(Ui ui, int car)
+    {
+        Portrait face = null!;
+        ui.Row(row =>
+        {
+            row.Put("Face", out face).Size(84, 92);
+            row.Name(out driverNames[car]).Grow().Shrinks(13);
+        }, 12).Pad(8, 8, 12, 0).Tall(100).On(Surface.Well);
+        return face;
+    }
+
+    private static Label Fact(Ui ui, out Label value, string name)
+    {
+        Label title = null!, amount = null!;
+        ui.Column(fact =>
+        {
+            fact.Text(out amount, "", Cut.NameL);
+            fact.Small(out title, name);
+            new Placed(title.Node).Shrinks(11);
+        }, 0);
+        value = amount;
+        return title;
+    }
+
+    private static Label Day(Ui ui, int day)
+    {
+        Label points = null!;
+        ui.Row(row =>
+        {
+            row.Small(out var name).Grow();
+            name.Say(Texts.DayNumber, day + 1);
+            row.Name(out points);
+        }).Pad(12, 0, 12, 0).Tall(44).Grow().On(Surface.Well);
+        return points;
+    }
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        reportNameButton.Clicked.Wire(OnReportName);
+    }
+
+    /// <summary>Asks for the team and shows it once everything about it is there.</summary>
+    public static void Open(string id, string name, bool isTournament)
+    {
+        if (id.Length == 0 || UIManager.instance.dialogBoxManager.GetDialog<LeaderboardPlayerDialogBox>() is not { } dialog) return;
+        TalkingToPlayfabDialogBox.ShowModal();
+        dialog.Setup(id, name, () =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            dialog.Show();
+        }, isTournament);
+    }
+
+    public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament)
+    {
+        (mPlayfabId, mName, mOnPlayerDataLoaded, mIsTournament) = (id, name, onPlayerDataLoaded, isTournament);
+        BackendCalls.Send<LeaderboardPlayerInfo>(Leaderboards_GetPlayerInfo,
+            new RequestPlayerLeaderboardInfo { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 },
+            info =>
+            {
+                // An answer about somebody else, or while a race is about to start, has come too late.
+                if (mPlayfabId == id && !IsRaceStarting) Fill(info);
+                else TalkingToPlayfabDialogBox.HideModal();
+            }, TalkingToPlayfabDialogBox.HideModal);
+    }
+
+    private static bool IsRaceStarting => UIManager.instance is var ui
+        && (ui.dialogBoxManager.TryGetCachedDialog<RaceStartDialogBox>()?.IsActive() == true || ui.currentScreen is MatchmakingScreen);
+
+    private void Fill(LeaderboardPlayerInfo info)
+    {
+        var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
+        profileWidget.Setup(isPlayer ? CosmeticLooks.PlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics));
+        carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
+        (winCount.Text, raceCount.Text, podiumsValue.Text, tierValue.Text) = ($"{info.Wins:N0}", $"{info.Races:N0}", $"{info.Podiums:N0}", $"{info.Tier + 1}");
+        averageFinishingPosValue.Text = info.Races > 0 ? $"{info.TotalPlacements / (float)info.Races + 1:0.0}" : "-";
+        tournamentsWonTitle.Say(info.TournamentsWon < 1 ? Texts.BestTournamentPlace : Texts.TournamentsWon);
+        tournamentsWonValue.Text = info.TournamentsWon > 0 ? $"{info.TournamentsWon}" : info.TournamentsBestPlacement < 1 ? "-" : GameUtility.OrdinalString(info.TournamentsBestPlacement - 1);
+
+        var cards = Game.instance.balanceDataManager;
+        driversObject.SetActive(info is { Driver1.Length: > 0, Driver2.Length: > 0 });
+        foreach (var (portrait, name, id) in new[] { (driver1, driverNames[0], info.Driver1), (driver2, driverNames[1], info.Driver2) })
+        {
+            if (cards.GetDriverBalanceData(id) is not { } driver) continue;
+            portrait.Look = DriverFace.Of(driver).Portrait;
+            name.Text = driver.LastName;
+        }
+        var tournament = Game.instance.tournamentManager;
+        tournmentObject.SetActive(mIsTournament && tournament.TournamentActive);
+        for (var day = 0; day < tournamentStats.Length; day++)
+            tournamentStats[day].Text = day > tournament.DayIndex ? "-" : $"{info.TournamentPts.Find(points => points.Day == day)?.Val ?? 0}";
+        (var loaded, mOnPlayerDataLoaded) = (mOnPlayerDataLoaded, null);
+        loaded?.Invoke();
+    }
+
+    public void Show()
+    {
+        reportedObject.SetActive(false);
+        reportNameButton.SetActive(mPlayfabId != MultiplayerClient.instance.data.mPlayfabPlayerID);
+        reportNameButton.Interactable = true;
+        Open();
+    }
+
+    private void OnReportName() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => { }, "KRD_Frontend_10000735", () =>
+    {
+        reportNameButton.Interactable = false;
+        PlayFabUtils.ExecuteCloudScript(Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = mPlayfabId }, null, PlayFabUtils.OnErrorCallback);
+        reportedObject.SetActive(true);
+    }, "KRD_Frontend_10009419", "KRD_Frontend_10009679", "KRD_Frontend_10008457");
+
+    public override void OnBackButton() => Hide();
+}

@@ -1,0 +1,43 @@
+/// <summary>Tells once what is different at the top of the ladder: from here on ranks count.</summary>
+public class EndGameDialogBox : UIDialogBox
+{
+    public Label info;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        dialog.Panel.Icon("crown", 120).Along(120, 72).Loose();
+        dialog.Content.Space(276);
+        dialog.Title(Texts.EndGameTitle, centred: true);
+        dialog.Body(out info);
+        info.Horizontal = Align.Centre;
+        dialog.Action(out continueButton, Texts.Continue);
+    });
+
+    /// <summary>Whoever has reached the top is told the next time he is at home.</summary>
+    public static void Announce()
+    {
+        if (Preferences.GetInt(PlayerChampionship.HAS_SHOWN_END_GAME) != 1) Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 1);
+    }
+
+    public static bool IsDue => Preferences.GetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME) == 1;
+
+    public void Show()
+    {
+        Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 0);
+        Preferences.SetInt(PlayerChampionship.HAS_SHOWN_END_GAME, 1);
+        Preferences.Save();
+        var ranks = Game.instance.playerRank;
+        var (own, next) = (ranks.GetCurrentEndGameRank(), ranks.GetEndGameRank(ranks.currentEndGameRankIndex + 1));
+        if (own != null && next != null) (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (Ranks.Name(own), Ranks.Name(next));
+        info.Text = Localisation.Localise(Texts.EndGameInfo);
+        Open();
+    }
+
+    public override void OnContinueButton()
+    {
+        Hide();
+        Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+
+    public override void OnAndroidBackButton() => OnContinueButton();
+}

@@ -1,0 +1,47 @@
+/// <summary>Home's line about the boards: where the team stands in its league, then in the world, by turns.</summary>
+public class UIHomeScreenLeaderboardController : Component
+{
+    public enum ContainerType { FriendsLeaderboard, GlobalLeaderboard, WMCLeaderboard, Count }
+
+    public float displayTime = 10;
+    public Label place = null!;
+    private ContainerType mCurrentContainer;
+    private float mInternalDisplayTimer;
+
+    private static Leaderboards Boards => Game.instance.leaderboards;
+
+    public void OnEnter()
+    {
+        (mCurrentContainer, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
+        Show(LeaderboardType.League);
+        Boards.GetLeaderboardsAsync(there =>
+        {
+            if (there && UIManager.instance.currentScreen is HomeScreen) Show(LeaderboardType.League);
+        });
+    }
+
+    public void OnUpdate()
+    {
+        mInternalDisplayTimer -= Clock.SmoothDelta;
+        if (mInternalDisplayTimer > 0) return;
+        mInternalDisplayTimer = displayTime;
+        SetNextContainer();
+    }
+
+    /// <summary>A board on which the team doesn't stand has nothing to say.</summary>
+    public void SetNextContainer()
+    {
+        mCurrentContainer = (ContainerType)(((int)mCurrentContainer + 1) % (int)ContainerType.Count);
+        Show(mCurrentContainer switch
+        {
+            ContainerType.FriendsLeaderboard => LeaderboardType.Friends, ContainerType.GlobalLeaderboard => LeaderboardType.League, _ => LeaderboardType.Global,
+        });
+    }
+
+    private void Show(LeaderboardType board)
+    {
+        if (Boards.GetOwnPlace(board) is { } own)
+            place.Text = $"{Localisation.Localise(board switch { LeaderboardType.League => Leaderboards.GetTier(board).Name, LeaderboardType.Friends => Texts.BoardFriends, _ => Texts.BoardGlobal })}: {GameUtility.OrdinalString(own)}";
+        else if (Boards.GetOwnPlace(LeaderboardType.League) == null) place.Say(Texts.BestTeamsOfWeek);
+    }
+}
