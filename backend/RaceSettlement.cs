@@ -27,7 +27,7 @@ public sealed class RaceOutcome
 public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 {
     public const string StateKey = "$resultState", OutcomeKey = "$outcome", SettledKey = "$settled",
-        ClassRacesKey = "$classRaces";
+        ClassRacesKey = "$classRaces", TrialsKey = "$trials";
 
     private readonly PlayerRecord _player = call.Player;
     private readonly CareerContent _content = call.Content;
@@ -35,6 +35,10 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private readonly RewardsResult _result = new();
     /// <summary>The first steps pay, but stand on no board and in no record of the career.</summary>
     private readonly bool _isTrial = race is { Mode: GameModes.Championship, Championship: ChampionshipData.TutorialChampionship };
+
+    /// <summary>A trial race pays the first time; whoever runs it again only learns.</summary>
+    private readonly bool _isRepeat = race is { Mode: GameModes.Championship, Championship: ChampionshipData.TutorialChampionship }
+        && call.Player.Get<List<int>>(TrialsKey).Contains(race.RaceIndex);
 
     private readonly string[] _drivers = [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
 
@@ -58,6 +62,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.RaceIndex, _result.R) = (race.RaceIndex, race.RivalBeaten == true);
         if (race.Mode == GameModes.PlayWithFriends) return SettleAmongFriends();
 
+        if (_isTrial && !_isRepeat) _player.Get<List<int>>(TrialsKey).Add(race.RaceIndex);
         var drivers = SettleDrivers();
         PayPrizes();
         if (race.Mode == GameModes.Championship) ScorePoints();
@@ -111,6 +116,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var team = Teams.OfPlayer(call, _player);
         for (var car = 0; car < 2; car++) money += team.TraitBonus(car, "PRZMNY");
         if (race.ReachedTarget) money += _content.Series(race.Series)!.SponsorBonus;
+        if (_isRepeat) money = 0;
 
         _result.RewardsDelta.MN = money;
         _player.Earn(CurrencyType.Money, money);
@@ -201,7 +207,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             if (_player.Driver(_drivers[car]) is not { } driver) continue;
             var place = car == 0 ? race.D1Pos : race.D2Pos;
             var rate = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
-            driver.State.XP += (int)((90 + 5 * (20 - place)) * (1 + rate / 100.0) * membership) + _bonuses.GetDriverXPPerRaceBonus();
+            if (!_isRepeat) driver.State.XP += (int)((90 + 5 * (20 - place)) * (1 + rate / 100.0) * membership) + _bonuses.GetDriverXPPerRaceBonus();
 
             var before = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
@@ -247,6 +253,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         var draws = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
         if (race.Mode == GameModes.Exhibition) draws /= 2;
+        if (_isRepeat) draws = 0;
         var award = new AwardDevelopmentCurrencyData();
         for (var draw = 0; draw < draws; draw++) Draw(open);
 

@@ -194,8 +194,16 @@ public static class DriverFunctions
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
-    /// <summary>The step of the first career that levels a driver free of charge.</summary>
-    private const int FreeLevelStep = 320200485;
+    /// <summary>In the first steps a level is free until this one is done.</summary>
+    private const int FreeLevelStep = 320200485, FreeStepsBefore = 10;
+
+    private static bool IsFree(ServerCall call)
+    {
+        if (call.Player.GetFlag("TutorialsFinished") || !call.Player.Has("CurrentTutorialStep")) return false;
+        var steps = call.Server.TitleData.Authored<VersionedTutorialData>("TutorialData").Data;
+        var (last, now) = (steps.FindIndex(step => step.Id == FreeLevelStep), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
+        return now < last && last - now <= FreeStepsBefore;
+    }
 
     [ServerFunction("Driver_UpgradeDriver")]
     public static UpgradeResponse Upgrade(ServerCall call, RequestUpgradeDriver request)
@@ -210,7 +218,7 @@ public static class DriverFunctions
         var stats = driver.State.Stats.Zip(request.stats, (delta, points) => delta + points).ToArray();
         CheckCaps(call, driver, stats);
 
-        if (call.Player.GetNumber("CurrentTutorialStep") != FreeLevelStep || call.Player.GetFlag("TutorialsFinished"))
+        if (!IsFree(call))
             call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]));
         driver.State.XP -= row.XP[level];
         driver.State.Stats = stats;

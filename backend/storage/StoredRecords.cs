@@ -36,7 +36,7 @@ public static class StoredRecords
         [RaceEntry.DrivenKey] = typeof(long),
         [RaceSettlement.OutcomeKey] = typeof(RaceOutcome), [RaceSettlement.SettledKey] = typeof(PostRaceProcessingResult),
         [RaceSettlement.StateKey] = typeof(int), [RaceSettlement.ClassRacesKey] = typeof(int),
-        ["$dilemma"] = typeof(DilemmaState), ["$league"] = typeof(League),
+        ["$dilemma"] = typeof(DilemmaState), ["$trials"] = typeof(List<int>), ["$league"] = typeof(League),
     };
 
     public static bool Reads(string key, string value) => Reads(Types.GetValueOrDefault(key, typeof(JsonElement)), value);

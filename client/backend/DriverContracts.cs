@@ -7,7 +7,7 @@ using Career;
 public static class DriverContracts
 {
     public const string Driver_InitContract = "Driver_InitContract_2024.1.0", Driver_ResetContract = "Driver_ResetContract_2024.1.0",
-        Driver_OfferContract = "Driver_OfferContract_2024.1.0", Driver_HireDriver = "Driver_HireDriver_2024.1.0",
+        Driver_OfferContract = "Driver_OfferContract_2024.1.0", Tutorials_OfferContract = "Tutorials_OfferContract_2024.1.0", Driver_HireDriver = "Driver_HireDriver_2024.1.0",
         Driver_PissOffDriver = "Driver_PissOffDriver_2024.1.0", Driver_RenewContract = "Driver_RenewContract_2024.1.0",
         Driver_SkipCooldown = "Driver_SkipCooldown_2024.1.0";
 
@@ -34,10 +34,13 @@ public static class DriverContracts
     public static void ResetDriverContract(DriverInventoryItem driver, Action? finished, Action? failed = null) =>
         Ask(Driver_ResetContract, new RequestDriverContract { DriverID = driver.itemId }, driver, _ => finished?.Invoke(), failed);
 
+    /// <summary>The first signing of a career: nobody refuses while this step of the tutorial lies ahead.</summary>
+    private const int ContractStep = -1627436612, StepsAhead = 10;
+
     public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action accepted, Action refused, Action? failed = null)
     {
         SetContractOptions(car_quality, cost, staff, length);
-        Ask(Driver_OfferContract, new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length }, driver,
+        Ask(Game.instance.tutorialManager.IsInTutorialQueue(ContractStep, StepsAhead) ? Tutorials_OfferContract : Driver_OfferContract, new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length }, driver,
             result => (result.driverContract?.Success == false ? refused : accepted)(), failed);
     }
 

@@ -143,10 +143,16 @@ public sealed class PlayerChampionship
         ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
     }, null, PlayFabUtils.OnErrorCallback, priority: PlayFabUtils.Priority.High);
 
-    public void LeaveTutorialChampionship(Action<FunctionReply> callback)
+    /// <summary>The entry fee of the trial is due when it ends.</summary>
+    public void LeaveTutorialChampionship(Action? callback)
     {
-        Run.financeManager.ModifyCurrency(-(currentChampionship?.RaceEntryFee ?? 0), CurrencyType.Money);
-        PlayFabUtils.ExecuteCloudScript(Championship_JoinPostTutorialChampionship, callback, PlayFabUtils.OnErrorCallback);
+        mCallback = callback;
+        if (currentChampionship is { } trial && trial.IsTutorialChampionship())
+        {
+            Run.financeManager.ModifyCurrency(-Math.Min(Run.financeManager.money, trial.RaceEntryFee), CurrencyType.Money);
+            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.RaceEntryFee, CurrencyType.Money, -trial.RaceEntryFee);
+        }
+        PlayFabUtils.ExecuteCloudScript(Championship_JoinPostTutorialChampionship, OnPlayerChampionshipCallback, PlayFabUtils.OnErrorCallback);
     }
 
     public void ShowJoinChampionshipInterview()

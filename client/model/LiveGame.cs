@@ -24,6 +24,9 @@ public sealed class LiveGame : UIGame
     public override int PlayerVehicleId => Running?.userDataManager.GetPlayerVehicleID() ?? 0;
     public override int GameMode => (int)Player.mGameMode;
 
+    public override bool InRingFence => Running?.tutorialManager?.isRingFenceMode == true;
+    public override int SessionTutorial => Running?.tutorialManager is { tutorialsActive: true } tutorials ? tutorials.sessionTutorialId : -1;
+
     public override bool InRaceQueue => Running?.raceQueueManager?.isInQueue == true;
     public override bool RaceQueueNotifies => Running?.raceQueueManager?.isNotifyActive == true;
     public override TimeSpan TimeToRace => Running?.raceQueueManager?.GetTimeToRace() ?? default;

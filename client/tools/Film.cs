@@ -135,7 +135,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         var watch = System.Diagnostics.Stopwatch.StartNew();
         do
             if (world.Until(() => Holds(what), Patience * 3)) return true;
-        while (window != null && watch.Elapsed.TotalSeconds < 120);
+        while (window != null && watch.Elapsed.TotalSeconds < 600);
         return false;
     }
 

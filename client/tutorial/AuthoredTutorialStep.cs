@@ -36,6 +36,12 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>What makes it pointless: then it is passed over, also unseen.</summary>
     public TutorialEnd Until;
 
+    /// <summary>Where a panel stands that points at nothing: 0 at the top of the page, 1 at its foot.</summary>
+    public float Height = .72f;
+
+    /// <summary>Waits for so many races of the career; the guided ones don't count.</summary>
+    public int AfterRaces;
+
     public bool SubjectDriver, HaveFinishedRace, WaitForDialogs;
     public OnCompleteAction[] Actions = [];
     public string ChangeTo = "";

@@ -17,10 +17,28 @@ public static class TutorialControls
     public static void Mark(AuthoredTutorialStep row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
-        if (row.Control.Length == 0 || Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is not { } marker || !row.Presses) return;
+        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) Press(marker);
+    }
+
+    /// <summary>The same for a driver's question in a race.</summary>
+    public static void Mark(TutorialDilemma.SessionDilemma kind, string control)
+    {
+        if (Mark<DilemmaButtonMaskTarget>((int)kind, control) is { } marker) Press(marker);
+    }
+
+    private static void Press(TutorialButtonMaskTarget marker)
+    {
         marker.buttonToPress = marker.Node.Get<Button>() ?? marker.Node.FirstBelow<Button>();
         marker.toggleToPress = marker.buttonToPress == null ? marker.Node.FirstBelow<Toggle>() : null;
         marker.GetHitArea();
+    }
+
+    /// <summary>In the scripted race only what a step points at can be used.</summary>
+    public static void LockOrders(SessionHUD display)
+    {
+        foreach (var car in display.sessionDriverWidgets)
+            foreach (var button in new[] { car.styleButton, car.engineButton, car.driverActions.pitStrategyButton })
+                if (button.Get<TutorialSessionButtonBlocker>() == null) button.Node.Add(new TutorialSessionButtonBlocker { sessionTutorialIDToBeEnabled = TutorialManager.RACE_1 });
     }
 
     private static T? Mark<T>(int id, string path) where T : TutorialMaskTarget, new()
@@ -28,6 +46,7 @@ public static class TutorialControls
         if (Find(path) is not { } node) return null;
         if (node.Components.OfType<T>().FirstOrDefault(marker => marker.tutorialId == id && marker.GetType() == typeof(T)) is { } old) return old;
         var marker = node.Add(new T { tutorialId = id, targetTransform = node });
+        if (marker is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.Follow(button);
         var ui = UIManager.instance;
         if (path.StartsWith(nameof(UINavigationBars), StringComparison.Ordinal)) ui.navigationBars.SaveTutorialMasks();
         else if (Pages[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();

@@ -1,16 +1,84 @@
-/// <summary>A word from the pit wall about a car whose tyres are going, with the button that helps.</summary>
+using Career;
+
+/// <summary>
+/// In a guided race a driver asks for fresh tyres himself, and the button for it stands out of the dark. What was pressed is
+/// pressed for real.
+/// </summary>
 public class TutorialDilemma : UIElement
 {
     public enum SessionDilemma { Driver2TyresLow, Driver1TyresAt0, Driver2TyresAt0, Count }
 
+    private const float Width = 440, Height = 120, Person = 116, Away = 26, Edge = 16;
+
     public SessionDilemma dilemmaType;
+    public DilemmaButtonMask buttonMask;
+    public UICharacterPortrait characterPortrait;
+    public UITyreWearIcon tyreInfoWidget;
+    private Label _name = null!, _words = null!;
+    private Node _panel = null!;
 
     public int TimesShown { get; private set; }
     public bool IsEnabled() => Node.ActiveSelf;
 
+    /// <summary>Which of the two cars it is about.</summary>
+    private int Car => dilemmaType == SessionDilemma.Driver1TyresAt0 ? 0 : 1;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Put<Graphic>("Blocker", out var blocker).Fill();
+        blocker.Painter = static (_, _) => { };
+        ui.Add(out buttonMask).Hidden();
+        ui.Box(panel =>
+        {
+            panel.Put<SurfaceLook>("Surface", out var surface).Fill();
+            surface.Kind = Surface.Dialog;
+            panel.Box(frame => frame.Add(out characterPortrait).Foot(0, 0, Person, Person)).Clipped(Theme.PanelCorner).AlongLeft(Person);
+            characterPortrait.body.picture.Crop = Crop.Bust;
+            panel.Text(out _name, "", Cut.NameS).At(Person + 14, 16, 230, 18);
+            panel.Text(out _words, "", Cut.Text).At(Person + 14, 40, 240, 72);
+            panel.Add(out tyreInfoWidget).Right(16, 30, 52, 52);
+        }, "Panel").As(out _panel);
+        (_words.Wrap, _words.Vertical, _name.Plain) = (true, Align.Start, true);
+        buttonMask.Pressed = OnTutorialDilemmaCompleted;
+    }
+
     public void Show(ICarView inVehicle)
     {
+        TutorialControls.Mark(dilemmaType, $"{nameof(SessionHUD)}.sessionDriverWidgets[{Car}].driverActions.pitStrategyButton");
+        if (!buttonMask.TrySetupTarget((int)dilemmaType) || !buttonMask.IsTargetAvailable()) return;
         TimesShown++;
         SetActive(true);
+        if (Game.instance.player.team.GetCar(Car).driver is { } driver)
+        {
+            characterPortrait.SetPortrait(driver);
+            _name.Text = driver.name;
+        }
+        _words.Say(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);
+        tyreInfoWidget.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)inVehicle.Tyres, inVehicle.TyreCondition);
+        buttonMask.Show();
+        Place();
     }
+
+    protected override void OnLateFrame() => Place();
+
+    private void Place()
+    {
+        var place = buttonMask.highlightImage.Place();
+        _panel.Rect.TopLeft(Math.Clamp(place.MidX - Width / 2, Edge, Node.Rect.Size.X - Width - Edge), place.Top - Away - Height, Width, Height);
+    }
+
+    public void OnTutorialDilemmaCompleted()
+    {
+        buttonMask.InvokeScreenButtons();
+        SetActive(false);
+    }
+}
+
+/// <summary>Where a driver's question points.</summary>
+public sealed class DilemmaButtonMaskTarget : TutorialButtonMaskTarget;
+
+public sealed class DilemmaButtonMask : TutorialButtonMask
+{
+    protected override bool Fits(TutorialMaskTarget marker) => marker is DilemmaButtonMaskTarget;
 }

@@ -130,7 +130,7 @@ public class TutorialButtonMask : TutorialMask
         fakeButton.Clicked.Wire(() => Pressed());
     }
 
-    protected override bool Fits(TutorialMaskTarget marker) => marker is TutorialButtonMaskTarget;
+    protected override bool Fits(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialButtonMaskTarget);
     public bool IsTargetAvailable() => ButtonTarget is { Node.Active: true, buttonToPress: null or { Interactable: true } };
 
     public override void Show()

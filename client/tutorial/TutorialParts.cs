@@ -86,8 +86,8 @@ public class TutorialSessionButtonBlocker : Component
     {
         if (!Game.IsActive()) return;
         var stage = Manager.sessionTutorialId;
-        if (Manager.isRunningSessionTutorial || stage < sessionTutorialIDToBeEnabled
-            || stage == sessionTutorialIDToBeEnabled && Manager.IsInTutorialQueue(tutorialStepId, Ahead)) SetActive(false);
+        SetActive(!(Manager.isRunningSessionTutorial || stage < sessionTutorialIDToBeEnabled
+            || stage == sessionTutorialIDToBeEnabled && tutorialStepId != 0 && Manager.IsInTutorialQueue(tutorialStepId, Ahead)));
     }
 
     private void OnStepCompleted(int inID)

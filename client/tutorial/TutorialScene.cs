@@ -26,6 +26,9 @@ public static class TutorialScene
                 step.Setup(row);
             }
             if (tips.Find(tip => tip.Screen == page) is { } advice) Ui.Make<TutorialEngineerTip>(screen).Setup(advice.Id, advice.Text);
+            if (page == nameof(UIScreenType.SessionHUD))
+                for (var kind = TutorialDilemma.SessionDilemma.Driver2TyresLow; kind < TutorialDilemma.SessionDilemma.Count; kind++)
+                    Ui.Make<TutorialDilemma>(screen).dilemmaType = kind;
             screen.Add<TutorialScreen>();
         }
         holder.loadingScreen = Ui.Make<TutorialLoadingScreen>(root);

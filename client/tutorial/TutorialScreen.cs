@@ -69,6 +69,7 @@ public sealed class TutorialScreen : Component
             return;
         }
         TurnOn();
+        if (UIManager.instance.currentScreen is SessionHUD display && Manager.tutorialFirstCoreLoop) TutorialControls.LockOrders(display);
         if (!UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
     }
 

@@ -168,7 +168,9 @@ public class TutorialStep : Tutorial
                 PauseForQuestion();
                 return;
 
-            case OnCompleteAction.PromoteFromTutorialChampionship: Manager.PromoteFromTutorialChampionship(); break;
+            case OnCompleteAction.PromoteFromTutorialChampionship:
+                Manager.PromoteFromTutorialChampionship(GoToNextShutdownState);
+                return;
 
             case OnCompleteAction.EnterSandboxState1:
                 Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE;

@@ -135,7 +135,7 @@ public class UITutorialStep : TutorialStep
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID)) return false;
+        if (!base.CanShow(inID) || Live.playerRank.numTotalRaces < _row.AfterRaces) return false;
         EnsureLayout();
         TutorialControls.Mark(_row);
         _pointsAtControl = _row.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
@@ -256,7 +256,7 @@ public class UITutorialStep : TutorialStep
         _arrow.SetActive(mask.Node.ActiveSelf);
         if (!mask.Node.ActiveSelf)
         {
-            _panel.Rect.TopLeft((canvas.X - Width) / 2, canvas.Y - height - 72, Width, height);
+            _panel.Rect.TopLeft((canvas.X - Width) / 2, Edge + (canvas.Y - height - 2 * Edge) * _row.Height, Width, height);
             return;
         }
         var place = _placed = mask.highlightImage.Place();

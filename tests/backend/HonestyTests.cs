@@ -67,13 +67,17 @@ public class HonestyTests
         career.Arrange(call => call.Player.Set("TutorialsFinished", false));
         career.Call("Championship_JoinChampionship", trial);
         career.Refused("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Exhibition });
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Championship });
-        for (var i = 0; i < 3; i++)
+        var money = new List<int> { career.Money };
+        for (var i = 0; i < 4; i++)
         {
+            // The same race twice, started anew in between.
+            if (i % 2 == 0) career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Championship });
             career.Call("PostRace_SinglePlayerResult", new SinglePlayerResultRequest { D1Pos = 1, D2Pos = 2 });
             career.Call("PostRace_ProcessResults");
+            money.Add(career.Money);
         }
-        Assert.Equal(1, career.Ask(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
+        Assert.Equal(2, money.Distinct().Count());
+        Assert.DoesNotContain(career.Ask(new GetStatisticsRequest(["Races", "Wins", "PrizeMoney"])).Statistics, entry => entry.Value != 0);
     }
 
     [Fact]

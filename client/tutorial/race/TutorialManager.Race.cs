@@ -43,5 +43,6 @@ public sealed partial class TutorialManager
     /// <summary>After the scripted race the player's own drivers take over.</summary>
     public void PostTutorialRaceChampiosnhipSetup() => Run.player.team.SetupTutorialTeam(false);
 
-    public void PromoteFromTutorialChampionship() => Run.player.playerChampionshipData.LeaveTutorialChampionship(_ => { });
+    /// <param name="then">The place on the ladder is known.</param>
+    public void PromoteFromTutorialChampionship(Action? then = null) => Run.player.playerChampionshipData.LeaveTutorialChampionship(then);
 }

@@ -31,6 +31,7 @@ public abstract class UIDialogBox : UIElement
     {
         mAnimator?.SetBool("closeDialogBox", false);
         if (UIGame.Current.IsActive) UIGame.Current.PlaySound("screenTransition");
+        if (Game.IsActive()) Game.instance.tutorialManager?.HideAllTooltips();
     }
 
     /// <summary>A dialog that leaves by its own animation closes like any other.</summary>

@@ -2,7 +2,7 @@
 public class UISessionDriverActionsWidget : UIElement
 {
     /// <summary>From here on the stop is the thing to do, and its button amber.</summary>
-    private const float wornTyres = .25f;
+    private const float wornTyres = .25f, lessonTyres = .2f;
 
     public Button pitStrategyButton, cancelButton;
     public Label strategyButtonLabel;
@@ -44,7 +44,7 @@ public class UISessionDriverActionsWidget : UIElement
         cancelButton.SetActive(running && car.IsGoingToPit);
         cancelButton.Interactable = car.Orders?.CanCancelPit == true;
         pitStrategyButton.SetActive(!cancelButton.Node.ActiveSelf);
-        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsInPitLane && !car.IsPenalised;
+        pitStrategyButton.Interactable = running && !mPitWidget.IsOpen && !car.IsInPitLane && !car.IsPenalised && !IsTooEarly(car);
         if (cancelButton.Node.ActiveSelf)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);
@@ -53,6 +53,10 @@ public class UISessionDriverActionsWidget : UIElement
         }
         ShowUrgency(car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1 && race.Flag != VLTShared.SessionManager.Flag.Chequered);
     }
+
+    /// <summary>The lesson about stops waits for tyres that need one.</summary>
+    private static bool IsTooEarly(ICarView car) => Game.IsActive() && car.TyreCondition > lessonTyres
+        && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1);
 
     private void ShowUrgency(bool urgent)
     {

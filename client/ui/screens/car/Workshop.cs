@@ -86,6 +86,7 @@ public static class Workshop
     /// <summary>What came of a part that nobody needs any more.</summary>
     public static void ShowRecycled(RecycledDevItem material, bool newPart)
     {
-        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.Show(material, !newPart);
+        if (Game.instance.tutorialManager.isRingFenceMode) UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+        else if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<RecyclePartsDialogBox>()?.Show(material, !newPart);
     }
 }

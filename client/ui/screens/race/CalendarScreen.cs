@@ -424,12 +424,10 @@ public class CalendarScreenEnteredRace : UIElement
                 tips.Row(tip =>
                 {
                     tip.Icon("info", 20, Ink.Faint);
-                    tip.Column(words =>
-                    {
-                        words.Body(out circuitDetails.trackTip, "", Ink.Bone);
-                        words.Body(Texts.TyresTip);
-                    }, 8).Grow();
-                }, 12).Tall(84);
+                    tip.Body(out circuitDetails.trackTip, "", Ink.Bone).Grow();
+                }, 12).Tall(40);
+                tips.Add(out CalendarTutorialTip advice).Tall(52);
+                advice.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.TutorialAttack, "speed"), new("engine", Texts.TutorialPower, "engine")];
             }).Fit().As(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), along: Align.End).Tall(48);

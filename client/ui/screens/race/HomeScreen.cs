@@ -238,10 +238,14 @@ public partial class HomeScreen : UIScreen
 
     private void ShowTiles()
     {
+        // The trial has no ladder and no boards: what they say would be wrong.
+        var isTrial = Place.currentChampionship?.IsTutorialChampionship() == true;
+        championshipWidget.SetActive(!isTrial);
+        careerButton.SetActive(!isTrial);
         factoryTile.SetActive(UIScenes.HasClass(UIScreenType.HQScreen));
         var boards = !typeof(LeaderboardScreen).IsDefined(typeof(NotYetAttribute), false);
-        leaderboardButton.SetActive(boards);
-        _leaderboardLine.SetActive(boards);
+        leaderboardButton.SetActive(boards && !isTrial);
+        _leaderboardLine.SetActive(boards && !isTrial);
         storeDoor.Refresh();
         drivers.Refresh();
         cars.Refresh();

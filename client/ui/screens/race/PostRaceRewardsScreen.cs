@@ -41,12 +41,14 @@ public class PostRaceRewardsScreen : UIScreen
         var rewards = PostRaceRewards.GetPostRaceRewards();
         if (rewards != null) mGameMode = rewards.GM;
         if (mGameMode == 0) mGameMode = (int)GameModes.Championship;
-        for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode);
+        // A trial leads nowhere on the ladder.
+        var isTrial = Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && mGameMode == (int)GameModes.Championship;
+        for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTrial);
 
         // Races that are only about money have nothing below it.
-        if (gameModeContainer[mGameMode].Children.Count > 0) prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, 336);
+        if (gameModeContainer[mGameMode].Children.Count > 0 && !isTrial) prizeMoneyWidget.Node.Rect.TopRight(24, 24, 696, 336);
         else prizeMoneyWidget.Node.Rect.AlongRight(696, 24, 24, 116);
-        championshipPoints.SetActive(mGameMode == (int)GameModes.Championship);
+        championshipPoints.SetActive(mGameMode == (int)GameModes.Championship && !isTrial);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
     }

@@ -129,7 +129,7 @@ public class UITyreScreenTyreWidget : UIElement
         (mCarId, mDriver) = (inCarId, inDriver);
         driver.Setup(inDriver);
         driver.head.Show(Game.instance.player.team, inDriver);
-        mRecommendedCompound = GetRecommendedTyre();
+        mRecommendedCompound = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } taught ? taught[inCarId] : GetRecommendedTyre();
         SetTyre(mRecommendedCompound);
         changeTyresButton.SetActive(MayStop);
     }

@@ -152,6 +152,7 @@ public class FinanceDialogBox : UIDialogBox
         ShowTotals();
         Open();
         continueButtonInteractable = backButtonInteractable = true;
+        backButtonActive = Game.instance.tutorialManager.currentTutorial == null;
     }
 
     private void AddUp()

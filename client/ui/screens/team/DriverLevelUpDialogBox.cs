@@ -7,6 +7,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
 
     private const int Skills = (int)DriverStats.Count;
 
+    /// <summary>Until this step of the tutorial a level costs nothing, and the dialog wants it taken.</summary>
+    private const int tutorialStepId = 320200485, StepsAhead = 10;
+
     public Label title, pointsToSpend;
     public UIDriver driver;
     public UICardInfoDriverStat[] driverStats;
@@ -64,7 +67,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
         (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
         title.Say(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
+        var isFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, StepsAhead);
         backButtonInteractable = true;
+        backButtonActive = !isFree;
+        upgradeButton.showFinanceDialogBox = !isFree;
         upgradeButton.SetActive(true);
         driver.Setup(inDriver);
         for (var i = 0; i < Skills; i++)
@@ -77,7 +83,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
         mPointsToSpend = mode == Mode.Respec ? points * inDriver.level : points;
         upgradeButton.Setup(mode == Mode.Respec
             ? new Transaction { title = Texts.RetrainAction, tokens = inDriver.IsFreeRespec() ? 0 : inDriver.RespecCost, transactionType = Transaction.Type.Debit }
-            : new Transaction { title = Texts.LevelUp, money = inDriver.LevelUpCost, transactionType = Transaction.Type.Debit },
+            : new Transaction { title = Texts.LevelUp, money = isFree ? 0 : inDriver.LevelUpCost, transactionType = Transaction.Type.Debit },
             mode == Mode.Respec ? OnRespecButton : OnUpgradeButton, true);
         OnResetButton();
     }

@@ -23,7 +23,7 @@ public class TutorialPodiumScreen : UIScreen
             winnerPodiumEntry.StandOn(362);
             thirdPlacePodiumEntry.StandOn(308);
         }, "Step").Foot(96, 72, 251, 560);
-        page.Ui.Add(out podiumImage).AlongFoot(300, 96, 400, 24);
+        page.Ui.Add(out podiumImage).AlongFoot(330, 72, 400, 24);
     });
 
     public override void OnEnter()
