@@ -8,11 +8,12 @@ public static class RacePictures
     public const string Help = """
         ./play --shot race:4 FILE.png       a race at circuit 4; race:4:rain, dusk, grid, start, pits, above, tour, near
         ./play --shot cars FILE.png         the classes of cars
+        ./play --shot livery:41 FILE.png    a car in that livery on nothing, and its shadow as FILE_shadow.png
         ./play --shot circuits FILE.png     all circuits
         ./play --bench-race [4 7 ...]       how long frames take with twenty cars, in all kinds of moments of whole races
         """;
 
-    public static bool IsPicture(string name) => name is "cars" or "circuits" || name.StartsWith("game:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
+    public static bool IsPicture(string name) => name is "cars" or "circuits" || name.StartsWith("livery:", StringComparison.Ordinal) || name.StartsWith("game:", StringComparison.Ordinal) || name.StartsWith("race:", StringComparison.Ordinal);
 
     /// <summary>A world without the interface, which would lie over the picture.</summary>
     private static World Start(int width = 1280, int height = 720)
@@ -62,6 +63,14 @@ public static class RacePictures
         if (name.Split(':') is ["game", var at])
         {
             PlayInto(at, file);
+            return;
+        }
+        if (name.Split(':') is ["livery", var livery])
+        {
+            // The catalogue comes with the interface.
+            using var run = new InterfaceRun(width, height);
+            using var studio = GameWindow.Open(run.World, "Undercut", hidden: true);
+            Livery(studio, int.Parse(livery), file);
             return;
         }
         using var world = Start(width, height);
@@ -204,6 +213,35 @@ public static class RacePictures
             root.Destroy();
         }
         InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
+    }
+
+    /// <summary>Car and shadow apart, so that the car can be set on any ground.</summary>
+    private static void Livery(GameWindow window, int id, string file)
+    {
+        const int width = 1280, height = 640;
+        var cars = CarRenderManager.instance;
+        var livery = cars.GetLivery(id) ?? throw new InvalidDataException($"There is no livery {id}.");
+        var (root, paint) = (new Node("Studio", null), cars.GetPaint(livery));
+        var figure = new CarFigure(root, cars.GetBody(livery));
+        figure.Wear(cars.GetPicture(paint, figure.Body, FrontendCustomizedCar.LargeSheet), paint.Finish);
+        figure.SetTrim(paint.Tertiary);
+        figure.Roll(0, 0);
+        var camera = new Node("Camera", root).Add<Camera>();
+        (camera.Target, camera.FieldOfView, camera.Atmosphere, camera.Clear, camera.ClearColor, camera.MirrorHeight) =
+            (new RenderTexture(width, height, 2), 26, Atmosphere.Room, CameraClear.Color, SKColors.Transparent, null);
+        camera.Node.Transform.Position = new(-5.6f, 2.1f, 7.2f);
+        camera.Node.Transform.LookAt(new(0, 0.45f, 0));
+        foreach (var onlyShadow in new[] { false, true })
+        {
+            figure.EnableBakeShadowMode(onlyShadow);
+            figure.Node.Find("ShadowPlane")!.SetActive(onlyShadow);
+            window.Step(1 / 30f);
+            window.Step(1 / 30f);
+            using var picture = camera.Target.Read();
+            if (picture != null) InterfaceRun.Save(SKImage.FromBitmap(picture), onlyShadow ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
+        }
+        camera.Target.Dispose();
+        root.Destroy();
     }
 
     /// <summary>What circuits leave behind, in MB: one after the other, they should find the room of those before.</summary>

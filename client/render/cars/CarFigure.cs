@@ -100,6 +100,13 @@ public sealed class CarFigure
         }
     }
 
+    /// <summary>Only its shadow on the ground is left, or it is all there again.</summary>
+    public void EnableBakeShadowMode(bool on)
+    {
+        foreach (var part in Node.Below<MeshRenderer>())
+            if (part.Node.Name != "ShadowPlane") part.Enabled = !on;
+    }
+
     /// <summary>While a crew changes them, the car stands there on its jacks.</summary>
     public void TakeWheelsOff(bool off) => Array.ForEach(_wheels, wheel => wheel.SetActive(!off));
 

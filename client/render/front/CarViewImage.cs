@@ -46,10 +46,16 @@ public class CarViewImage : UIElement
         var known = isSetup && inLivery == mLiveryData && inAngle == mView;
         (mLiveryData, mView) = (inLivery, inAngle);
         var studio = Studio;
-        picture.SetActive(studio != null);
-        flat.SetActive(studio == null);
-        if (studio == null) (flat.Livery, flat.Series) = (CarLooks.Of(inLivery), CarLooks.Shape(inLivery));
-        else if (!known || mRenderTarget is not { HasPicture: true }) Render();
+        ShowFlat(studio == null);
+        if (studio != null && !(known && mRenderTarget is { HasPicture: true })) Render();
+    }
+
+    /// <summary>The car from the side stands in for the real one, where that can't be drawn or isn't shaped yet.</summary>
+    private void ShowFlat(bool on)
+    {
+        picture.SetActive(!on);
+        flat.SetActive(on);
+        if (on && mLiveryData is { } livery) (flat.Livery, flat.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
     }
 
     /// <summary>The player's own car, for images that are laid out for it.</summary>
@@ -70,7 +76,7 @@ public class CarViewImage : UIElement
         if (!Cars.IsShaped(livery))
         {
             mIsWaiting = true;
-            picture.SetActive(false);
+            ShowFlat(true);
             return;
         }
         if (mIsLoadedFromCache) (mRenderTarget, mIsLoadedFromCache) = (null, false);
@@ -87,7 +93,7 @@ public class CarViewImage : UIElement
             }
         }
         picture.Sprite = mRenderTarget;
-        picture.SetActive(true);
+        ShowFlat(false);
     }
 
     public void Release()

@@ -110,8 +110,6 @@ public static class BundleArt
                 break;
             case BundlePlace.NightStint:
                 for (var i = 0; i < 30; i++) canvas.Disc(Scattered(i).X * w, Scattered(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
-                // The lamps of whoever comes next already light the road.
-                for (var beam = 0; beam < 2; beam++) Shape(glow.Alpha(.16f), w, floor - h * .2f, w, floor + h * .16f, w * (.1f + beam * .3f), floor + h * .1f, w * (.1f + beam * .3f), floor - h * .03f);
                 for (var pole = 0; pole < 4; pole++)
                 {
                     canvas.Fill(Shapes.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), dark);
