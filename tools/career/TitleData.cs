@@ -16,7 +16,7 @@ public static class TitleData
         {
             ["BalanceData"] = Balance,
             ["BalanceDataArray"] = BalanceArrays,
-            ["BalanceDataFloatArray"] = new Dictionary<string, float[]> { ["WornPartMultiplier"] = [0.96f, 0.96f, 0.96f] },
+            ["BalanceDataFloatArray"] = new Dictionary<string, float[]> { ["WornPartMultiplier"] = [0.935f, 0.935f, 0.935f] },
             ["FeatureToggle"] = new Dictionary<string, bool>
             {
                 ["AdsSkipInitBoot"] = true, ["ForfeitRace"] = true, ["LanguageOptions"] = true, ["SingleCallPostRace"] = true,
