@@ -36,7 +36,9 @@ public sealed class OpponentTeam : Team
         facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
         DrawProfile(random);
         DrawLivery(random);
+        simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName))]);
         AddSimulationData(simulationTeam);
+        WearTeamColours();
     }
 
     public bool isBot { get; }
@@ -131,6 +133,11 @@ public sealed class OpponentTeam : Team
         profileSelectionData = [];
         SetupLiveryFromItemId(livery);
         base.AddSimulationData(simTeamData);
+        WearTeamColours();
+    }
+
+    private void WearTeamColours()
+    {
         if (mLiveryDataTeam is { } own && Game.instance.player.team.GetLiveryData() is { } players && simTeamData is { } team)
             mLiveryDataTeam = own.For(players.VehicleID, team.GetTeamColor());
     }

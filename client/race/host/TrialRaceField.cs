@@ -11,7 +11,17 @@ public sealed class TrialRaceField : ILocalRaceField
 
     public bool IsOrdered => true;
     public IReadOnlyList<string> GetOpponents() => [.. _teams.Select((_, i) => $"{i + 1}")];
-    public void SetupTeams(RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(_teams);
+
+    /// <summary>Until tyres are chosen they stand in the order of the list, each with what he is worth.</summary>
+    public void SetupTeams(RSPPlayerData[] records)
+    {
+        Game.instance.teamManager.SetupTeams(_teams);
+        Game.instance.teamManager.SetupQualifyingDataByIndex([.. _figures.Select((team, i) => new RSPPlayerQualifyingData
+        {
+            playerPlayfabID = team.Id, playerTeamIndex = (short)i, car1QualifyingPosition = (short)(2 * i + 1), car2QualifyingPosition = (short)(2 * i + 2),
+            car1QualifyingPower = (short)TrialRace.GetQualifyingPower(team.Stats, 0), car2QualifyingPower = (short)TrialRace.GetQualifyingPower(team.Stats, 1),
+        })]);
+    }
 
     public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {

@@ -28,8 +28,12 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
     public bool GetIsRunning() => mIsRunning || mStageToPrepare != -1 || mPlayQueued;
     public int GetAnimationStepCount() => tutorialSplines.Length == 0 ? 0 : tutorialSplines[0].GetClipCount();
 
-    /// <summary>The display has shown it already, and the race knows what comes of it.</summary>
-    public void Take(MultiplayerOrder order) { }
+    /// <summary>The display has shown it already, and the race knows what comes of it. Only the tyres are the player's choice.</summary>
+    public void Take(MultiplayerOrder order)
+    {
+        if (order is ORDPitVehicle { changeTyre: true } stop && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
+            controller.chosenTyres = TyreSet.GetTyreCompound((TyreOption)stop.tyreOption);
+    }
 
     // ---- From the file ----
 

@@ -37,6 +37,7 @@ public sealed class TutorialVehicleStateController
     private SplineFollower mSplineController = null!;
     private float mPauseTimer = -1;
     private int mLap;
+    private bool mIsServed;
     private bool mIsFinished;
 
     public SplineFollower splineController => mSplineController;
@@ -87,7 +88,13 @@ public sealed class TutorialVehicleStateController
         if (inState.TriggersEvent(TutorialVehicleState.SessionEvent.MarkFinished)) mIsFinished = true;
     }
 
-    public void ProcessVehiclePit(TutorialVehiclePitState inState) => inState.TriggerPitstop(mRacingVehicle.carID);
+    public void ProcessVehiclePit(TutorialVehiclePitState inState)
+    {
+        mIsServed = true;
+        if (chosenTyres is { } chosen) inState.compoundIndex = (int)chosen;
+        inState.TriggerPitstop(mRacingVehicle.carID);
+        FitTyres((TyreSet.Compound)inState.compoundIndex);
+    }
 
     public TutorialVehicleState? GetNextEventDataForType(TutorialVehicleDataType type)
     {
@@ -102,11 +109,20 @@ public sealed class TutorialVehicleStateController
         var data = mRacingVehicle.vehicleData;
         switch (type)
         {
-            case TutorialVehicleDataType.TyreCompound: data.tyreSet = TyreSet.CreateTyreSet((TyreSet.Compound)(int)value); break;
+            case TutorialVehicleDataType.TyreCompound: FitTyres((TyreSet.Compound)(int)value); break;
             case TutorialVehicleDataType.EngineMode: data.engineMode = (int)value; break;
             case TutorialVehicleDataType.DrivingStyle: data.drivingStyle = (int)value; break;
             case TutorialVehicleDataType.Pause: Pause(value); break;
         }
+    }
+
+    /// <summary>What the player has asked for; from the stop on it is on the car.</summary>
+    public TyreSet.Compound? chosenTyres { get; set; }
+
+    private void FitTyres(TyreSet.Compound filmed)
+    {
+        if (mIsServed && chosenTyres is { } chosen) filmed = chosen;
+        if (mRacingVehicle.vehicleData.tyreSet.mCompound != filmed) mRacingVehicle.vehicleData.tyreSet = TyreSet.CreateTyreSet(filmed);
     }
 
     public void SetSpeed(float speed) => mSplineController.Speed = Math.Max(speed, mMinSpeed);

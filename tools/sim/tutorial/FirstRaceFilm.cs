@@ -105,6 +105,8 @@ public sealed class FirstRaceFilm
         new("Duel", Own, 8, 14, film =>
         {
             film._tyres = .72f;
+            // Enough to push from here on.
+            foreach (var id in new[] { Own, Mate }) film.Car(id).performance.fuel.ModifyFuelLevel(1.2f * film._race.Race.circuitScene.GetTrackPath().data.length);
             film.Tyres(Mate, .6f);
             film.Order(Mate, EngineMode.Low, DrivingStyle.Conserve);
         }, film =>
@@ -267,11 +269,11 @@ public sealed class FirstRaceFilm
     private float Wear(RacingVehicle car)
     {
         const float aSecond = .0105f;
-        if (car.id == Own && car.timer.stops == 0) return _shown[Own] = car.setup.tyreSet.GetCondition();
-        if (car.timer.stops > _stops[car.id]) (_stops[car.id], _shown[car.id]) = (car.timer.stops, 1);
+        if (car.id == Own && (_sets[Own] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shown[Own] = car.setup.tyreSet.GetCondition();
+        if (car.setup.tyreSet != _sets[car.id]) (_sets[car.id], _shown[car.id]) = (car.setup.tyreSet, _sets[car.id] == null ? _shown[car.id] : 1);
         return _shown[car.id] = Math.Max(_shown[car.id] - aSecond * Step / Pace, .04f);
     }
 
     private readonly float[] _shown = [.7f, .74f, .7f, .66f, .62f, .68f];
-    private readonly int[] _stops = new int[Cars];
+    private readonly TyreSet?[] _sets = new TyreSet?[Cars];
 }

@@ -125,7 +125,9 @@ public static class FirstRaceWriter
             {
                 var mark = At(way, i);
                 (mark.Fuel, mark.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
-                (mark.Tyres, mark.Condition) = (MathF.Round(now.Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
+                // They are new before the car leaves its box.
+                (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? take.Frames[kept[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
+                if (hasNewTyres && i > 0) At(way, i - 1).Tyres = MathF.Round(before.Tyres * 100, 1);
                 marked = kept[i];
             }
             if (i == 0 || now.Path != before.Path) At(way, i).Path = now.Path;

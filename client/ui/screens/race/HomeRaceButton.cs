@@ -217,7 +217,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if (!_ready) return;
         var championship = Place.currentChampionship!;
         var waits = mIsInQueue && MultiplayerClient.instance.data.mGameMode == raceMode;
-        var race = championship.Races[(waits && Place.raceIndex >= 0 ? Place.raceIndex : Queue.nextRaceIndex) % championship.Races.Count];
+        var race = championship.Races[(championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTrialRace : waits && Place.raceIndex >= 0 ? Place.raceIndex : Queue.nextRaceIndex) % championship.Races.Count];
         if (Live.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is { } place)
         {
             trackName.Say(place.Name);

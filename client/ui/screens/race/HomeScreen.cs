@@ -226,7 +226,10 @@ public partial class HomeScreen : UIScreen
         if (!rules.Queued && rules.Tournament) TournamentButton.Node.Get<RaceKindWords>()?.Say(Texts.DayOfDays, Live.tournamentManager.DayIndex + 1, Live.tournamentManager.TournamentLength);
         ExhibitionButton.Node.Get<RaceKindWords>()?.Say("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.YourRaceStarts);
         if (Place.currentChampionship is { } championship)
-            _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
+        {
+            if (championship.IsTutorialChampionship()) _career.Say(championship.Name);
+            else _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
+        }
         if (Place.wasPromoted || Place.wasTierPromoted) _career.Say(Texts.PromotedTitle);
     }
 

@@ -42,6 +42,8 @@ public class MatchmakingScreen : UIScreen
         dontAddToBackStack = true;
         (mError, mTimeOnEnter, _time, _shown) = (MatchMakingError.None, Clock.Time, 0, -1);
         cancelButton.Interactable = true;
+        // The next step of the first races waits behind this page.
+        cancelButton.SetActive(!Game.instance.localSimManager.isTrial);
         var cars = CarRenderManager.instance;
         cars.Enable();
         cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, cars.GetPlayerLiveryWithTextures(), null, false);

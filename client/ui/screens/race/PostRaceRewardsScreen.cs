@@ -357,7 +357,8 @@ public class UIRaceRewardsChampionship : UIElement
         championshipWidget.promotionLabel.SetActive(true);
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? RaceRewards.FromStandings();
         var ranked = Game.instance.playerRank.IsInEndGame();
-        careerObject.SetActive(!ranked);
+        // Nobody is promoted out of the trial by points.
+        careerObject.SetActive(!ranked && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
         endGamePanel.SetActive(ranked);
         if (ranked) SetupEndGame(rewards);
         else SetupChampionship(rewards);

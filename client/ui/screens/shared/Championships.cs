@@ -86,6 +86,8 @@ public class UIChampionship : Component
         GameUtility.SetOptionalTextIntValue(requiredPointsNumberOnly, Math.Max(0, target - points));
         foreach (var slider in new[] { pointsSlider, points2Slider })
             if (slider != null) slider.Value = target <= 0 ? 1 : Math.Min(1, points / (float)target);
+        // The trial ends when its races are over.
+        if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
         if (championship.Class == 0) promotionLabel?.Say(Texts.PromotionNextTier);
         else promotionLabel?.Say(Texts.PromotionToClass, 0, ChampionshipLooks.Letter(championship.Class - 1));
     }
