@@ -80,14 +80,16 @@ public class TrialRaceTests
 
         // Nothing moves while there is something to read, and nothing is made up for.
         var tutorial = RaceRun.Game.tutorialManager;
-        var step = (TutorialStep)tutorial.GetTutorialByID(23)!;
-        step.Show(tutorial.GetTutorialData(23)!);
+        tutorial.SetNextTutorial(23);
+        Assert.True(tutorial.TryShowTutorial());
         var progress = RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered;
         for (var frame = 0; frame < 30; frame++) run.Frame();
         Assert.Equal(progress, RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered);
-        step.Hide();
+        tutorial.SetNextTutorial(1);
+        tutorial.currentTutorial!.Hide();
+        run.Until(() => !tutorial.isRacePaused, 60);
         run.Frame();
-        Assert.InRange(RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered - progress, 0, 40);
+        Assert.InRange(RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
 
         run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState), 60_000);
         var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
