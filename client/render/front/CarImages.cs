@@ -49,28 +49,16 @@ public class FrontendCarImage : UIElement
     }
 }
 
-/// <summary>A car in the race's display, from the right: the player's own, or whichever is followed.</summary>
+/// <summary>The player's car in the race's display, from the right.</summary>
 public class PitCarImage : CarViewImage
 {
-    public void Setup()
-    {
-        presetAngle = SideCamera.Angles.RightSide;
-        Setup(CarRenderManager.instance.GetPlayerLiveryWithTextures());
-    }
-
-    public void SetCarData(LiveryPropertiesEntry livery) => Setup(livery, SideCamera.Angles.Topdown);
+    public void Setup() => ShowRacePicture(SideCamera.Angles.RightSide);
 }
 
-/// <summary>A car from above, once it is known whose.</summary>
+/// <summary>The player's car from above.</summary>
 public class QualifyingCarImage : CarViewImage
 {
-    public void Setup() => GameUtility.SetActive([picture, flat], false);
-
-    public void SetCarData(LiveryPropertiesEntry livery)
-    {
-        CarRenderManager.instance.LoadLiveryTextures(livery);
-        Setup(livery, SideCamera.Angles.Topdown);
-    }
+    public void Setup() => ShowRacePicture(SideCamera.Angles.Topdown);
 }
 
 /// <summary>The player's car while something loads. Before the studio stands there is nothing to see.</summary>

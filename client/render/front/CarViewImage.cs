@@ -96,6 +96,14 @@ public class CarViewImage : UIElement
         ShowFlat(false);
     }
 
+    /// <summary>During a race the circuit stands where the studio is: what was drawn before it is shown.</summary>
+    protected void ShowRacePicture(SideCamera.Angles angle)
+    {
+        flat.SetActive(false);
+        picture.Sprite = Studio?.RacePicture(angle);
+        picture.SetActive(picture.Sprite != null);
+    }
+
     public void Release()
     {
         mLiveryData = null;

@@ -290,6 +290,22 @@ public sealed partial class FrontendCarDisplay : Component
         RenderViewAngle(SideCamera.Angles.RivalA, livery, mLoadingScreenTexture);
     }
 
+    private readonly Dictionary<SideCamera.Angles, RenderTexture> mRacePictures = [];
+
+    /// <summary>The player's car as the race shows it; none where nothing is drawn.</summary>
+    public RenderTexture? RacePicture(SideCamera.Angles angle) => mRacePictures.GetValueOrDefault(angle);
+
+    /// <summary>Draws the player's car for all pages of a race, before a circuit stands round the studio.</summary>
+    public void PrepareForRace(LiveryPropertiesEntry livery)
+    {
+        PrerenderLoadingScreen(livery);
+        foreach (var (angle, width, height) in new[] { (SideCamera.Angles.RightSide, 340, 112), (SideCamera.Angles.Topdown, 64, 128) })
+        {
+            if (!mRacePictures.TryGetValue(angle, out var picture)) mRacePictures[angle] = picture = new RenderTexture(width, height, 2);
+            RenderViewAngle(angle, livery, picture);
+        }
+    }
+
     /// <summary>Three cars side by side, the winner in the middle and in front.</summary>
     public void RenderPodium(RenderTexture target, LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
     {

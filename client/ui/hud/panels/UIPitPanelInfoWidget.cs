@@ -50,8 +50,7 @@ public class UIPitPanelInfoWidget : UIElement
 
     public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, _panels, isPitting, _wasServed) = (car, panels, false, false);
 
-    /// <summary>Drawn before the first stop, so that the race doesn't wait for it.</summary>
-    protected override void OnCreate() => carImage.Setup();
+    protected override void OnActivate() => carImage.Setup();
 
     public void OnUpdate()
     {

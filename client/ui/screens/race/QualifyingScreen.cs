@@ -56,7 +56,6 @@ public class QualifyingScreen : UIScreen
         UIGame.Current.ShowCircuit(nameof(SessionCameraController.Usage.Qualify));
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
-        if (World.Current.HasWindow && Game.instance.player.team.GetLiveryData() is { } livery) carImage.SetCarData(livery);
         ShowTeams();
         if (TeamSigns.Rules is { } rules)
         {

@@ -104,6 +104,7 @@ public class SessionLoadingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
+        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } studio } cars && cars.GetPlayerLiveryWithTextures() is { } livery) studio.PrepareForRace(livery);
         _shown = null;
         progress.Value = 0;
         var mode = MultiplayerClient.instance.data.mGameMode;
