@@ -51,7 +51,7 @@ public class TutorialDilemma : UIElement
         SetActive(true);
         if (Game.instance.player.team.GetCar(Car).driver is { } driver)
         {
-            characterPortrait.SetPortrait(driver);
+            characterPortrait.body.picture.Look = DriverFaces.Of(driver).Portrait;
             _name.Text = driver.name;
         }
         _words.Say(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);

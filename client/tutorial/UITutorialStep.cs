@@ -234,7 +234,7 @@ public class UITutorialStep : TutorialStep
         driverPortrait.SetActive(driver != null);
         if (driver != null)
         {
-            driverPortrait.SetPortrait(driver);
+            driverPortrait.body.picture.Look = DriverFaces.Of(driver).Portrait;
             personName.Text = driver.lastName;
             personJob.Say(Texts.TutorialDriverJob);
             return;

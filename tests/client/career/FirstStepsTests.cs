@@ -1,0 +1,74 @@
+using Backend;
+using Career;
+using Engine;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>The way of a newcomer from his first car to free play.</summary>
+public sealed class FirstStepsTests : IDisposable
+{
+    private static readonly List<AuthoredTutorialStep> Steps = AuthoredTutorialStep.ReadAll(ContentFolder.Root);
+
+    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-first-").FullName;
+
+    public void Dispose() => Directory.Delete(_profile, recursive: true);
+
+    [Fact]
+    public void Every_step_has_its_page_its_controls_and_few_words()
+    {
+        var faults = new List<string>();
+        var words = TextSheets.Read(Path.Combine(ContentFolder.Root, "texts")).Rows.ToLookup(row => row.Name);
+        foreach (var step in Steps)
+        {
+            if (!Enum.TryParse<UIScreenType>(step.Screen, out var page) || !UIScenes.IsOpen(page)) Say($"there is no page {step.Screen}");
+            foreach (var path in new[] { step.Control, step.Highlight }.Where(path => path.Length > 0))
+                if (TutorialControls.Fault(path) is { } fault) Say(fault);
+            foreach (var text in step.OptionTexts.Concat(step.optionData.Select(option => option.nextBodyId)).Append(step.Header).Append(step.Body).Where(text => text.Length > 0))
+                if (!words[text].Any()) Say($"there is no text {text}");
+                else if (words[text].First().Texts.Any(said => said.Split(' ').Length > 20)) Say($"{text} is too long to read in a race");
+
+            // The checkpoint is kept before the rest is done: whoever is cut off in between would have missed it.
+            if (step.isCheckpoint && step.Actions.Any(action => action is OnCompleteAction.GoToRace1 or OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3
+                or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma or OnCompleteAction.PromoteFromTutorialChampionship)) Say("keeps what has not happened yet");
+            if (step.Actions.Contains(OnCompleteAction.ChangeScreen) && !Enum.IsDefined(typeof(UIScreenType), Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2)) Say("leads nowhere");
+
+            void Say(string fault) => faults.Add($"{step.Id} {step.Label}: {fault}");
+        }
+
+        // A start goes on behind a checkpoint, and it begins at home or before the very first race.
+        foreach (var (step, after) in Steps.Zip(Steps.Skip(1)))
+            if (step.isCheckpoint && after.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{after.Id} {after.Label}: no start leads to {after.Screen}");
+        Assert.Empty(faults);
+        Assert.Equal(Steps.Count, Steps.Select(step => step.Id).Distinct().Count());
+    }
+
+    [Fact]
+    public void Wherever_the_game_was_closed_the_next_start_goes_on_within_five_seconds()
+    {
+        var faults = new List<string>();
+        foreach (var step in Steps.Where(step => step.isCheckpoint).Prepend(null))
+        {
+            using var game = new StartedGame(_profile, new() { FirstSteps = true });
+            var stands = game.World.Until(IsGoingOn, 30 * 30);
+            var seconds = Clock.Time - App.instance.stateManager.GetState<BootAppState>()!.ShownWaits - BootAppState.LegalNoticeSeconds - BootAppState.LoadingBarSeconds;
+            if (!stands || seconds > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.Screen} after {seconds:0.0} s");
+
+            // What the next one finds: the following checkpoint, and the races that belong to it.
+            var index = step == null ? 0 : Steps.IndexOf(step) + 1;
+            if (Steps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
+            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", next.Id);
+                var free = Steps.IndexOf(next) > Steps.FindIndex(row => row.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
+                call.Place.Championship = free ? call.Content.Series(0)!.Championships[0] : ChampionshipData.TutorialChampionship;
+            });
+        }
+        Assert.Empty(faults);
+
+        // Somebody speaks, or asks; or nobody has to, and home is the player's.
+        static bool IsGoingOn() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui
+            && (Game.instance.tutorialManager.currentTutorial is { isOn: true } || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
+                || ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode);
+    }
+}
