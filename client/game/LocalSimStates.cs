@@ -201,7 +201,8 @@ public interface ITyreChoice
 /// <summary>The display that shows the start lights.</summary>
 public interface IGridLights
 {
-    void PlayGridLights();
+    /// <param name="from">0 at the first lamp, 1 at the start: who comes late sees the rest.</param>
+    void PlayGridLights(float from = 0);
 }
 
 /// <summary>The grid stands for some seconds, then the next phase comes.</summary>

@@ -243,7 +243,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         if (!mLightsOut && Times.HasStageStarted(Stage.GridLightsStart) && UI?.currentScreen is IGridLights display)
         {
             mLightsOut = true;
-            display.PlayGridLights();
+            display.PlayGridLights(Times.GetGridLightsPositionNormalized());
             AudioManager.instance.raceStart.Play();
         }
         if (Times.HasStageStarted(Stage.RaceStart)) GoToRace();

@@ -54,6 +54,10 @@ public sealed class MultiplayerTimeSync
     public bool ShouldSkipStage(MultiplayerTimeSyncStage inStage) => inStage <= MultiplayerTimeSyncStage.SetupEnd
         ? Now >= mSetupEndTimeSynced - minimumTimeForSetup : IsStageComplete(inStage);
 
+    /// <summary>How far the lights are: 0 at the first lamp, 1 at the start.</summary>
+    public float GetGridLightsPositionNormalized() => mRaceStartTimeSynced <= mGridLightsStartTimeSynced ? 0
+        : (float)Math.Clamp(1 - (mRaceStartTimeSynced - Now) / (mRaceStartTimeSynced - mGridLightsStartTimeSynced), 0, 1);
+
     public int GetSecondsLeftToSetupEnd() => (int)Math.Round(Math.Max(0, mSetupEndTimeSynced - Now));
     public float GetSecondsLeftToSetupEndAsPercentage() => (float)Math.Clamp((mSetupEndTimeSynced - Now) / SetupDuration, 0, 1);
 }

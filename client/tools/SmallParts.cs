@@ -28,6 +28,9 @@ public static class SmallParts
         Lists();
         Orders();
         Numbers();
+        _page.Add(out UICarStatsWidgetWithStatsToggle car).At(872, 8, 384, 348);
+        car.Setup(0);
+        _page.Add<UICarStatsWidgetWithToggle>().At(872, 380, 384, 300);
     }
 
     private static Ui Tile(string name)

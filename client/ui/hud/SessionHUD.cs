@@ -320,5 +320,5 @@ public class SessionHUD : UIScreen, IGridLights
         if (MathF.Abs(driverStandingsWidget.Node.Rect.Fade - alpha) > .01f) driverStandingsWidget.Node.Rect.Fade = alpha;
     }
 
-    public void PlayGridLights() => gridLights.PlayAnimation();
+    public void PlayGridLights(float from = 0) => gridLights.PlayAnimation(from);
 }

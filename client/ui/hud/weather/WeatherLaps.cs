@@ -80,7 +80,7 @@ public class MiniWeatherForecastWidget : UIElement
 
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
-    private static int Range => RaceDisplay.Shown != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
+    public static int Range => RaceDisplay.Shown != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {

@@ -1,0 +1,60 @@
+/// <summary>One car of the race at a glance: place, tyres, fuel, condition and how hard it is driven.</summary>
+public class UIDriverCurrentSessionDetails : UIElement
+{
+    public Label driverPositionLabel, driverStatus, carNumber;
+    public UISessionTyreInfoWidget tyreInfo;
+    public UISessionFuelInfoWidget fuelInfo;
+    public UISessionCarConditionInfoWidget carConditionInfo;
+    public UISessionLapTimeInfoWidget lapTimeInfo;
+    public UIDriverStaminaWidget staminaWidget;
+    private ICarView? mVehicle;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Text(out driverPositionLabel, "", Cut.Title).Wide(72);
+        row.Column(names =>
+        {
+            names.Name(out carNumber);
+            names.Small(out driverStatus);
+        }, 0, Align.Centre).Wide(90);
+        row.Add(out tyreInfo).Size(96, 52);
+        row.Add(out fuelInfo).Size(96, 52);
+        row.Add(out carConditionInfo).Size(64, 22);
+        row.Add(out lapTimeInfo).Size(96, 52);
+        row.Add(out staminaWidget).Hidden();
+    }, 12).Pad(16, 0, 16, 0).Fill().On(Surface.Panel);
+
+    /// <param name="isSetup">In qualifying there is neither fuel to save nor a car to spare.</param>
+    public void Setup(ICarView vehicle, bool isSetup)
+    {
+        mVehicle = vehicle;
+        carNumber.Say(vehicle.CarOfTeam == 0 ? Texts.Car1 : Texts.Car2);
+        driverPositionLabel.Text = GameUtility.OrdinalString(vehicle.Position);
+        RefreshVisibility(isSetup);
+        foreach (var box in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo }) box.Setup(vehicle);
+        SetupDriverStatus();
+    }
+
+    public void RefreshVisibility(bool isSetup)
+    {
+        fuelInfo.SetVisibility(!isSetup);
+        carConditionInfo.SetVisibility(!isSetup);
+        lapTimeInfo.SetVisibility(true);
+        tyreInfo.SetVisibility(true);
+    }
+
+    public void SetupDriverStatus() => driverStatus.Say(mVehicle is { IsInPitLane: true, Speed: < 1 } ? "KRD_Simulation_10000045" : "KRD_Simulation_10000048");
+}
+
+/// <summary>A place for how fresh a driver is. Drivers don't tire, so it stays hidden.</summary>
+public class UIDriverStaminaWidget : UIElement
+{
+    public Bar maximumStaminaSlider, currentStaminaSlider;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(96, 20);
+        ui.Bar(out maximumStaminaSlider).Along(6);
+        ui.Bar(out currentStaminaSlider).Along(6);
+    }
+}

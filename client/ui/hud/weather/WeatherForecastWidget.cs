@@ -1,0 +1,69 @@
+using SkiaSharp;
+using VLTShared;
+using Compound = VLTShared.TyreSet.Compound;
+
+/// <summary>The last laps and the next ones, with the water that each kind of tyre wants below them.</summary>
+public class WeatherForecastWidget : UIElement
+{
+    private const int Past = 6, Bars = 11;
+
+    public WeatherLapInformationBar[] informationBar;
+
+    /// <summary>Between what was and what is expected.</summary>
+    public Node forecastingLine;
+    public Graphic waterLevelBands;
+    private readonly WeatherLapData mLapData = new();
+    private int mLapNumberOnLastUpdate = -1;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Row(row =>
+        {
+            row.Put<Graphic>("Now", out var line).Size(2, 80).As(out forecastingLine);
+            line.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Amber);
+            informationBar = row.Many<WeatherLapInformationBar>(Bars);
+            foreach (var bar in informationBar) new Placed(bar.Node).Grow();
+        }, 4).Fill(0, 0, 0, 20);
+        ui.Put("Bands", out waterLevelBands).AlongFoot(12);
+        waterLevelBands.Painter = PaintBands;
+    }
+
+    /// <summary>From dry at the left to a flood at the right.</summary>
+    private static void PaintBands(SKCanvas canvas, SKRect rect)
+    {
+        var design = DesignData.instance.tyreData;
+        canvas.Fill(rect, Theme.Ink0, 3);
+        Band(design.slickTreadSurfaceWaterRangeCurvePoint1, design.slickTreadSurfaceWaterRangeCurvePoint4, UIColors.instance.forecastSlickTreadColor);
+        Band(design.lightTreadSurfaceWaterRangeCurvePoint1, design.lightTreadSurfaceWaterRangeCurvePoint4, UIColors.instance.forecastInterTreadColor);
+        Band(design.heavyTreadSurfaceWaterRangeCurvePoint1, design.heavyTreadSurfaceWaterRangeCurvePoint2, UIColors.instance.forecastWetTreadColor);
+
+        void Band(float from, float to, SKColor colour) =>
+            canvas.Fill(Shapes.At(rect.Left + rect.Width * Math.Max(0, from), rect.Top, rect.Width * (Math.Min(1, to) - Math.Max(0, from)), rect.Height), colour.Alpha(.7f), 3);
+    }
+
+    protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
+
+    protected override void OnFrame()
+    {
+        if (RaceDisplay.Race is { } race && Math.Max(1, race.Lap) != mLapNumberOnLastUpdate) UpdateUI(race);
+    }
+
+    public void UpdateUI(IRaceView race)
+    {
+        mLapNumberOnLastUpdate = Math.Max(1, race.Lap);
+        var first = Math.Max(1, mLapNumberOnLastUpdate - Past);
+        var last = Math.Min(mLapNumberOnLastUpdate + MiniWeatherForecastWidget.Range, race.LapCount);
+        var dry = race.PlayersCars().FirstOrDefault()?.Orders?.TyreOffer[0] ?? Compound.Soft;
+        for (var i = 0; i < informationBar.Length; i++)
+        {
+            var lap = first + i;
+            informationBar[i].SetActive(lap <= last);
+            if (lap > last) continue;
+            mLapData.Setup(lap, race.GetTrackWaterAt((float)lap / race.LapCount), race.GetTrackWaterAt((float)(lap - 1) / race.LapCount));
+            informationBar[i].Setup(mLapData, lap == mLapNumberOnLastUpdate, dry);
+        }
+        // Behind the bar of this lap, before that of the next.
+        forecastingLine.MoveToFront();
+        foreach (var bar in informationBar.Skip(mLapNumberOnLastUpdate - first + 1)) bar.Node.MoveToFront();
+    }
+}

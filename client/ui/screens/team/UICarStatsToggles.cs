@@ -1,0 +1,81 @@
+/// <summary>One car's figures or its driver's, behind two tabs.</summary>
+public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
+{
+    public UICarStatsWidget carStats;
+    public UIFrontendDriverWidget driver;
+    public Node carStatsObject, driverStatsObject;
+    public Toggle carStatsToggle, driverStatsToggle;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Tabs(tabs =>
+        {
+            tabs.Tab(out driverStatsToggle, Texts.Driver);
+            tabs.Tab(out carStatsToggle, Texts.Car);
+        }).Along(40);
+        ui.Add(out carStats).Fill(0, 48).As(out carStatsObject);
+        ui.Add(out driver).Fill(0, 48).As(out driverStatsObject);
+    }
+
+    protected override void OnCreate()
+    {
+        carStatsToggle.Changed.Wire(OnCarStats);
+        driverStatsToggle.Changed.Wire(OnDriverStats);
+    }
+
+    protected override void OnActivate()
+    {
+        driverStatsToggle.On = true;
+        OnDriverStats(true);
+    }
+
+    public void OnCarStats(bool on) => Show(on, carStatsObject);
+    public void OnDriverStats(bool on) => Show(on, driverStatsObject);
+
+    private void Show(bool on, Node page)
+    {
+        if (!on) return;
+        carStatsObject.SetActive(page == carStatsObject);
+        driverStatsObject.SetActive(page == driverStatsObject);
+    }
+
+    public void Setup(int car_index)
+    {
+        carStats.Setup(car_index);
+        driver.Setup(car_index);
+    }
+}
+
+/// <summary>The figures of one car or the other.</summary>
+public class UICarStatsWidgetWithToggle : UICarStatsWidget
+{
+    public Toggle car1Toggle, car2Toggle;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Tabs(tabs =>
+        {
+            tabs.Tab(out car1Toggle, Texts.Car1);
+            tabs.Tab(out car2Toggle, Texts.Car2);
+        }).Along(40);
+        ui.Box(page => base.Layout(page)).Fill(0, 48);
+        car1Toggle.Changed.Wire(OnCar1);
+        car2Toggle.Changed.Wire(OnCar2);
+    }
+
+    protected override void OnActivate()
+    {
+        if (car1Toggle.On) Setup(0);
+        else car1Toggle.On = true;
+    }
+
+    public void OnCar1(bool on)
+    {
+        if (on) Setup(0);
+    }
+
+    public void OnCar2(bool on)
+    {
+        if (on) Setup(1);
+    }
+}
