@@ -122,7 +122,12 @@ public sealed class Boards(GameServer server)
     {
         var now = server.Clock.UtcNow;
         var met = PlayerRecord.Find(session, player, now) is { } record ? Tournament.Met(record) : [];
-        return Enumerable.Range(0, TournamentTeams.Count).Select(team => Entry(ComputerTeams.TournamentGroup, team, TournamentTeams.Points(team, tournament, now, met)));
+        return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
+        {
+            var entry = Entry(ComputerTeams.TournamentGroup, team, TournamentTeams.Points(team, tournament, now, met));
+            entry.Tags = [Tournament.TagOf(now, TournamentTeams.RacedToday(team, tournament, now, met))];
+            return entry;
+        });
     }
 
     private static IEnumerable<LeaderboardEntry> Make(string board, int version, DateTime now, int day) => board switch
@@ -198,6 +203,8 @@ public sealed class Boards(GameServer server)
             {
                 PlayfabID = id, Races = races, Wins = races / life.Between(8, 20), Podiums = races / life.Between(3, 6),
                 TotalPlacements = races * life.Between(4, 9),
+                // The best of a tournament's field have been there before.
+                TournamentsWon = id.StartsWith($"team-{ComputerTeams.TournamentGroup}-") && id.Length < "team-masters-10".Length ? life.Between(1, 5) : 0,
                 Tier = life.Between(0, 6), LiveryID = LiveryPropertiesEntry.DefaultLivery, Cosmetics = Dress(id),
                 Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
             };

@@ -31,6 +31,13 @@ public static class TournamentTeams
         return (first <= gone ? 1 : 0) + (second <= gone ? 1 : 0);
     }
 
+    /// <summary>How many of today's races a team has behind it, those against the player among them.</summary>
+    public static int RacedToday(int team, int tournament, DateTime now, List<MetInTournament> met)
+    {
+        var day = TournamentClock.At(now).DayIndex;
+        return Math.Min(RacesPerDay, Raced(team, tournament, day, now) + met.Count(race => (race.Tournament, race.Day, race.Team) == (tournament, day, team)));
+    }
+
     /// <summary>Whether the team still has a race to run today.</summary>
     public static bool IsFree(int team, int tournament, DateTime now, List<MetInTournament> met)
     {

@@ -72,6 +72,12 @@ public static class Tournament
         return [.. field.Zip(cars, (team, rival) => ComputerTeams.TournamentId(championship.ID, rival, team))];
     }
 
+    public static string TagOf(DateTime now, int races)
+    {
+        var today = TournamentClock.At(now);
+        return $"T_{today.ID}_{today.DayIndex}_{races}";
+    }
+
     // ---- prizes ----
 
     /// <summary>The oldest tournament that has ended and not been paid: prizes wait for whoever is away. -1 when there is none.</summary>

@@ -290,9 +290,7 @@ public sealed class AppNotifications
 
     private void ScheduleTournamentNotifications()
     {
-        // Nobody is called to races that are not there.
-        if (!mTournamentNotificationsEnabled || typeof(TournamentManager).IsDefined(typeof(NotYetAttribute), false)
-            || Run.player.playerChampionshipData.currentSeriesID < Run.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
+        if (!mTournamentNotificationsEnabled || Run.player.playerChampionshipData.currentSeriesID < Run.titleDataManager.balanceDataTable.tournamentUnlockTier) return;
         var today = TournamentClock.At(ServerTime.GetCurrentServerTime());
         var tick = TitleDataManager.GetNextDailyTickTime();
         var days = (today.CountdownDays < 1 ? today.TotalDays - today.DayIndex : today.CountdownDays) - 1;

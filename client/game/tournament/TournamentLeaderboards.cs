@@ -80,17 +80,27 @@ public sealed class TournamentLeaderboards
         handler?.Invoke(!mHasFailed);
     }
 
+    /// <summary>With what the team has raced today; nobody has while no tournament runs.</summary>
+    private static LeaderboardRow Row(Entry entry)
+    {
+        var (row, tournament) = (Leaderboards.Row(entry), Game.instance.tournamentManager);
+        if (!tournament.TournamentActive) return row;
+        if (row.IsPlayer) return row with { Races = tournament.RacesCompletedToday };
+        var today = $"T_{tournament.TournamentID}_{tournament.DayIndex}_";
+        return entry.Tags.Find(tag => tag.StartsWith(today, StringComparison.Ordinal)) is { } races && int.TryParse(races.AsSpan(today.Length), out var count) ? row with { Races = count } : row;
+    }
+
     /// <summary>The top of the board and the player, who may stand far below it. Equal scores share a place.</summary>
     public static IReadOnlyList<LeaderboardRow> GetRows(Board board)
     {
-        var rows = board.Rows.ConvertAll(Leaderboards.Row);
+        var rows = board.Rows.ConvertAll(static row => Row(row));
         for (var i = 1; i < rows.Count; i++)
         {
             if (rows[i].Value != rows[i - 1].Value) continue;
             rows[i - 1] = rows[i - 1] with { IsEqual = true };
             rows[i] = rows[i] with { IsEqual = true, Position = rows[i - 1].Position };
         }
-        if (board.Own is { } own && !rows.Exists(static row => row.IsPlayer)) rows.Add(Leaderboards.Row(own) with { IsPlayer = true, Position = own.StatValue > 0 ? own.Position : -1 });
+        if (board.Own is { } own && !rows.Exists(static row => row.IsPlayer)) rows.Add(Row(own) with { IsPlayer = true, Position = own.StatValue > 0 ? own.Position : -1 });
         return rows;
     }
 }

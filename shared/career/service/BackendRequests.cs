@@ -162,6 +162,9 @@ public sealed class LeaderboardEntry
 
     /// <summary>Others have complained about the name: it is not shown.</summary>
     public bool SanitiseName;
+
+    /// <summary>"T_7_2_1": in tournament 7 the team has run one race on its third day.</summary>
+    public List<string> Tags = [];
 }
 
 // ---- shop ----

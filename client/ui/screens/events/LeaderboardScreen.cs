@@ -182,7 +182,8 @@ public class LeaderboardScreen : UIScreen
 public enum LeaderboardType { League, Global, Friends, Masters, MastersFriends, HallOfFame, Event, GlobalPos }
 
 /// <summary>A team's place on a board.</summary>
-public sealed record LeaderboardRow(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false)
+/// <param name="Races">What the team has raced today in the tournament.</param>
+public sealed record LeaderboardRow(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
 {
     /// <summary>Whose card opens behind the row.</summary>
     public string PlayerId { get; init; } = "";
@@ -238,6 +239,11 @@ public class LeaderboardEntry : UIElement
     public LogoSign teamLogo;
     public Toggle isPlayerContainer;
     public Button button;
+
+    /// <summary>What a team has raced today, where a tournament runs.</summary>
+    public Node races;
+    public Node[] races_completed;
+
     private LeaderboardRow? _row;
     private bool _isTournament;
     private Medal _medal = null!;
@@ -257,6 +263,11 @@ public class LeaderboardEntry : UIElement
             row.Put("Logo", out teamLogo).At(82, 7, 34, 34);
             row.Name(out teamName).Fill(128, 0, 200);
             row.Value(out teamScore).Right(16, 0, 200, 48);
+            row.Row(today =>
+            {
+                races_completed = new Node[TournamentManager.NUMBER_RACES_PER_DAY];
+                for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, Ink.Good).As(out races_completed[i]);
+            }, 2, Align.End).Right(96, 0, 60, 48).As(out races);
         }).Fill();
         teamName.Plain = true;
         button.Clicked.Wire(() =>
@@ -279,6 +290,8 @@ public class LeaderboardEntry : UIElement
         _band.SetActive(!row.IsPlayer);
         var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters);
         teamScore.Text = money ? $"{UIConstants.CASH_ICON} {row.Value * 1000:N0}" : $"{row.Value:N0}";
+        races.SetActive(type == LeaderboardType.Masters && row.Races > 0);
+        for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
         isPlayerContainer.SetQuietly(row.IsPlayer);
         isPlayerContainer.Look.Finish();
     }

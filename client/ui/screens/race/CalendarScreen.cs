@@ -450,8 +450,8 @@ public class CalendarScreenEnteredRace : UIElement
             flag.SetNationality(Countries.ByIndex(circuit.Country));
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
-        if (mMode == GameModes.Exhibition) prizeMoneyLabel.Text = ExhibitionRaceScreen.FirstPrize();
-        if (mMode is GameModes.Championship or GameModes.Event && Place.currentChampionship is { } championship)
+        if (mMode is GameModes.Exhibition or GameModes.Event) prizeMoneyLabel.Text = ExhibitionRaceScreen.FirstPrize();
+        if (mMode == GameModes.Championship && Place.currentChampionship is { } championship)
             GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true));
 
         var beginner = Place.currentChampionshipID < FirstWithStrategies;
