@@ -37,8 +37,8 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
     private void Sign(Ui row)
     {
         row.Icon(out var icon, "").Middle(26, 26).Share(0, 0, 0, 1, padRight: -26);
-        row.Name(out var name).Along(22, 14, 42, 150);
-        row.Small(out var text).Along(18, 36, 42, 150);
+        row.Name(out var name).Along(22, 14, 48, 150);
+        row.Small(out var text).Along(18, 36, 48, 150).Shrinks(12);
         Node.Add<RaceKindWords>().Set(icon, name, text);
     }
 

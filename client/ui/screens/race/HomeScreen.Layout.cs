@@ -82,9 +82,12 @@ public partial class HomeScreen
             races.Row(tournament =>
             {
                 TournamentRacesResults = Marks(tournament);
-                TournamentRacesResultsCountdown = Marks(tournament);
-                tournament.Name(out tournamentTimer);
-            }, 4, Align.End).Right(0, 4, 160, 22).Hidden().As(out TournamentEvent);
+                tournament.Text(out var ends, "", Cut.NameS, Ink.Soft);
+                tournamentTimer = ends.Node.Add<UITextCountdown>();
+                tournament.Space(2);
+                tournament.Icon("forward", 14, Ink.Soft);
+            }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static shown => shown.CatchesTouches = false).Hidden().As(out TournamentEvent);
+            TournamentRacesResultsCountdown = Marks(new(TournamentRaceCountdown));
         }).Grow();
         rows.Line();
         Row(rows, out careerButton, out _career, "trophy", "F2C14E", Texts.CareerLadder).Grow();

@@ -16,7 +16,8 @@ public partial class HomeScreen : UIScreen
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
     public Node CareerRaceCountdown, AllEventsDevLock, AllEventsTierInfo, TournamentEvent, TournamentRaceCountdown, ExhibitionEvent, ExhibitionRaceCountdown,
         RWFDevLock, RWFTierInfo, LobbyActive;
-    public Label RaceTrackText, FriendsCounter, tournamentTimer;
+    public Label RaceTrackText, FriendsCounter;
+    public UITextCountdown tournamentTimer;
     public UIHomeScreenCareerButton careerRace;
     public UIHomeScreenRaceButton TournamentButton, ExhibitionButton;
     public Node[] TournamentRacesResults, TournamentRacesResultsCountdown;
@@ -210,6 +211,7 @@ public partial class HomeScreen : UIScreen
         CareerRaceCountdown.SetActive(rules.WaitsFor(GameModes.Championship));
         TournamentEvent.SetActive(rules.Notified || rules.Tournament && !rules.WaitsFor(GameModes.Tournament));
         ExhibitionEvent.SetActive(false);
+        if (rules.Tournament) tournamentTimer.Set(Services.Current.Clock.UtcNow + Live.tournamentManager.GetTournamentEndCountdown(), UITextCountdown.TextUpdateRate.Minutes);
         if (rules.Tournament)
             for (var i = 0; i < TournamentRacesResults.Length; i++)
             {
