@@ -197,6 +197,8 @@ public sealed class Boards(GameServer server)
         if (IsComputer(id))
         {
             var life = new Dice("life", id);
+            var group = $"team-{ComputerTeams.TournamentGroup}-";
+            var tournament = id.StartsWith(group) && int.TryParse(id.AsSpan(group.Length), out var number) && number is >= 0 and < TournamentTeams.Count ? number : -1;
             var races = life.Between(80, 900);
             var drivers = call.Content.Cards.Drivers;
             return new()
@@ -204,7 +206,11 @@ public sealed class Boards(GameServer server)
                 PlayfabID = id, Races = races, Wins = races / life.Between(8, 20), Podiums = races / life.Between(3, 6),
                 TotalPlacements = races * life.Between(4, 9),
                 // The best of a tournament's field have been there before.
-                TournamentsWon = id.StartsWith($"team-{ComputerTeams.TournamentGroup}-") && id.Length < "team-masters-10".Length ? life.Between(1, 5) : 0,
+                TournamentsWon = tournament is >= 0 and < 10 ? life.Between(1, 5) : 0,
+                TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentClock.RaceDays).Select(day => new LeaderboardPlayerInfo.TournamentDayPoints
+                {
+                    Day = day, Val = TournamentTeams.PointsOfDay(tournament, TournamentClock.At(call.Now).ID, day, call.Now, Tournament.Met(call.Player)),
+                })],
                 Tier = life.Between(0, 6), LiveryID = LiveryPropertiesEntry.DefaultLivery, Cosmetics = Dress(id),
                 Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
             };

@@ -49,25 +49,24 @@ public static class TournamentTeams
     }
 
     /// <param name="team">0 for the strongest.</param>
-    public static int Points(int team, int tournament, DateTime now, List<MetInTournament> met)
+    public static int Points(int team, int tournament, DateTime now, List<MetInTournament> met) =>
+        Enumerable.Range(0, TournamentClock.RaceDays).Sum(day => PointsOfDay(team, tournament, day, now, met));
+
+    public static int PointsOfDay(int team, int tournament, int day, DateTime now, List<MetInTournament> met)
     {
-        var points = 0;
-        for (var day = 0; day < TournamentClock.RaceDays; day++)
+        var (points, open) = (0, RacesPerDay);
+        foreach (var race in met)
         {
-            var open = RacesPerDay;
-            foreach (var race in met)
-            {
-                if ((race.Tournament, race.Day, race.Team) != (tournament, day, team)) continue;
-                points += race.Points;
-                open--;
-            }
-            var luck = new Dice("masters", tournament, team, day);
-            for (var race = Math.Min(open, Raced(team, tournament, day, now)); race > 0; race--)
-            {
-                // Three even draws make a fair bell of deviation 5.
-                var noise = luck.Around(5) + luck.Around(5) + luck.Around(5);
-                points += Math.Clamp((int)Math.Round(44 - 38.0 * team / Count + noise), 2, 47);
-            }
+            if ((race.Tournament, race.Day, race.Team) != (tournament, day, team)) continue;
+            points += race.Points;
+            open--;
+        }
+        var luck = new Dice("masters", tournament, team, day);
+        for (var race = Math.Min(open, Raced(team, tournament, day, now)); race > 0; race--)
+        {
+            // Three even draws make a fair bell of deviation 5.
+            var noise = luck.Around(5) + luck.Around(5) + luck.Around(5);
+            points += Math.Clamp((int)Math.Round(44 - 38.0 * team / Count + noise), 2, 47);
         }
         return points;
     }
