@@ -166,7 +166,9 @@ public class GarageScreen : UIScreen
         var first = vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.GetVehicleData().id == mPreselectVehicleID)
             ?? vehicleWidgets.Find(widget => widget.Node.ActiveSelf && widget.livery?.ID == PlayerLivery) ?? vehicleWidgets[0];
         mPreselectVehicleID = null;
-        first.toggle.On = true;
+        // The row keeps one of them on, so this may be no change.
+        if (first.toggle.On) first.OnSelect(true);
+        else first.toggle.On = true;
         vehicleRect.Show(first.Node);
 
         // The pictures of the cars come one by one, so that the page stands at once.
