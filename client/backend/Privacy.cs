@@ -30,10 +30,10 @@ public static class DeletionRequest
 
 public static class ClientReports
 {
-    public const string Player_ReportName = "Player_ReportName_2024.1.0";
+    private const string Player_ReportName = "Player_ReportName_2024.1.0";
 
     public static void ReportPlayerName(string inPlayfabID) =>
-        PlayFabUtils.ExecuteCloudScript(Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = inPlayfabID }, null);
+        PlayFabUtils.ExecuteCloudScript(Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = inPlayfabID }, null, PlayFabUtils.OnErrorCallback);
 }
 
 public sealed partial class PlayFabAccountManager

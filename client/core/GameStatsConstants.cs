@@ -34,10 +34,3 @@ public static class GameStatsConstants
     private static int Level(float millions, float second, float third, float fourth) =>
         millions < second ? 1 : millions < third ? 2 : millions < fourth ? 3 : 4;
 }
-
-/// <summary>What the simulation computes. Everything, always.</summary>
-public static class DebugConstants
-{
-    public const bool IsWeatherEnabled = true, IsTyreWearEnabled = true, IsTyrePerformanceEnabled = true;
-    public const bool IsDriverPerformanceEnabled = true, IsDriverMistakesEnabled = true, IsDriverOvertakingEnabled = true;
-}

@@ -184,7 +184,19 @@ public static class SmallParts
             Join<UICanvasParticlesAminEventHandler>(from, groups => groups.GroupOne = [flight]).PlayGroupOne();
             Join<AnimationHelper>(from, helper => helper.particleSystem = flight).PlayParticleSystem();
         });
-        Fill("A countdown", row => row.Add<CrateTimerEffect>().Size(160, 40));
+        Fill("A countdown; an entrance in two halves; a link", row =>
+        {
+            row.Add<CrateTimerEffect>().Size(120, 40);
+            row.Icon("flag", 22).With(out Animator first);
+            row.Icon("trophy", 22).With(out Animator second);
+            first.Add("Play", Motions.Pop);
+            second.Add("Play", Motions.Pop);
+            Join<UIHomeScreenRaceButtonAnimEventHandler>(first, halves => (halves.part1Animators, halves.part2Animators) = ([first], [second])).StartPart1();
+            row.Words(out var terms, "<link=terms>Terms</link>");
+            Join<UITextURLOpener>(terms);
+            row.Add(out TravelArrangeCardSlot slot).Size(60, 40);
+            slot.Setup(Game.instance.player.team.driver1!, _ => terms.Text = "Chosen");
+        });
     }
 
     /// <summary>A row of a list, to be filled with its number.</summary>

@@ -123,17 +123,6 @@ public class AutoRotate : Component
         Quaternion.CreateFromAxisAngle(Vector3.UnitY, velocity * Clock.Delta * SimMathf.Deg2Rad);
 }
 
-public static class FirstActiveSceneHolder
-{
-    /// <summary>The scene that was active when somebody first asked.</summary>
-    public static Scene firstActiveScene => Services.Current.FirstActiveScene ??= Scenes.Active;
-}
-
-public sealed partial class Services
-{
-    public Scene? FirstActiveScene { get; set; }
-}
-
 public static class GraphicsUtility
 {
     public const int depthBitsNoStencil = 16, depthBitsWithStencil = 24;
@@ -149,25 +138,3 @@ public static class GraphicsUtility
             size <= textureSizes[0] ? size : Array.Find(textureSizes, known => known >= size) is var found and > 0 ? found : textureSizes[^1];
     }
 }
-
-/// <summary>Names of the colours that a livery gives to a material.</summary>
-public static class ShaderHashes
-{
-    public const string primaryColorParam = "_PrimaryColor", secondaryColorParam = "_SecondaryColor", tertiaryColorParam = "_TertiaryColor";
-    public const string baseColorParam = "_BaseColor", trimColorParam = "_TrimColor";
-}
-
-public static class ConsoleCommands
-{
-    public static bool uiHiddenFlag, unlockedSupplierNetwork;
-}
-
-/// <summary>Names the entries of a list after an enumeration, for tools that show it.</summary>
-[AttributeUsage(AttributeTargets.Field)]
-public sealed class EnumIndexedArrayAttribute(Type indexType) : Attribute
-{
-    public readonly Type indexType = indexType;
-}
-
-/// <summary>What managers have in common that live as long as the game.</summary>
-public class ReferenceCounter { }

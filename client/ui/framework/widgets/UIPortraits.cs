@@ -218,10 +218,3 @@ public sealed class UICharacterPortraitStaffBody
         sponsorSprite.shown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer;
     }
 }
-
-/// <summary>A cap to go over a portrait.</summary>
-public sealed class UICharacterPortraitDriverCap
-{
-    public readonly PortraitLayer capBase = new(), capDetail = new();
-    public void Setup() { }
-}

@@ -164,8 +164,6 @@ public class AnimationHelper : Component
     public void PlayParticleSystem() => particleSystem?.SetActive(true);
 }
 
-public class UIPlayAnimationOnEnable : Component;
-
 /// <summary>Scrolls slowly by itself until somebody touches it.</summary>
 public class ScrollRectInteractableAnimation : Component
 {

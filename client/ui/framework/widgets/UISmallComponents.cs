@@ -165,13 +165,6 @@ public class UIImageWithText : Image
     }
 }
 
-public class UITrophy : Component
-{
-    public enum TrophyType { Standard, Cropped }
-    public TrophyType type;
-    public Graphic? logoImage;
-}
-
 /// <summary>Another tip each time it is seen or tapped.</summary>
 public class CalendarTutorialTip : UIElement
 {

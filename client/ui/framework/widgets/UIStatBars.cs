@@ -245,8 +245,3 @@ public class UIStatBar : UIElement
         if (IsFinishedAnimating()) Enabled = false;
     }
 }
-
-public class UIStatFill : UIStatBar
-{
-    protected override float Fill(float value, float max) => max == 0 ? slider.Value : 1 - (value - 1) / max;
-}

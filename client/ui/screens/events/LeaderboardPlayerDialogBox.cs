@@ -3,7 +3,7 @@ using Career;
 /// <summary>Who stands behind a name on a board: the team's card, its car, its drivers, and what it has done.</summary>
 public class LeaderboardPlayerDialogBox : UIDialogBox
 {
-    public const string Leaderboards_GetPlayerInfo = "Leaderboards_GetPlayerInfo_2024.1.0", Player_ReportName = "Player_ReportName_2024.1.0";
+    public const string Leaderboards_GetPlayerInfo = "Leaderboards_GetPlayerInfo_2024.1.0";
 
     public UIPlayerProfileCard profileWidget;
     public CarViewImage carRender;
@@ -156,7 +156,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void OnReportName() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => { }, "KRD_Frontend_10000735", () =>
     {
         reportNameButton.Interactable = false;
-        PlayFabUtils.ExecuteCloudScript(Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = mPlayfabId }, null, PlayFabUtils.OnErrorCallback);
+        ClientReports.ReportPlayerName(mPlayfabId);
         reportedObject.SetActive(true);
     }, "KRD_Frontend_10009419", "KRD_Frontend_10009679", "KRD_Frontend_10008457");
 

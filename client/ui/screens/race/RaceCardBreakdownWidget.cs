@@ -160,7 +160,7 @@ public class RaceCardBreakdownWidget : UIElement
 
     public void OnReportPlayerName()
     {
-        PlayFabUtils.ExecuteCloudScript(StandingsDriverDialogBox.Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = mPlayfabID }, null, PlayFabUtils.OnErrorCallback);
+        ClientReports.ReportPlayerName(mPlayfabID);
         mPlayersReported.Add(mPlayfabID);
         reportPlayerName.SetActive(false);
     }

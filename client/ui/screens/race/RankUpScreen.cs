@@ -331,9 +331,3 @@ public class UITempTraitModifiedWidget : UIElement
         if (Game.instance.traitManager.GetTrait(trait) is { } known) traitIcon.Name = known.iconName;
     }
 }
-
-/// <summary>For animations that were once accompanied by particles.</summary>
-public class UIRankUpParticleAnimReceiver : Component
-{
-    public void PlayParticles() { }
-}

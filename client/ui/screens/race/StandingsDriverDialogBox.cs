@@ -3,8 +3,6 @@ using Career;
 /// <summary>More about somebody from the results: the driver, the car and what it raced with.</summary>
 public class StandingsDriverDialogBox : UIDialogBox
 {
-    public const string Player_ReportName = "Player_ReportName_2024.1.0";
-
     public UIDriver driver;
     public UIStrategy strategy;
     public UIEngineInfoWidget engine;
@@ -126,8 +124,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     private void ReportName()
     {
         reportNameButton.Interactable = false;
-        if (!mIsBot && mPlayfabId.Length > 0)
-            PlayFabUtils.ExecuteCloudScript(Player_ReportName, new RequestReportPlayerName { ReportedPlayfabID = mPlayfabId }, null, PlayFabUtils.OnErrorCallback);
+        if (!mIsBot && mPlayfabId.Length > 0) ClientReports.ReportPlayerName(mPlayfabId);
         reportedObject.SetActive(true);
     }
 
