@@ -176,7 +176,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         if (what.StartsWith('"')) return Texts(Unquote(what)).Select(label => (Node?)(label.Node.GetAbove<Control>()?.Node ?? label.Node)).FirstOrDefault();
         var manager = UIManager.instance;
         var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
-        var step = Game.IsActive() ? Game.instance.tutorialManager.currentTutorial : null;
+        var lessons = Game.IsActive() ? Game.instance.tutorialManager : null;
+        var step = (Component?)lessons?.currentTutorial ?? lessons?.tutorialHolder?.GetCurrentScreen()?.openDilemma;
         foreach (var place in new Component?[] { step, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
             if (place != null && Field(place, what) is { } found) return found;
         return null;

@@ -50,9 +50,12 @@ public sealed class TutorialScreen : Component
     public bool ContainsTutorial(int inID) => GetTutorial(inID) != null;
     public TutorialStep? GetTutorial(int inID) => mTutorialSteps.Find(step => step.ID == inID);
 
+    /// <summary>A driver who waits for an answer.</summary>
+    public TutorialDilemma? openDilemma => mTutorialDilemmas.Find(dilemma => dilemma.IsEnabled());
+
     /// <summary>Something of it is on the screen; a race stands still meanwhile.</summary>
     public bool IsAnythingOn() => mTutorialSteps.Exists(step => step.isOn) || fullScreenTooltip is { Node.ActiveSelf: true }
-        || engineerTip is { Node.ActiveSelf: true } || mTutorialDilemmas.Exists(dilemma => dilemma.IsEnabled());
+        || engineerTip is { Node.ActiveSelf: true } || openDilemma != null;
 
     // ---- On and off ----
 

@@ -91,7 +91,12 @@ public class TrialRaceTests
         run.Frame();
         Assert.InRange(RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
 
-        run.Until(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState), 60_000);
+        // Drivers with worn tyres ask for the pits, and wait for an answer too.
+        run.Until(() =>
+        {
+            tutorial.tutorialHolder?.GetCurrentScreen()?.openDilemma?.OnTutorialDilemmaCompleted();
+            return RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState);
+        }, 60_000);
         var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();
         var known = false;
         PostRaceRewards.WaitForRaceResults(() => known = true, () => Assert.Fail("The race was not judged."));

@@ -55,7 +55,7 @@ public class UISessionDriverActionsWidget : UIElement
     }
 
     /// <summary>The lesson about stops waits for tyres that need one.</summary>
-    private static bool IsTooEarly(ICarView car) => Game.IsActive() && car.TyreCondition > lessonTyres
+    private static bool IsTooEarly(ICarView car) => Game.IsActive() && car.CarOfTeam == 0 && car.TyreCondition > lessonTyres
         && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1);
 
     private void ShowUrgency(bool urgent)
