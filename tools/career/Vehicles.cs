@@ -172,7 +172,7 @@ public static class Vehicles
                 name = $"{cars.Key}_{look.Design}", filePath = $"Livery_{look.Design}", maskFilePath = $"LiveryMask_{look.Design}",
                 wheelTrimFilePath = "", thumbnailIsMask = true,
                 variations = cars.Select(car => Variation(car, look.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))
-                    .Concat(Exclusive.Concat(ForBeginners).Concat(OfPasses).Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
+                    .Concat(Exclusive.Concat(ForBeginners).Concat(OfPasses).Concat(OfTournaments).Where(own => own.Design == look.Design && cars.Any(car => car.Id == own.Car))
                         .Select(own => Paint($"{own.Id}", own.Colours.Split(' '), look.Smooth, look.SecondSmooth, look.Metal))).ToArray(),
                 simTextureFile = $"Livery_{look.Design}", simAssetBundle = file.Second,
             })).ToArray(),

@@ -1,3 +1,5 @@
+using System.Collections.Concurrent;
+
 namespace Career;
 
 /// <summary>What the computer teams of the boards are called.</summary>
@@ -11,9 +13,18 @@ public static class BoardTeams
         ["bridge Racing", " & Sons", "wick GP", " Motorsport", "ford Works", "gate Racing", " Speed", "mere Autosport",
             " Garage", "field Racing"];
 
+    private static readonly ConcurrentDictionary<string, int[]> Orders = [];
+
+    /// <summary>No two teams of a group have the same one, as long as there are no more than 200.</summary>
     public static string Name(string group, int number)
     {
-        var name = new Dice("name", group, number);
-        return name.Pick(Beginnings) + name.Pick(Endings);
+        var order = Orders.GetOrAdd(group, static group =>
+        {
+            int[] names = [.. Enumerable.Range(0, Beginnings.Length * Endings.Length)];
+            new Dice("names", group).Shuffle(names);
+            return names;
+        });
+        var name = order[number % order.Length];
+        return Beginnings[name / Endings.Length] + Endings[name % Endings.Length];
     }
 }
