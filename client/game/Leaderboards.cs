@@ -87,6 +87,7 @@ public sealed class Leaderboards
 
     public IReadOnlyList<LeaderboardRow> GetRows(LeaderboardType type)
     {
+        if (type == LeaderboardType.MastersFriends) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Friends);
         if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Run.tournamentLeaderboards.Shown);
         if (!mTables.TryGetValue(type, out var board)) return [];
         var rows = board.Rows.Select(Row).ToList();

@@ -58,6 +58,7 @@ public static class SampleShop
     public static void RaceTournament()
     {
         var tournament = Game.instance.tournamentManager;
+        Game.instance.tutorialManager.OnTooltipSeen(TournamentIntroduction.Number);
         tournament.SetupTournamentData(new() { ID = 7, Active = true, RosterID = 0, TotalDays = TournamentClock.TotalDays, TournamentDays = TournamentClock.RaceDays, DayIndex = 2, GlobalIndex = 4 });
         if (tournament.GetResults(0).Count > 0) return;
         foreach (var (day, place, points) in new[] { (0, 3, 30), (0, 5, 25), (1, 1, 43), (1, 2, 38), (2, 2, 34) })

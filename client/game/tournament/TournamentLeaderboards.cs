@@ -20,6 +20,7 @@ public sealed class TournamentLeaderboards
 
     public Board Current { get; private set; } = new();
     public Board Previous { get; private set; } = new();
+    public Board Friends { get; private set; } = new();
 
     /// <summary>While nobody has raced in the next tournament, the last one counts.</summary>
     public Board Shown => Game.instance.tournamentManager.TournamentActive ? Current : Previous;
@@ -40,6 +41,12 @@ public sealed class TournamentLeaderboards
             Fill(current, reply);
             Current = current;
             Surround(current, null);
+            var friends = new Board();
+            Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, FriendsOnly: true), own =>
+            {
+                Fill(friends, own);
+                Friends = friends;
+            });
             if (reply.Version < 1) return;
             Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {

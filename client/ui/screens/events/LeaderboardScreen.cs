@@ -288,9 +288,9 @@ public class LeaderboardEntry : UIElement
         teamLogo.Look = row.Logo;
         (_band.Color, _band.Share) = (row.Logo.Primary, Best > 0 ? row.Value / (float)Best : 0);
         _band.SetActive(!row.IsPlayer);
-        var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters);
+        var money = type is not (LeaderboardType.Event or LeaderboardType.HallOfFame or LeaderboardType.Masters or LeaderboardType.MastersFriends);
         teamScore.Text = money ? $"{UIConstants.CASH_ICON} {row.Value * 1000:N0}" : $"{row.Value:N0}";
-        races.SetActive(type == LeaderboardType.Masters && row.Races > 0);
+        races.SetActive(type is LeaderboardType.Masters or LeaderboardType.MastersFriends && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
         isPlayerContainer.SetQuietly(row.IsPlayer);
         isPlayerContainer.Look.Finish();

@@ -17,6 +17,7 @@ public class MastersEventScreen : UIScreen
     public Button calendarButton, storeButton, cancelButton, leaderboardButton;
     public CarViewImage carRender;
     public Node saleBanner, timerObject;
+    public TournamentIntroduction intro;
     private int mLastSecondDayTimer;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
@@ -71,6 +72,7 @@ public class MastersEventScreen : UIScreen
         }, 8, Align.End).FootRight(24, 84, 352, 24).As(out timerObject);
         page.Ui.Main(out calendarButton).FootRight(24, 16, 352, 56);
         page.Ui.Button(out cancelButton, Texts.LeaveQueue).FootRight(24, 16, 352, 56);
+        page.Ui.Add(out intro).Fill().Hidden();
     });
 
     public override void OnStart()
@@ -87,6 +89,8 @@ public class MastersEventScreen : UIScreen
         base.OnEnter();
         OwnMatchServer.Open();
         RefreshScreen();
+        intro.SetActive(false);
+        if (Game.instance.tutorialManager.CanShowTooltip(intro.ID)) intro.Show();
         Tournament.refreshOnDailyTick += RefreshScreen;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(fetched =>
         {
@@ -160,6 +164,7 @@ public class MastersEventScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
+        intro.OnUpdate();
         var left = IsQueued || Tournament.RaceAvailable ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
         if ((int)left.TotalSeconds == mLastSecondDayTimer) return;
         mLastSecondDayTimer = (int)left.TotalSeconds;

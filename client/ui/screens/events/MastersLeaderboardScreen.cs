@@ -19,7 +19,7 @@ public class MastersLeaderboardScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
-        screenName = Texts.Tournament;
+        screenName = Texts.TournamentStandings;
         page.Tab(out globalToggle, Texts.BoardGlobal);
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
@@ -30,7 +30,7 @@ public class MastersLeaderboardScreen : UIScreen
             heads.Text(out _score, Texts.PointsHead, Cut.NameS, Ink.Soft, Align.End).Right(16, 0, 200, 32);
         }, "Heads").Along(32, 132, 24, Beside);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24);
-        page.Ui.Text(out noFriends, Texts.TournamentNoFriends, Cut.Text, Ink.Soft).Along(60, 190, 40, Beside + 24).Hidden();
+        page.Ui.Text(out noFriends, Texts.TournamentNoFriends, Cut.Text, Ink.Soft).Along(60, 232, 40, Beside + 24).Hidden();
         noFriends.Wrap = true;
         page.Ui.Column(side =>
         {
@@ -101,7 +101,7 @@ public class MastersLeaderboardScreen : UIScreen
     {
         var famous = type == LeaderboardType.HallOfFame;
         leaderboards.Setup(type);
-        noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).Count == 0);
+        noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         _score.Say(famous ? Texts.CareerPoints : Texts.PointsHead);
         brackets.SetActive(!famous);
         hofInfo.SetActive(famous);

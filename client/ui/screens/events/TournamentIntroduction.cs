@@ -1,0 +1,11 @@
+/// <summary>Says at the first visit how a tournament goes.</summary>
+public sealed class TournamentIntroduction : PageIntroduction
+{
+    public const int Number = 1_910_401;
+
+    protected override void Layout(Ui ui) => Say(ui, Number, static sign =>
+    {
+        sign.Icon(out var icon, "tournament", 40);
+        icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
+    }, Texts.Tournament, ("calendar", Texts.TournamentIntroDays), ("podium", Texts.TournamentIntroField), ("trophy", Texts.TournamentIntroPrizes));
+}
