@@ -54,7 +54,6 @@ public class CustomEngineColourDialogBox : UIDialogBox
             colours[i].SetActive(i < engine.Colours.Count);
             if (i < engine.Colours.Count) colours[i].Setup(engine.Colours[i], Choose);
         }
-        storeButton.SetActive(UIScenes.HasClass(UIScreenType.MastersStoreScreen));
         Open();
         casingToggle.On = true;
         Mark();

@@ -98,6 +98,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
+        customEngineIntroductionTutorial.OnUpdate();
         if (Engines.customEngine is not { } engine) return;
 
         // Another day opens another column while the page is open.
