@@ -243,6 +243,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
     public static bool Leave(ServerCall call)
     {
         if (!call.Player.Has(MatchKey)) return false;
+        if (call.Player.Get<PlayerMatch>(MatchKey).Ticket is { Mode: GameModes.Tournament } ticket) Tournament.GiveUp(call, ticket);
         End(call);
         return true;
     }

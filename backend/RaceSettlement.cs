@@ -179,16 +179,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private void ScoreTournament()
     {
-        var (tournament, record) = (race.Tournament!, Tournament.Current(call));
-        if (record.LastPlayedTournamentID < tournament.Tournament) record.RacesResults.Clear();
-        if (record.LastPlayedTournamentID <= tournament.Tournament)
-        {
-            record.LastPlayedTournamentID = tournament.Tournament;
-            var day = $"{tournament.Day}";
-            if (!record.RacesResults.TryGetValue(day, out var races)) record.RacesResults[day] = races = [];
-            races.Add(new() { points = tournament.Points, position = race.Better });
-        }
-
+        var tournament = race.Tournament!;
+        Tournament.Note(call, tournament, race.Better);
         var tokens = (int)Math.Round(tournament.Points / 5.0, MidpointRounding.ToEven);
         _player.Earn(CurrencyType.TournamentTokens, tokens);
         (_result.RewardsDelta.TT, _result.TournamentID, _result.TournamentPts, _result.TournamentPos, _result.TournamentDayIndex) =

@@ -57,6 +57,24 @@ public static class Tournament
         return race;
     }
 
+    /// <summary>A race that goes badly can't be left for another one: it was one of the day's two.</summary>
+    public static void GiveUp(ServerCall call, RaceTicket ticket)
+    {
+        var day = TournamentClock.At(Calendar.FromMilliseconds(ticket.Started));
+        Note(call, new() { Tournament = day.ID, Day = day.DayIndex }, null);
+    }
+
+    /// <summary>Among the player's results of that day.</summary>
+    public static void Note(ServerCall call, TournamentRace race, int? position)
+    {
+        var record = Current(call);
+        if (record.LastPlayedTournamentID > race.Tournament) return;
+        if (record.LastPlayedTournamentID < race.Tournament) record.RacesResults.Clear();
+        record.LastPlayedTournamentID = race.Tournament;
+        if (!record.RacesResults.TryGetValue($"{race.Day}", out var races)) record.RacesResults[$"{race.Day}"] = races = [];
+        races.Add(new() { points = race.Points, position = position });
+    }
+
     /// <summary>What the computer teams have scored in races against this player.</summary>
     public static List<MetInTournament> Met(PlayerRecord player) => player.Get<List<MetInTournament>>(FieldKey);
 

@@ -293,6 +293,7 @@ public sealed class RaceQueueManager
 
     private void OnPaidForTournamentRace()
     {
+        OwnMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.Tournament);
         Run.player.playerChampionshipData.GoRacing();
         Run.teamManager.ClearTeams();

@@ -26,14 +26,19 @@ public class TournamentTests
     /// <summary>Pays and races on a match server that lets both cars come home in the places given.</summary>
     private static MatchPlan Race(TestCareer career, int first, int second, bool settles = true)
     {
-        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
-        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Tournament });
-        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Tournament });
-        var plan = desk.Open("server", desk.GetWish(id, GameModes.Tournament)!, [id]);
+        var plan = Enter(career);
         career.Clock.Move(Pause);
         Store(career, plan, first, second);
         if (settles) career.Call<PostRaceProcessingResult>("PostRace_ProcessResults");
         return plan;
+    }
+
+    private static MatchPlan Enter(TestCareer career)
+    {
+        var (id, desk) = (career.Login.PlayerId, career.Server.Matches);
+        career.Call("Championship_PayForRace", new RequestPayForRace { GameMode = (int)GameModes.Tournament });
+        career.Call("Championship_GoRacing", new RequestGoRacing { GameMode = (int)GameModes.Tournament });
+        return desk.Open("server", desk.GetWish(id, GameModes.Tournament)!, [id]);
     }
 
     private static void Store(TestCareer career, MatchPlan plan, int first, int second)
@@ -96,8 +101,12 @@ public class TournamentTests
         Race(career, 3, 4);
         Race(career, 3, 4, settles: false);
         Assert.Contains("Both races", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
+
+        // Whoever leaves a race that goes badly has used it up.
         career.Clock.Move(TimeSpan.FromDays(1));
+        career.Server.Matches.Leave(Enter(career), career.Login.PlayerId);
         Race(career, 3, 4);
+        Assert.Contains("Both races", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
     }
 
     [Fact]
