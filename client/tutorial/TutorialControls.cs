@@ -54,7 +54,7 @@ public static class TutorialControls
         return marker;
     }
 
-    private static Node? Find(string path)
+    public static Node? Find(string path)
     {
         var (page, rest) = (path.Split('.')[0], path.Split('.')[1..]);
         var ui = UIManager.instance;

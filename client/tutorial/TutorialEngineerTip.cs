@@ -15,7 +15,7 @@ public sealed class TutorialEngineerTip : Tooltip
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.BottomRight(24, 24, Width, Height);
+        ui.Node.Rect.BottomLeft(24, 24, Width, Height);
         ui.Node.Add<SurfaceLook>().Kind = Surface.Dialog;
         ui.Box(frame => frame.Add(out engineer).Foot(0, 0, Person, Person)).Clipped(Theme.PanelCorner).AlongLeft(Person);
         engineer.body.picture.Crop = Crop.Bust;

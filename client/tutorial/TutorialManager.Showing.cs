@@ -31,7 +31,7 @@ public sealed partial class TutorialManager
         }
         if (step == null || step.isOn) return false;
 
-        if (screen?.ContainsTutorial(next) == true) return Show(step, next);
+        if (screen?.ContainsTutorial(next) == true) return !UIManager.instance.dialogBoxManager.IsDialogOpen() && Show(step, next);
         if (overDialogs)
         {
             if (!Show(step, next)) return false;
@@ -95,13 +95,15 @@ public sealed partial class TutorialManager
 
     // ---- Hints ----
 
+    /// <summary>Careers without first steps know their way about, and during them somebody else speaks.</summary>
+    public bool KnowsHints => !tutorialFirstCoreLoop && (Run.userDataManager.tutorialCheckpoint != null || wasTutorialActiveThisSession);
+
     private List<int> SeenTooltips => Run.userDataManager.tooltips;
 
     /// <summary>The first visit of a page brings its introduction, and after that the engineer's advice.</summary>
     public void TryShowFullScreenTooltip()
     {
-        // Careers without first steps know their way about.
-        if (tutorialFirstCoreLoop || Run.userDataManager.tutorialCheckpoint == null && !wasTutorialActiveThisSession) return;
+        if (!KnowsHints) return;
         if (tutorialHolder?.GetCurrentScreen() is not { } screen || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         if (screen.fullScreenTooltip is { } tooltip)
         {

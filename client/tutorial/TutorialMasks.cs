@@ -40,8 +40,9 @@ public class TutorialMask : UIElement
     public Node[] highlightTransforms;
     public TutorialHighlight highlightImage;
     private TutorialMaskTarget? mTarget;
+    private Node? _direct;
 
-    public Node? Source => mTarget?.targetTransform;
+    public Node? Source => mTarget?.targetTransform ?? _direct;
     protected TutorialMaskTarget? Target => mTarget;
 
     protected override void Layout(Ui ui)
@@ -80,6 +81,14 @@ public class TutorialMask : UIElement
         return false;
     }
 
+    /// <summary>Straight at something, without a marker.</summary>
+    public void PointAt(Node source)
+    {
+        SetActive(true);
+        _direct = source;
+        FollowTarget();
+    }
+
     public virtual void Show()
     {
         SetActive(true);
@@ -108,7 +117,7 @@ public class TutorialMask : UIElement
         frame.Rect.TopLeft(from.X - wider / 2, from.Y - higher / 2, to.X - from.X + wider, to.Y - from.Y + higher);
     }
 
-    protected override void OnDeactivate() => mTarget = null;
+    protected override void OnDeactivate() => (mTarget, _direct) = (null, null);
 }
 
 /// <summary>Lets one control be pressed: through a button that lies over it and does the step's work first.</summary>

@@ -39,7 +39,14 @@ public static class TutorialScene
     private static void BuildTooltips()
     {
         var root = UIScenes.NewCanvas(nameof(UIScreenType.TutorialTooltips), null, UIScenes.Tutorial);
-        root.Add<TutorialTooltipHolder>();
+        foreach (var page in AuthoredTooltip.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
+        {
+            var screen = new Node(page.Key, root);
+            screen.Rect.Fill();
+            foreach (var row in page) Ui.Make<TutorialTooltip>(screen).Setup(row);
+            screen.Add<TutorialTooltipScreen>();
+        }
+        root.Add(new TutorialTooltipHolder { canvas = root.Get<Canvas>() });
         root.SetActive(true);
     }
 }

@@ -61,7 +61,8 @@ public sealed class TutorialScreen : Component
 
     public void ProcessCommand(TutorialCommand inCommand, bool inForce)
     {
-        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) OnScreenChange();
+        // In the next frame: one dialog often makes way for another.
+        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mRetryTimer = Retries;
     }
 
     public void OnScreenChange()

@@ -27,6 +27,13 @@ public sealed class TutorialScreenHolder : Component
         loadingScreen.Hide();
     }
 
+    /// <summary>Whatever asks in a dialog is answered first.</summary>
+    protected override void OnFrame()
+    {
+        if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogs) return;
+        canvas.Enabled = GetDialogBoxHolder() is { Node.ActiveSelf: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
+    }
+
     public void RegisterWithManager()
     {
         Manager!.RegisterTutorialHolder(this);

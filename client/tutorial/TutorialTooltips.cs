@@ -1,19 +1,49 @@
+using Career;
+
 /// <summary>The layer of small hints over all pages.</summary>
 public sealed class TutorialTooltipHolder : Component
 {
+    public Canvas? canvas;
+    public int screenSortOrder = UIScenes.Tutorial;
     private readonly List<TutorialTooltipScreen> mTutorialScreens = [];
 
     protected override void OnCreate()
     {
-        if (!Game.IsActive()) return;
-        Game.instance.tutorialManager.RegisterTooltipHolder(this);
-        CacheTutorialScreens();
+        if (Game.IsActive())
+        {
+            Game.instance.tutorialManager.RegisterTooltipHolder(this);
+            CacheTutorialScreens();
+        }
+        UIManager.OnScreenChange += OnScreenChange;
+    }
+
+    protected override void OnRemove()
+    {
+        if (UIManager.InstanceExists) UIManager.OnScreenChange -= OnScreenChange;
+    }
+
+    protected override void OnBegin()
+    {
+        if (canvas != null) canvas.SortingOrder = screenSortOrder;
     }
 
     public void CacheTutorialScreens()
     {
         mTutorialScreens.Clear();
         Node.Below(mTutorialScreens);
+        foreach (var screen in mTutorialScreens) screen.CacheTutorial();
+        TurnOffEverything();
+    }
+
+    public void TurnOffEverything()
+    {
+        foreach (var screen in mTutorialScreens) screen.SetActive(false);
+    }
+
+    public void OnScreenChange()
+    {
+        if (!Game.IsActive()) return;
+        foreach (var screen in mTutorialScreens) screen.OnScreenChange();
     }
 
     public TutorialTooltipScreen? GetCurrentScreen() => mTutorialScreens.Find(screen => screen.IsActiveScreen());
@@ -22,6 +52,184 @@ public sealed class TutorialTooltipHolder : Component
 /// <summary>The hints of one page; it bears the page's name.</summary>
 public sealed class TutorialTooltipScreen : Component
 {
+    private readonly List<TutorialTooltip> mTooltips = [];
+
+    public void CacheTutorial()
+    {
+        mTooltips.Clear();
+        Node.Below(mTooltips);
+    }
+
     public bool IsActiveScreen() => Node.Name == UIManager.instance.currentScreenName;
-    public void HideAllTooltips() { }
+
+    public void OnScreenChange()
+    {
+        SetActive(IsActiveScreen());
+        if (!Node.ActiveSelf || UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
+        foreach (var tooltip in mTooltips) tooltip.Setup();
+    }
+
+    protected override void OnFrame()
+    {
+        foreach (var tooltip in mTooltips) tooltip.OnUpdate();
+    }
+
+    /// <summary>All but the one that is open.</summary>
+    public void HideAllTooltips()
+    {
+        foreach (var tooltip in mTooltips)
+            if (!tooltip.IsVisible) tooltip.CloseTutorial();
+    }
+}
+
+/// <summary>A small "?" beside something that explains itself badly. Whoever has read it once doesn't see it again.</summary>
+public sealed class TutorialTooltip : Tooltip
+{
+    public enum State { Closed, Open, Off }
+
+    private const float Size = 30, Width = 340, Height = 96, Away = 14, Fade = .5f, Edge = 16;
+
+    public TutorialButton openButton;
+    public Node tutorial, background;
+    public Button backgroundCloseButton;
+    public TutorialMask highlightMask;
+    private readonly AnimatedFloat mLerp = new();
+    private AuthoredTooltip _row = new();
+    private Label _text = null!;
+    private Node? _control;
+    private State mCurrentState;
+
+    public bool IsVisible => mCurrentState == State.Open;
+
+    public void Setup(AuthoredTooltip row) => (_row, mID) = (row, row.Id);
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Fill();
+        ui.Press(out backgroundCloseButton, _ => { }).Fill().As(out background).Hidden();
+        ui.Add(out highlightMask).Hidden();
+        highlightMask.highlightImage.CatchesTouches = false;
+        ui.Box(panel => panel.Text(out _text, "", Cut.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).As(out tutorial).Hidden();
+        (_text.Wrap, _text.Vertical) = (true, Align.Centre);
+        ui.Add(out openButton);
+        openButton.button.Clicked.Wire(() =>
+        {
+            if (IsVisible) CloseTutorial();
+            else OpenTutorial();
+        });
+        backgroundCloseButton.Clicked.Wire(CloseTutorial);
+    }
+
+    public override void Setup()
+    {
+        _control = TutorialControls.Find(_row.Control);
+        mCurrentState = State.Closed;
+        if (_control == null || !Manager.KnowsHints || !Manager.CanShowTooltip(ID))
+        {
+            FinallyTurnOff();
+            return;
+        }
+        base.Setup();
+        Show(false);
+        openButton.Setup();
+        Node.Rect.Fade = 1;
+    }
+
+    private void Show(bool open)
+    {
+        tutorial.SetActive(open);
+        background.SetActive(open);
+        highlightMask.SetActive(open);
+    }
+
+    public void OpenTutorial()
+    {
+        if (mCurrentState != State.Closed) return;
+        mCurrentState = State.Open;
+        _text.Say(UITutorialStep.KeyOf(_row.Text));
+        highlightMask.PointAt(_control!);
+        Show(true);
+        openButton.Open();
+        Manager.OnTooltipOpened();
+        UIGame.Current.PlaySound("tutorialClick");
+    }
+
+    public void CloseTutorial()
+    {
+        if (mCurrentState == State.Open)
+        {
+            Manager.OnTooltipSeen(ID);
+            mLerp.SetValue(1, 0, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
+            Show(false);
+            UIGame.Current.PlaySound("tutorialClick");
+        }
+        else FinallyTurnOff();
+        mCurrentState = State.Off;
+    }
+
+    public void FinallyTurnOff() => SetActive(false);
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (!Node.ActiveSelf) return;
+        if (!_control.IsAlive() || !_control.Active)
+        {
+            Node.Rect.Fade = 0;
+            return;
+        }
+        Place();
+        Node.Rect.Fade = 1;
+        if (mCurrentState == State.Open && Input.UseBack()) CloseTutorial();
+        if (mCurrentState != State.Off) return;
+        mLerp.Update(unscaled: true);
+        Node.Rect.Fade = mLerp.value;
+        if (mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
+    }
+
+    /// <summary>The sign stands on the upper right corner of what it explains, its words below or above that.</summary>
+    private void Place()
+    {
+        Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
+        _control!.Rect.GetCorners(corners);
+        var (from, to, canvas) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]), Node.Rect.Size);
+        openButton.Node.Rect.TopLeft(Math.Min(to.X - Size / 2, canvas.X - Size - 4), from.Y - Size / 2, Size, Size);
+        var below = to.Y + Away + Height + Edge < canvas.Y;
+        tutorial.Rect.TopLeft(Math.Clamp(to.X - Width, Edge, canvas.X - Width - Edge), below ? to.Y + Away : from.Y - Away - Height, Width, Height);
+    }
+}
+
+/// <summary>The sign that opens a hint, and closes it again.</summary>
+public sealed class TutorialButton : UIElement
+{
+    private const string OPEN_TEXT = "?", CLOSE_TEXT = "X";
+
+    public Button button;
+    public Label buttonText;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Press(out button, press => press.Text(out buttonText, OPEN_TEXT, Cut.NameS, Ink.Bone, Align.Centre).Fill()).Fill();
+        ui.Put<Graphic>("Ring", out var ring).Fill();
+        (ring.CatchesTouches, ring.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 2, rect.Width / 2));
+        var field = new Ui(button.Node).Put<Graphic>("Field", out var back).Fill();
+        field.Node.MoveToBack();
+        (back.CatchesTouches, back.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Ink2, rect.Width / 2));
+    }
+
+    public void Setup() => buttonText.Text = OPEN_TEXT;
+    public void Open() => buttonText.Text = CLOSE_TEXT;
+}
+
+/// <summary>A row of <c>content/tutorial/Tooltips.json</c>.</summary>
+public sealed class AuthoredTooltip
+{
+    public int Id;
+
+    /// <summary>What it explains, see <see cref="TutorialControls"/>, and the name of its text.</summary>
+    public string Control = "", Text = "";
+
+    public string Screen => Control.Split('.')[0];
+
+    public static List<AuthoredTooltip> ReadAll(string contentFolder) => VLTShared.Json.ReadFile<List<AuthoredTooltip>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
 }

@@ -100,7 +100,7 @@ public class UITutorialStep : TutorialStep
                 words.Row(foot =>
                 {
                     foot.Add(out tutorialToggleHolder).Grow();
-                    foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(170);
+                    foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150);
                 }, 12, Align.End).Tall(48);
             }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
         }, "Panel").As(out _panel);
@@ -438,7 +438,7 @@ public sealed class UITutorialStepToggleHolder : UIElement
     protected override void Layout(Ui ui)
     {
         toggleGroup = ui.Node.Add<ToggleGroup>();
-        ui.Row(row => dialogBoxButtons = row.Many<TutorialOptionButton>(Most), 8).Fill();
+        ui.Row(row => dialogBoxButtons = row.Many<TutorialOptionButton>(Most), 8, stretch: true).Fill();
     }
 
     public void Setup(List<TutorialOptionData> inOptions, IReadOnlyList<string> texts, Action<TutorialOptionData> inChosen)
@@ -468,8 +468,12 @@ public sealed class TutorialOptionButton : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(150, 48);
-        ui.Choice(out toggle, ChoiceFace.Form.Row, choice => choice.Words(out _text, "", Ink.Bone).Fill(12, 0, 12, 0)).Fill();
+        ui.Node.Rect.Size = new(100, 48);
+        ui.Choice(out toggle, ChoiceFace.Form.Card, choice =>
+        {
+            choice.Text(out _text, "", Cut.NameS, align: Align.Centre).Fill(6, 0, 6, 0).Shrinks(11);
+            _text.Vertical = Align.Centre;
+        }).Fill();
         toggle.Changed.Wire(OnClick);
     }
 

@@ -36,6 +36,11 @@ public sealed class FirstStepsTests : IDisposable
             void Say(string fault) => faults.Add($"{step.Id} {step.Label}: {fault}");
         }
 
+        foreach (var hint in AuthoredTooltip.ReadAll(ContentFolder.Root))
+            if (TutorialControls.Fault(hint.Control) != null || !words[hint.Text].Any()) faults.Add($"the hint {hint.Id} at {hint.Control}");
+        foreach (var tip in AuthoredTip.ReadAll(ContentFolder.Root))
+            if (!Enum.TryParse<UIScreenType>(tip.Screen, out var page) || !UIScenes.IsOpen(page) || !words[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
+
         // A start goes on behind a checkpoint, and it begins at home or before the very first race.
         foreach (var (step, after) in Steps.Zip(Steps.Skip(1)))
             if (step.isCheckpoint && after.Screen is not ("HomeScreen" or "CircuitOverviewScreen")) faults.Add($"{after.Id} {after.Label}: no start leads to {after.Screen}");

@@ -252,6 +252,11 @@ public partial class HomeScreen : UIScreen
         leaderboardButton.SetActive(boards && !isTrial);
         _leaderboardLine.SetActive(boards && !isTrial);
         storeDoor.Refresh();
+
+        // One thing after the other: until free play there is the next race, and the team.
+        var isLed = Live.tutorialManager.tutorialFirstCoreLoop;
+        storeDoor.SetActive(!isLed);
+        SeasonPassWidget.SetActive(!isLed);
         drivers.Refresh();
         cars.Refresh();
         factory.Refresh();

@@ -241,6 +241,12 @@ public static class PostRace
             PostRaceRewards.ProcessRewards();
             UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, .75f, inDeferredCheck: true);
         }
+        else if (Game.instance.tutorialManager.tutorialFirstCoreLoop)
+        {
+            // Newcomers have seen how they did; tables can wait.
+            PostRaceRewards.ProcessRewards();
+            MultiplayerManager.GoToFrontend();
+        }
         else ChangeScreen(UIScreenType.PostRaceSessionScreen);
     }
 
