@@ -108,6 +108,8 @@ public sealed class MultiplayerClient
         managers.ResetData();
         network.mProcessPackets = false;
         network.ResetData();
+        if (TrafficLogger.Enabled) Console.WriteLine(network.traffic);
+        network.traffic.Reset();
         network.statusManager.Stop(true);
         managers.serverLoginManager.Stop();
         data.SetIsReconnectingToRace(false);

@@ -30,6 +30,7 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
             var type = packet.GetNetworkMessageType();
             if (!Enum.IsDefined(type) || isClear && !PacketValidator.MayBeClear(type)) return;
             ProcessPacket(packet, type);
+            if (TrafficLogger.Enabled) client.network.traffic.LogMessageReceived(type, packet.GetInternalMessageByteArray());
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException or IndexOutOfRangeException or NullReferenceException)
         {

@@ -23,6 +23,7 @@ public sealed class MultiplayerNetwork
     public readonly MultiplayerOrdersManager orders;
     public readonly NetworkStatusManager statusManager = new();
     public readonly MultiplayerSecurity security = new();
+    public readonly TrafficLogger traffic = new();
 
     /// <summary>What arrives in the meantime is nobody's.</summary>
     public volatile bool mProcessPackets;
@@ -119,6 +120,7 @@ public sealed class MultiplayerNetwork
     {
         var data = mOwner.data;
         inMessage ??= new NetworkMessage(NetworkMessage.empty);
+        if (TrafficLogger.Enabled) traffic.LogMessageSent(inType, Serializer.Serialize(inMessage));
         if (inType == MessageType.PING_LoginQueue)
         {
             if (!data.isLoginQueueSessionTicketValid) return false;

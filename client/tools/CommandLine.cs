@@ -21,6 +21,7 @@ public static class CommandLine
         --size 1280x720   --language German   --seed 1   --profile DIR   --clock +1d
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
         --trace-boot               tells what each part of the start waits for
+        --trace-match              tells after a match what went over the line to its server
         --live                     films in real time, for matches with other games
         --seasoned                 a new team begins in the second series
         --join=DIR                 joins the game with that profile
@@ -67,6 +68,7 @@ public static class CommandLine
                     case "--founded": firstSteps = false; break;
                     case "--newcomer": firstSteps = true; break;
                     case "--trace-boot": BootTrace.Enabled = true; break;
+                    case "--trace-match": TrafficLogger.Enabled = true; break;
                     case "--published": published = Path.GetFullPath(args[++at]); break;
                     case "--listen": heard = Path.GetFullPath(args[++at]); break;
                     case "--race": race = args[++at]; break;

@@ -20,6 +20,8 @@ public sealed class Simulation : TutorialSimulation
     public readonly SimulationInput input = new();
     public readonly SimulationOutput output = new();
     public readonly PlayerManager players = new();
+    public readonly Analytics analytics = new();
+    public readonly SessionAnalytics sessionAnalytics = new();
     private readonly MessageProcessor messageProcessor;
     private readonly VehicleDataManager mVehicleDataManager;
     private bool mIsShuttingDown;
@@ -39,6 +41,7 @@ public sealed class Simulation : TutorialSimulation
         if (state != SimulationState.None) return;
         Create(logMessageHandler);
         players.OnStart();
+        raceManager.sessionManager.Start(sessionAnalytics);
     }
 
     protected override GameDatabase CreateGameDatabase() => new MultiplayerGameDatabase(players);
@@ -48,6 +51,7 @@ public sealed class Simulation : TutorialSimulation
     public NetworkMessage SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig config)
     {
         SetupSimulationConfig(config, teams => qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
+        foreach (var car in raceManager.vehicleManager.vehicles) car.SetAnalytics(new VehicleAnalytics());
         return NetworkMessage.Of(new MSG_Wrapper_OnSetupTeams
         {
             frequentUpdateData = GetNews(NetworkState.NetworkStateType.FrequentData), regularUpdateData = GetNews(NetworkState.NetworkStateType.RegularData),

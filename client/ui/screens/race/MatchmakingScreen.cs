@@ -1,15 +1,11 @@
 /// <summary>The player's car, while places on the grid are filled.</summary>
 public class MatchmakingScreen : UIScreen
 {
-    private const int Teams = 10;
-    private const float SecondsPerTeam = .55f;
-
     public Button cancelButton;
-    public Segments searchingList;
+    public MatchmakingSearchingList searchingList;
     public Label found;
     private MatchMakingError mError;
     private double mTimeOnEnter;
-    private float _time;
     private int _shown;
 
     protected override void Layout(Ui ui)
@@ -23,10 +19,9 @@ public class MatchmakingScreen : UIScreen
             page.Ui.Row(row =>
             {
                 row.Name(out found).Wide(260);
-                row.Segments(out searchingList, Teams).Grow();
+                row.Add(out searchingList).Tall(44).Grow();
                 row.Button(out cancelButton, Texts.Cancel).Wide(160);
             }, 24).Pad(24, 0, 16, 0).AlongFoot(80, 24, 24, 24).On(Surface.Panel);
-            searchingList.Color = Theme.Amber;
         });
     }
 
@@ -40,7 +35,8 @@ public class MatchmakingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        (mError, mTimeOnEnter, _time, _shown) = (MatchMakingError.None, Clock.Time, 0, -1);
+        (mError, mTimeOnEnter, _shown) = (MatchMakingError.None, Clock.Time, -1);
+        searchingList.Setup();
         cancelButton.Interactable = true;
         // The next step of the first races waits behind this page.
         cancelButton.SetActive(!Game.instance.localSimManager.isTrial);
@@ -61,12 +57,10 @@ public class MatchmakingScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        _time += Clock.Delta * (Game.instance.localSimManager.quickRace == null ? 1 : 4);
-        var teams = Math.Min(Teams, 1 + (int)(_time / SecondsPerTeam));
-        if (teams == _shown) return;
-        searchingList.Filled = _shown = teams;
-        StringVariableParser.intValue2 = Teams;
-        found.Say(Texts.TeamsFound, teams);
+        if (searchingList.Found == _shown) return;
+        _shown = searchingList.Found;
+        StringVariableParser.intValue2 = MatchmakingSearchingList.Count;
+        found.Say(Texts.TeamsFound, _shown);
     }
 
     /// <summary>Only the first error counts; the others follow from it.</summary>

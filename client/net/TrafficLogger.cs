@@ -1,0 +1,70 @@
+using VLTShared;
+using MessageType = VLTShared.NetworkPacketMessage.MessageType;
+
+/// <summary>A message that went over the line to the match server.</summary>
+/// <param name="timeLog">In seconds since 1970.</param>
+/// <param name="size">Of its body, in bytes.</param>
+public sealed record MessageLogData(MessageType messageType, MessageLogData.LoggedState logState, double timeLog, int size, string jsonMessage)
+{
+    public enum LoggedState { Sent, Received }
+    public enum MessageFilter { AllMessages, SentMessages, ReceivedMessages, Count }
+
+    public bool PassMessageFilter(MessageFilter inFilter) => inFilter == MessageFilter.AllMessages || (int)inFilter - 1 == (int)logState;
+}
+
+/// <summary>For whoever works on matches: what is said, how often and how much. Off unless the game is started with --trace-match.</summary>
+public sealed class TrafficLogger
+{
+    private const int MAX_MESSAGES = 200;
+
+    private readonly Queue<MessageLogData> mLoggedMessages = [];
+    private readonly Dictionary<(MessageType Type, MessageLogData.LoggedState State), (int Count, long Size)> _totals = [];
+
+    public static bool Enabled { get; set; }
+
+    /// <summary>The newest ones, the oldest of them first.</summary>
+    public IReadOnlyCollection<MessageLogData> loggedMessages => mLoggedMessages;
+
+    public void LogMessageSent(MessageType inType, byte[] inBytes) => Log(inType, inBytes, MessageLogData.LoggedState.Sent);
+    public void LogMessageReceived(MessageType inType, byte[] inBytes) => Log(inType, inBytes, MessageLogData.LoggedState.Received);
+
+    private void Log(MessageType type, byte[] bytes, MessageLogData.LoggedState state)
+    {
+        // A login holds the player's ticket: it is nobody's business.
+        if (!Enabled || type == MessageType.AUTH_request) return;
+        if (mLoggedMessages.Count >= MAX_MESSAGES) mLoggedMessages.Dequeue();
+        mLoggedMessages.Enqueue(new(type, state, MultiplayerTime.instance.time, bytes.Length, Read(type, bytes)));
+        var (count, size) = _totals.GetValueOrDefault((type, state));
+        _totals[(type, state)] = (count + 1, size + bytes.Length);
+    }
+
+    /// <summary>What stands in it, where that is more than a number of cars.</summary>
+    private static string Read(MessageType type, byte[] bytes)
+    {
+        object? container = type switch
+        {
+            MessageType.HUB_command_JoinQueue => new ORDQueueJoin(),
+            MessageType.HUB_response_JoinQueue => new RSPQueueJoin(),
+            MessageType.HUB_response_CancelQueue => new RSPQueueCancel(),
+            MessageType.HUB_response_MatchDetails => new RSPMatchDetails(),
+            MessageType.MATCH_order_PitVehicle => new MSG_ORDER_PitVehicle(),
+            MessageType.MATCH_order_CancelPit => new MSG_ORDER_CancelPit(),
+            MessageType.MATCH_order_SetStrategy => new MSG_ORDER_SetStrategy(),
+            _ => null,
+        };
+        return container == null ? "" : Json.Write(Serializer.Deserialize(container, Serializer.Deserialize(new NetworkMessage(), bytes)!.message));
+    }
+
+    /// <summary>In kilobytes, of the newest messages.</summary>
+    public float GetTotalTraffic(MessageLogData.MessageFilter inFilter) => mLoggedMessages.Where(message => message.PassMessageFilter(inFilter)).Sum(message => message.size) / 1024f;
+
+    /// <summary>All that was said so far, the most first.</summary>
+    public override string ToString() => string.Join('\n', _totals.OrderByDescending(total => total.Value.Size)
+        .Select(total => $"{total.Key.State,-8} {total.Key.Type,-40} {total.Value.Count,6} × {total.Value.Size / total.Value.Count,4} bytes"));
+
+    public void Reset()
+    {
+        mLoggedMessages.Clear();
+        _totals.Clear();
+    }
+}

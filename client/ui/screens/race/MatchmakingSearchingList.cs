@@ -1,0 +1,102 @@
+using GameModes = VLTShared.GameModes;
+
+/// <summary>
+/// The places on the grid, found one after another. The match server does not lead it: everybody who looks for the same race
+/// at the same hour sees the same.
+/// </summary>
+public class MatchmakingSearchingList : UIElement
+{
+    private const int Places = 10;
+
+    private SearchingForPlayerWidget[] _places = [];
+
+    public int Found => _places.Count(place => place.isReady);
+    public static int Count => Places;
+
+    protected override void Layout(Ui ui) => ui.Row(row => _places = row.Many<SearchingForPlayerWidget>(Places), 8).Fill();
+
+    public void Setup()
+    {
+        for (var i = 0; i < _places.Length; i++) _places[i].Setup(i + 1);
+        StopRoutines();
+        Run(Search());
+    }
+
+    private static int Seed()
+    {
+        var now = Services.Current.Clock.UtcNow;
+        var place = Game.instance.player.playerChampionshipData;
+        return now.Day + MultiplayerClient.instance.data.mGameMode switch
+        {
+            GameModes.Exhibition => now.Hour + place.currentSeriesID,
+            GameModes.Championship => place.raceIndex + place.currentChampionshipID + place.currentSeriesID,
+            _ => now.Hour,
+        };
+    }
+
+    private IEnumerator<Wait> Search()
+    {
+        SetReady(0);
+        var luck = new Random(Seed());
+        var initial = RandomUtility.GetRandomInc(0, 3, luck);
+        for (var i = 1; i < initial; i++) SetReady(i);
+
+        // In groups at first, and the last ones one by one.
+        var playerCount = initial + RandomUtility.GetRandom(2, _places.Length - initial, luck);
+        for (int index = initial, group; index < playerCount; index += group)
+        {
+            yield return Pause(RandomUtility.GetRandom01(luck) < .2f ? (1.5f, 3) : (0, 2));
+            group = RandomUtility.GetRandomInc(1, 3, luck);
+            for (var target = index; target < Math.Min(index + group, _places.Length); target++)
+            {
+                yield return Pause(RandomUtility.GetRandom01(luck) < .75f ? (0, .4f) : (.5f, 1.5f));
+                SetReady(target);
+            }
+            yield return Pause((0, 4));
+        }
+        yield return Wait.Frame;
+        for (var target = playerCount - 1; target < _places.Length; target++)
+        {
+            yield return Pause((2, 4));
+            SetReady(target);
+        }
+
+        Wait Pause((float Min, float Max) seconds) => Wait.Seconds(RandomUtility.GetRandom(seconds.Min, seconds.Max, luck));
+    }
+
+    private void SetReady(int place) => _places[place].SetReady();
+}
+
+/// <summary>One place: its number, and whether somebody has taken it.</summary>
+public class SearchingForPlayerWidget : UIElement
+{
+    public Label[] numberLabels;
+    public Node readyState;
+
+    public bool isReady => readyState.ActiveSelf;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(44, 44);
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Well;
+        ui.Text(out var waiting, "", Cut.LiveM, Ink.Soft, Align.Centre).Fill();
+        ui.Box(ready =>
+        {
+            ready.Put<PlateLook>("Plate", out _).Fill();
+            ready.Text(out var taken, "", Cut.LiveM, Ink.OnBone, Align.Centre).Fill();
+            numberLabels = [waiting, taken];
+        }).Fill().As(out readyState).Hidden();
+    }
+
+    public void Setup(int number)
+    {
+        foreach (var label in numberLabels) label.Text = $"{number:00}";
+        readyState.SetActive(false);
+    }
+
+    public void SetReady()
+    {
+        readyState.SetActive(true);
+        if (!AudioManager.instance.screenTransition.isPlaying) AudioManager.instance.screenTransition.Play();
+    }
+}
