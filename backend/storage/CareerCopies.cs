@@ -39,6 +39,9 @@ public sealed class CareerCopies : IDisposable
 
     public static string Name(int age) => age == 0 ? "career.backup.db" : $"career.backup.{age + 1}.db";
 
+    /// <summary>Lies beside a large file in which something didn't read. Only then does the next start take the time to look.</summary>
+    public static string NoteOfDamage(string file) => $"{file}.damaged";
+
     public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFile };
 
     private static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
@@ -52,7 +55,8 @@ public sealed class CareerCopies : IDisposable
             using (var source = Open(Source))
                 if (!SqliteStorage.IsSound(source))
                 {
-                    _log($"{Source} is damaged. Stop the service, move the file away and start it again: it goes on from the last copy.");
+                    File.WriteAllText(NoteOfDamage(Source), "");
+                    _log($"{Source} is damaged. Start the service anew: it sets the file aside and goes on from the last copy.");
                     return;
                 }
             KeepCopyOfToday();

@@ -113,7 +113,7 @@ public sealed class SqliteStorage : IStorage, ISession
             using var command = connection.CreateCommand();
             command.CommandText = "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL; PRAGMA busy_timeout=250;";
             command.ExecuteNonQuery();
-            if (CareerCopies.IsLarge(path) || IsSound(connection))
+            if (CareerCopies.IsLarge(path) && !File.Exists(CareerCopies.NoteOfDamage(path)) || IsSound(connection))
             {
                 command.CommandText = Schema;
                 command.ExecuteNonQuery();
@@ -183,6 +183,7 @@ public sealed class SqliteStorage : IStorage, ISession
         foreach (var suffix in new[] { "", "-wal", "-shm" })
             if (File.Exists(path + suffix)) File.Move(path + suffix, (kept ?? $"{path}.lost") + suffix, overwrite: true);
 
+        File.Delete(CareerCopies.NoteOfDamage(path));
         if (CareerCopies.Newest(Folder) is not { } copy)
             return new("The career file was damaged and there was no copy of it. A new career begins; the damaged file is kept.", kept, null);
         var hours = Hours(now - File.GetLastWriteTimeUtc(copy));

@@ -71,6 +71,8 @@ public class SessionHUD : UIScreen, IGridLights
                 sessionDriverWidgets = consoles.Many<UISessionDriverWidget>(2);
                 foreach (var console in sessionDriverWidgets) new Placed(console.Node).Grow();
             });
+            // Smileys are chosen over whatever race control says.
+            _buttons.MoveToFront();
         });
         ui.Box(banner => banner.Text(out fullScreenTitle, "", Cut.Banner, align: Align.Centre).Fill()).Middle(900, 120, 116, -190).As(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;

@@ -25,10 +25,10 @@ public sealed class Wire : IDisposable
         {
             _socket.Bind(new IPEndPoint(address, Port));
         }
-        catch
+        catch (SocketException taken)
         {
             _socket.Dispose();
-            throw;
+            throw new SocketException((int)taken.SocketErrorCode, $"UDP port {Port} at {address} can't be used: {taken.Message}.");
         }
         _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
         _listener.Start();

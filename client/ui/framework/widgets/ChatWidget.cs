@@ -3,6 +3,8 @@ using Smiley = VLTShared.ChatEntry;
 /// <summary>Quick smileys between the teams of a match, newest first.</summary>
 public class ChatWidget : UIElement
 {
+    private const int PerRow = 5;
+
     public Button chatButton;
     public Node chatSelectionWidget, chatEntryOptionsRoot, playerChatEntryOptionsRoot;
     private PlayerChatEntry[] mPlayerChatEntries = [];
@@ -19,16 +21,21 @@ public class ChatWidget : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
-        ui.Row(row =>
+        ui.Column(column => mPlayerChatEntries = column.Many<PlayerChatEntry>(10), 4).Right(0, 56, 220, 400).As(out playerChatEntryOptionsRoot);
+        ui.Column(panel =>
         {
-            for (var smiley = Smiley.SmileyAngry; smiley < Smiley.Count; smiley++)
-            {
-                row.Add<ChatEntry>(out var entry);
-                entry.Setup(this, (int)smiley);
-            }
-        }, 4).Pad(8).Right(0, 56, 464, 56).On(Surface.Panel).Hidden().As(out chatSelectionWidget);
+            // Two rows leave race control its place.
+            for (var first = Smiley.SmileyAngry; first < Smiley.Count; first += PerRow)
+                panel.Row(row =>
+                {
+                    for (var smiley = first; smiley < first + PerRow; smiley++)
+                    {
+                        row.Add<ChatEntry>(out var entry);
+                        entry.Setup(this, (int)smiley);
+                    }
+                }, 4).Tall(40);
+        }, 4).Pad(8).Right(0, 56, 232, 100).On(Surface.Panel).Hidden().As(out chatSelectionWidget);
         chatEntryOptionsRoot = chatSelectionWidget;
-        ui.Column(column => mPlayerChatEntries = column.Many<PlayerChatEntry>(10), 4).Right(0, 120, 220, 400).As(out playerChatEntryOptionsRoot);
     }
 
     protected override void OnCreate() => chatButton.Clicked.Wire(OnChatButton);
