@@ -18,7 +18,7 @@ public sealed class PopupNotificationQueue
 
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
     private readonly Dictionary<NotificationType, Func<bool>> mShown = [];
-    private NotificationType mNextNotification = NotificationType.Count;
+    private NotificationType mNextNotification = NotificationType.Count, _told = NotificationType.Count;
 
     /// <summary>An answer that takes longer holds nobody up.</summary>
     private const double LongestWait = 5;
@@ -134,7 +134,8 @@ public sealed class PopupNotificationQueue
         if (IsHomeIdle) ShowNextNotification();
     }
 
-    private static bool IsHomeIdle => UI is { isReady: true } ui && ui.currentScreenName == nameof(UIScreenType.HomeScreen) && !ui.isChangingScreen && !ui.dialogBoxManager.IsDialogOpen();
+    private static bool IsHome => UI is { isReady: true } ui && ui.currentScreenName == nameof(UIScreenType.HomeScreen);
+    private static bool IsHomeIdle => IsHome && !Run.stateManager.isChangingState && UI is { isChangingScreen: false } ui && !ui.dialogBoxManager.IsDialogOpen();
 
     // ---- One order, whichever answer comes first ----
 
@@ -185,7 +186,9 @@ public sealed class PopupNotificationQueue
             top.Show();
             return;
         }
-        _isOwed = HoldsBack;
+        _told = NotificationType.Count;
+        // Whoever closes a card says so before it is gone, or on another page: the next one waits for a home that is free.
+        _isOwed = HoldsBack || !IsHomeIdle;
         if (_isOwed) return;
         var whenQuiet = _whenQuiet;
         _whenQuiet = null;
@@ -205,8 +208,16 @@ public sealed class PopupNotificationQueue
         var type = mNextNotification;
         mNotificationQueue[(int)type]--;
         FindNext();
+        _told = type;
         if (CanQueueNotification(type)) DoNotification(type);
         else ShowNextNotification();
+    }
+
+    /// <summary>A race begins, and what was just being told is closed unread: it is told again afterwards.</summary>
+    public void TakeBack()
+    {
+        if (_told != NotificationType.Count && IsHome && UI!.dialogBoxManager.IsDialogOpen()) AddNotificationToQueue(_told, true);
+        _told = NotificationType.Count;
     }
 
     public void DoNotification(NotificationType type)

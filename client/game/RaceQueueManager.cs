@@ -118,6 +118,7 @@ public sealed class RaceQueueManager
         if (isInQueue && !mIsShowingCountdownDialog && Now >= mShowCountdownTime)
         {
             mIsShowingCountdownDialog = true;
+            Run.popupNotificationQueue.TakeBack();
             UI?.dialogBoxManager.HideAll(false);
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;

@@ -51,6 +51,28 @@ public class ComingBackTests : InterfaceTest
         Assert.False(Dialogs.IsDialogOpen());
     }
 
+    [Fact]
+    public void What_a_race_closes_unread_is_told_after_it_and_only_at_home()
+    {
+        Go(UIScreenType.HomeScreen);
+        Seconds(1);
+        var (queue, notice) = (Game.instance.popupNotificationQueue, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true);
+        Assert.True(Until(notice.IsActive));
+        queue.TakeBack();
+        Dialogs.HideAll(true);
+
+        Go(UIScreenType.LeaderboardScreen);
+        queue.ShowNextNotification();
+        Seconds(1);
+        Assert.False(notice.IsActive());
+        Go(UIScreenType.HomeScreen);
+        Assert.True(Until(notice.IsActive));
+        Dialogs.OnContinueButton();
+        Seconds(1);
+        Assert.False(Dialogs.IsDialogOpen());
+    }
+
     /// <summary>The player stands in series 2 and has read the news up to a minute ago.</summary>
     [Theory]
     [InlineData(-30, "{}", true, true)]
