@@ -42,6 +42,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
 
     protected static void CallOff()
     {
+        Run.tutorialManager.OnRaceCalledOff();
         Run.raceQueueManager.refundReason = Texts.EarlierFeeReturned;
         Run.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
         MultiplayerManager.GoToFrontend();

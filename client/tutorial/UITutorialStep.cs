@@ -28,6 +28,7 @@ public class UITutorialStep : TutorialStep
     private bool _isLaidOut, mIsClosing, _pointsAtControl, _canConfirm;
     private float mTimeShowing, _missing;
     private SKRect _placed;
+    private System.Numerics.Vector2 _canvas;
     private Node _panel = null!, _nameField = null!;
     private Graphic _arrow = null!;
 
@@ -99,7 +100,7 @@ public class UITutorialStep : TutorialStep
                 }).Tall(48).As(out _nameField).Hidden();
                 words.Row(foot =>
                 {
-                    foot.Add(out tutorialToggleHolder).Grow();
+                    foot.Add(out tutorialToggleHolder).Tall(48).Grow();
                     foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150);
                 }, 12, Align.End).Tall(48);
             }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
@@ -248,7 +249,7 @@ public class UITutorialStep : TutorialStep
     /// <summary>Beside what it points at, wherever there is room; never over it.</summary>
     private void Place(bool hasFoot)
     {
-        var canvas = Node.Rect.Size;
+        var canvas = _canvas = Node.Rect.Size;
         var height = hasFoot ? High : Low;
         _panel.Rect.TopLeft(0, 0, Width, height);
         gotItButton.Node.Parent!.SetActive(hasFoot);
@@ -283,7 +284,7 @@ public class UITutorialStep : TutorialStep
     {
         if (!isOn || !_isLaidOut || !_panel.ActiveSelf) return;
         var mask = buttonMask.Node.ActiveSelf ? buttonMask : highlightMask;
-        if (mask.Node.ActiveSelf && mask.highlightImage.Place() != _placed) Place(gotItButton.Node.Parent!.ActiveSelf);
+        if (mask.Node.ActiveSelf ? mask.highlightImage.Place() != _placed : Node.Rect.Size != _canvas) Place(gotItButton.Node.Parent!.ActiveSelf);
     }
 
     // ---- Answers ----
@@ -469,7 +470,7 @@ public sealed class TutorialOptionButton : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(100, 48);
-        ui.Choice(out toggle, ChoiceFace.Form.Card, choice =>
+        ui.Choice(out toggle, ChoiceFace.Form.Option, choice =>
         {
             choice.Text(out _text, "", Cut.NameS, align: Align.Centre).Fill(6, 0, 6, 0).Shrinks(11);
             _text.Vertical = Align.Centre;

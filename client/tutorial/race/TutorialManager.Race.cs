@@ -40,6 +40,16 @@ public sealed partial class TutorialManager
         Run.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);
     }
 
+    /// <summary>A race that could not take place is entered again from home.</summary>
+    public void OnRaceCalledOff()
+    {
+        if (!tutorialFirstCoreLoop) return;
+        var rows = Run.titleDataManager.tutorialData;
+        var entry = rows.Take(Math.Max(0, GetIndexOfTutorial(nextTutorialId))).LastOrDefault(row =>
+            GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Exists(action => action is OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3));
+        if (entry != null) SetNextTutorial(entry.Id);
+    }
+
     /// <summary>The race stands still while there is something to read.</summary>
     public bool isRacePaused => tutorialHolder?.GetCurrentScreen()?.IsAnythingOn() == true;
 

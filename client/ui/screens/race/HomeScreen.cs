@@ -97,7 +97,7 @@ public partial class HomeScreen : UIScreen
         HeadquartersUpgrade.CheckRefreshTimers(null);
         if (Live.tutorialManager.TryResumeTutorial()) return false;
         Live.popupNotificationQueue.ComeHome(AskInPassing);
-        SeasonPassWidget.Setup();
+        if (!Live.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
         return true;
     }
 
