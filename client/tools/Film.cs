@@ -1,6 +1,7 @@
 /// <summary>
 /// Plays a script and keeps a picture of each step. One step per line:
-/// <c>open ScoutingScreen</c>, <c>click interestedToggle</c> or <c>click "Talk terms"</c>, <c>type "Corvane"</c>,
+/// <c>open ScoutingScreen</c>, <c>click interestedToggle</c> or <c>click "Talk terms"</c>, <c>press CareerRaceButton</c> (clicks there, whatever the tutorial has laid over it),
+/// <c>type "Corvane"</c>,
 /// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
 /// <c>expect fits</c> (every text has room), <c>flag Yellow</c> (in a race: as if debris lay on the track),
@@ -64,6 +65,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         {
             case "open": open(rest); return null;
             case "click": return Click(rest);
+            case "press": return Press(rest);
             case "type": world.Type(Unquote(rest)); world.Frames(2); return null;
             case "key": world.TapKey(Enum.Parse<Key>(rest, true)); world.Frames(12); return null;
             case "scroll": world.ScrollWheel(float.Parse(rest)); world.Frames(20); return null;
@@ -137,6 +139,18 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             if (world.Until(() => Holds(what), Patience * 3)) return true;
         while (window != null && watch.Elapsed.TotalSeconds < 600);
         return false;
+    }
+
+    private string? Press(string what)
+    {
+        Node? target = null;
+        if (!world.Until(() => (target = Find(what)) is { Active: true }, 60)) return $"not there; there is {Seen()}";
+        Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
+        target!.Rect.GetCorners(corners);
+        var middle = (corners[0] + corners[2]) / 2;
+        world.Click(middle.X, middle.Y);
+        world.Frames(14);
+        return null;
     }
 
     private string? Click(string what)

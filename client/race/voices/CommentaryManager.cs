@@ -93,7 +93,7 @@ public sealed class CommentaryManager
     private void WatchFlag(SessionManager session)
     {
         if (session.flag == mCurrentFlag) return;
-        if (mCurrentFlag == SessionManager.Flag.None && session.flag == SessionManager.Flag.Green) ExecuteCommentary(Source.SessionStarts);
+        if (mCurrentFlag == SessionManager.Flag.None && session.flag == SessionManager.Flag.Green && session.lap <= 1) ExecuteCommentary(Source.SessionStarts);
         if (session.flag == SessionManager.Flag.Chequered) Announce(Source.SessionEnds, session.GetLeader());
         mCurrentFlag = session.flag;
     }

@@ -52,7 +52,7 @@ public sealed class TutorialLocalSimRaceEndState() : MultiplayerSessionState(EGa
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
-        if (!Game.instance.tutorialManager.isRacePaused) Game.instance.localSimManager.UpdateTutorialSim(false);
+        Game.instance.tutorialManager.UpdateTutorialSim(false);
     }
 }
 

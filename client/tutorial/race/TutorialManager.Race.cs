@@ -53,6 +53,12 @@ public sealed partial class TutorialManager
     /// <summary>The race stands still while there is something to read.</summary>
     public bool isRacePaused => tutorialHolder?.GetCurrentScreen()?.IsAnythingOn() == true;
 
+    /// <summary>One frame of a guided race. Whoever reads misses nothing, and nothing is made up for afterwards.</summary>
+    public void UpdateTutorialSim(bool forceRegularUpdate)
+    {
+        if (!isRacePaused) Run.localSimManager.UpdateTutorialSim(forceRegularUpdate);
+    }
+
     /// <summary>After the scripted race the player's own drivers take over.</summary>
     public void PostTutorialRaceChampiosnhipSetup() => Run.player.team.SetupTutorialTeam(false);
 

@@ -45,6 +45,21 @@ public class TrialRaceTests
     }
 
     [Fact]
+    public void The_film_lies_on_the_road_of_its_circuit()
+    {
+        var film = SessionTutorialInstance.ReadFirstRace();
+        var race = new HeadlessRace(SimContent.CreateConfig(new RaceSetup((VLTShared.Circuit.ECircuit)film.Circuit, film.Layout)), new TeamGenerator(1).Create(new()), 1);
+        var gates = race.Race.circuitScene.GetTrackPath().data.gates;
+        foreach (var way in film.Stages.SelectMany(stage => stage.Cars))
+            for (var i = 0; i < way.X.Length; i++)
+            {
+                if (way.Marks.FindLast(mark => mark.Point <= i && mark.Path != null)!.Path != (int)VLTShared.PathController.PathType.Track) continue;
+                var away = gates.Min(gate => (gate.position - new SimVector3(way.X[i], gate.position.y, way.Z[i])).magnitude);
+                Assert.True(away < 40, $"A car drives {away:0} m beside the road. When the circuit has changed, the film is made anew: ./sim tutorial film");
+            }
+    }
+
+    [Fact]
     public void Tyres_and_skill_make_the_grid_of_a_guided_race()
     {
         var content = new CareerContent();
