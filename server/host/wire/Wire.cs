@@ -21,8 +21,11 @@ public sealed class Wire : IDisposable
     public Wire(IPAddress address)
     {
         _socket = new(address.AddressFamily, SocketType.Dgram, ProtocolType.Udp) { ReceiveBufferSize = BufferSize, SendBufferSize = BufferSize };
+        // A server for everybody and the one inside a game share the port, each with addresses of its own.
+        _socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         try
         {
+            if (IsTaken(address)) throw new SocketException((int)SocketError.AddressAlreadyInUse);
             _socket.Bind(new IPEndPoint(address, Port));
         }
         catch (SocketException taken)
@@ -32,6 +35,23 @@ public sealed class Wire : IDisposable
         }
         _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
         _listener.Start();
+    }
+
+    /// <summary>The system would let two servers share an address, and each would hear half. Where that can happen, somebody asks first.</summary>
+    private static bool IsTaken(IPAddress address)
+    {
+        const int patience = 200;
+        if (!address.Equals(IPAddress.Any) && !address.Equals(IPAddress.Loopback)) return false;
+        using var probe = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { ReceiveTimeout = patience };
+        try
+        {
+            probe.SendTo(new VLTShared.ClientPacket(VLTShared.ClientPacketType.ServiceHealth, []).toBytes(), new IPEndPoint(IPAddress.Loopback, Port));
+            return probe.Receive(new byte[LongestDatagram]) > 0;
+        }
+        catch (SocketException)
+        {
+            return false;    // nobody answers
+        }
     }
 
     /// <summary>Raised on the listening thread.</summary>
