@@ -196,9 +196,8 @@ public static class SessionFunctions
 
     // ---- what has nobody at the other end ----
 
-    /// <summary>There is no push service, so no device's token is kept, and nobody to tell anything.</summary>
-    [ServerFunction("PushNotifications_SetPlayerFirebaseToken"), ServerFunction("PushNotifications_SendLoginNotificationToFriends"),
-     NotYet("Messages to friends")]
+    /// <summary>There is no push service between desktops: games ask for invitations, and friends see in their list who is here.</summary>
+    [ServerFunction("PushNotifications_SetPlayerFirebaseToken"), ServerFunction("PushNotifications_SendLoginNotificationToFriends")]
     public static void NobodyListens(ServerCall call) { }
 
     private static string Short(string text, int length) => text.Length <= length ? text : text[..length];

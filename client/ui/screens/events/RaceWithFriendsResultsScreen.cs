@@ -2,7 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>A team's standing after a race among friends.</summary>
-public sealed record FriendsRaceTeam(string Name, LogoLook Logo, int Points, bool Mine, bool Computer);
+/// <param name="Id">Of a player whose card can be seen.</param>
+public sealed record FriendsRaceTeam(string Name, LogoLook Logo, int Points, bool Mine, bool Computer, string Id = "");
 
 /// <summary>A driver of the player's team: where he finished, and what he brought.</summary>
 public sealed record FriendsRaceDriver(PortraitLook Portrait, string Country, string First, string Last, int Position, int Points);
@@ -22,7 +23,7 @@ public static class FriendsRace
             if (TeamSigns.IsHidden(team)) continue;
             var cars = Array.FindAll(places, car => car.teamFrontend == team);
             if (cars.Length == 0) continue;
-            teams.Add((new(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, team is OpponentTeam { isBot: true }),
+            teams.Add((new(team.teamName, TeamSigns.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, team is OpponentTeam { isBot: true }, team is OpponentTeam { isBot: true } ? "" : team.GetPlayfabID()),
                 cars.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
             foreach (var car in cars)
@@ -118,6 +119,8 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     public Label position, points, teamName;
     public LogoSign logo;
     public Icon sign;
+    public Button playerButton;
+    private string mPlayfabID = "";
     private Graphic _back = null!;
     private float _share;
     private bool _mine, _computer;
@@ -134,6 +137,8 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         teamName.Plain = true;
         ui.Icon(out sign, "", 18, Ink.Soft).AlongRight(18, 88);
         ui.Text(out points, "", Cut.NameL, align: Align.End).AlongRight(60, 20);
+        ui.Press(out playerButton, _ => { }).Fill();
+        playerButton.Clicked.Wire(() => LeaderboardPlayerDialogBox.Open(mPlayfabID, teamName.Text, false));
     }
 
     private void Paint(SKCanvas canvas, SKRect rect)
@@ -153,6 +158,8 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         (position.Text, points.Text, teamName.Text, logo.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         position.Color = points.Color = teamName.Color = team.Mine ? Theme.OnBone : team.Computer ? Theme.Bone2 : Theme.Bone;
         sign.Name = team.Computer || team.Mine ? "" : "person";
+        mPlayfabID = team.Id;
+        playerButton.SetActive(team.Id.Length > 0);
         _back.Repaint();
     }
 }
