@@ -170,11 +170,14 @@ public sealed class Boards(GameServer server)
     public Dictionary<string, string> PublicData(ISession session, string id)
     {
         if (IsComputer(id))
-            return new() { ["LiveryID"] = $"{LiveryPropertiesEntry.DefaultLivery}",
+            return new() { ["LiveryID"] = $"{Paint(id)}",
                 ["CosmeticSelection"] = VLTShared.Json.Write(Dress(id)) };
         return Other(session, id).PublicData().Where(entry => entry.Key is "LiveryID" or "EventLiveryID" or "CosmeticSelection")
             .ToDictionary();
     }
+
+    /// <summary>Like players, computer teams buy their cars and liveries in the shop.</summary>
+    private int Paint(string id) => new Dice("paint", id).Pick(server.Content.Vehicles.liveryData.FindAll(livery => livery.InStore)).ID;
 
     private static Dictionary<string, string> Dress(string id)
     {
@@ -211,7 +214,7 @@ public sealed class Boards(GameServer server)
                 {
                     Day = day, Val = TournamentTeams.PointsOfDay(tournament, TournamentClock.At(call.Now).ID, day, call.Now, Tournament.Met(call.Player)),
                 })],
-                Tier = life.Between(0, 6), LiveryID = LiveryPropertiesEntry.DefaultLivery, Cosmetics = Dress(id),
+                Tier = life.Between(0, 6), LiveryID = Paint(id), Cosmetics = Dress(id),
                 Driver1 = life.Pick(drivers).ID, Driver2 = life.Pick(drivers).ID,
             };
         }

@@ -107,7 +107,7 @@ public sealed class Leaderboards
     {
         if (mTables.GetValueOrDefault(type)?.LastWinner is not { } winner) return null;
         var row = Row(winner);
-        return (row, CarRenderManager.instance.GetLivery(row.IsPlayer ? Run.userDataManager.playerLiveryId : LiveryPropertiesEntry.DefaultLivery));
+        return (row, row.IsPlayer ? CarRenderManager.instance.GetLivery(Run.userDataManager.playerLiveryId) : null);
     }
 
     /// <summary>Counted from 0; none for who has not scored.</summary>

@@ -12,6 +12,8 @@ public sealed class PlayerProfileManager
 
     private readonly GenericCosmeticAsset?[] mCatalogues = new GenericCosmeticAsset?[(int)CosmeticType.Count];
 
+    public PlayerProfileManager() => ReturnAllProfileImages();
+
     public void OnStart() => LoadAsset();
 
     public static PlayerProfileManager Load()
@@ -47,8 +49,36 @@ public sealed class PlayerProfileManager
     public static CosmeticType GetCosmeticType(Career.CosmeticItem item) =>
         Array.FindIndex(Catalogues, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0 and var type ? (CosmeticType)type : CosmeticType.Count;
 
-    // Computer teams could borrow faces from a social network. There is none, so they show their logos.
-    public Sprite? AssignProfileImage(Random random) => null;
-    public Sprite? AssignProfileImage(string spriteName) => null;
-    public void ReturnAllProfileImages() { }
+    // ---- Pictures that computer teams borrow ----
+
+    private const int MAX_BOT_FB_IMAGES = 3;
+    private readonly ProfileImagesAsset mFBProfileImages = new();
+    private readonly List<int> mAvilableFBProfiles = [];
+    private int mNumFBPicsAssigned;
+
+    /// <summary>Before the teams of a race are set up.</summary>
+    public void ReturnAllProfileImages()
+    {
+        mAvilableFBProfiles.Clear();
+        mAvilableFBProfiles.AddRange(Enumerable.Range(0, mFBProfileImages.FBProfileImages.Length));
+        mNumFBPicsAssigned = 0;
+    }
+
+    /// <summary>Most teams show their badge, as most players do.</summary>
+    public Sprite? AssignProfileImage(Random random)
+    {
+        if (mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || random.NextDouble() >= .5 || mAvilableFBProfiles.Count == 0) return null;
+        return Assign(mAvilableFBProfiles[random.Next(mAvilableFBProfiles.Count)]);
+    }
+
+    /// <summary>The opponents of the scripted races are always the same people.</summary>
+    public Sprite? AssignProfileImage(string spriteName) =>
+        Array.FindIndex(mFBProfileImages.FBProfileImages, picture => picture.Name == spriteName) is >= 0 and var picture ? Assign(picture) : null;
+
+    private Sprite Assign(int picture)
+    {
+        mNumFBPicsAssigned++;
+        mAvilableFBProfiles.Remove(picture);
+        return mFBProfileImages.FBProfileImages[picture].Picture;
+    }
 }

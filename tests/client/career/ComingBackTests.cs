@@ -73,6 +73,22 @@ public class ComingBackTests : InterfaceTest
         Assert.False(Dialogs.IsDialogOpen());
     }
 
+    [Fact]
+    public void At_most_three_computer_teams_show_a_picture_and_each_its_own()
+    {
+        var (profiles, random) = (PlayerProfileManager.Load(), new Random(1));
+        for (var race = 0; race < 2; race++)
+        {
+            var known = profiles.AssignProfileImage("Avatar_4");
+            var pictures = Enumerable.Range(0, 60).Select(_ => profiles.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(known).ToArray();
+            Assert.Equal(3, pictures.Distinct().Count());
+            Assert.Equal(3, pictures.Length);
+            Assert.NotNull(known);
+            profiles.ReturnAllProfileImages();
+        }
+        Assert.Null(profiles.AssignProfileImage("Nobody"));
+    }
+
     /// <summary>The player stands in series 2 and has read the news up to a minute ago.</summary>
     [Theory]
     [InlineData(-30, "{}", true, true)]

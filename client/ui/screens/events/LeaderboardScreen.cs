@@ -29,8 +29,6 @@ public class LeaderboardScreen : UIScreen
     public static Action<Action> Fetch { get; set; } = done => Game.instance.leaderboards.GetLeaderboardsAsync(_ => done());
     public static Func<bool> AreResultsCalculating { get; set; } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
     public static Func<bool> AreFriendsLinked { get; set; } = () => true;
-    public static Action<LeaderboardType> ShowRules { get; set; } = _ =>
-        UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", () => { }, Texts.Continue, Texts.BoardsRules, Texts.Rules);
 
     /// <summary>Asks to link the account on which the player's friends are; calls back when it is closed.</summary>
     public static Action<Action> AskToLinkFriends { get; set; } = closed => closed();
@@ -76,7 +74,8 @@ public class LeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        infoButton.Clicked.Add(() => ShowRules(mPreviousLeaderboard));
+        infoButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<LeaderboardRulesDialogBox>()?.Show(
+            mPreviousLeaderboard == LeaderboardType.League ? LeaderboardRulesDialogBox.Mode.Leagues : LeaderboardRulesDialogBox.Mode.InfoOnly));
     }
 
     public override void OnEnter()
@@ -324,7 +323,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     public Button button;
     private LeaderboardRow? _row;
 
-    /// <summary>By board: the winner's row and car; none before the first season has ended.</summary>
+    /// <summary>By board: the winner's row, and his car where it is known; none before the first season has ended.</summary>
     public static Func<LeaderboardType, (LeaderboardRow Row, LiveryPropertiesEntry? Car)?> Winner { get; set; } = type => Game.instance.leaderboards.GetLastWinner(type);
 
     protected override void Layout(Ui ui)
@@ -355,6 +354,12 @@ public class LeaderboardLastSeasonWinner : UIElement
         (logo.Look, teamName.Text) = (last.Row.Logo, last.Row.Team);
         cashAmount.Text = $"{UIConstants.CASH_ICON} {last.Row.Value * 1000:N0}";
         carRender.Setup(last.Car);
+        if (last.Car != null || last.Row.PlayerId.Length == 0) return;
+        BackendCalls.Send<LeaderboardPlayerInfo>(LeaderboardPlayerDialogBox.Leaderboards_GetPlayerInfo, new RequestPlayerLeaderboardInfo { playfabID = last.Row.PlayerId }, info =>
+        {
+            if (_row?.PlayerId == last.Row.PlayerId)
+                carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLivery));
+        }, () => { });
     }
 }
 

@@ -1,28 +1,47 @@
 using Career;
 
-/// <summary>The week is over: the player's place, where it leads, and its prize.</summary>
+/// <summary>The week is over: the player's place on each board, where it leads, who won, and the prizes.</summary>
 public class SeasonRewardDialogBox : UIDialogBox
 {
-    public RewardCell[] rewards;
-    public Label leaguePositionLabel, leagueBracketLabel, globalPositionLabel, moveLabel;
-    public Icon leagueSign;
+    public Toggle leagueToggle, globalToggle, friendsToggle;
+    public SeasonRewardPage leagueObject, globalObject, friendsObject;
+    public LeaderboardLastSeasonWinner seasonWinner;
+    public Label moneyTotal, tokensTotal;
 
-    private const int Most = 2;
+    private LeaderboardType mShown;
 
     private static EndSeasonRewards Season => Game.instance.endSeasonRewards;
 
-    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(912, 432, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
-        dialog.Panel.Icon(out leagueSign, "trophy", 72).Along(72, 32).Loose();
-        dialog.Panel.Text(out leagueBracketLabel, "", Cut.NameL, align: Align.Centre).Along(28, 112, 24, 24).Loose();
-        dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Most), 16, Align.Centre).Along(130, 156, 24, 24).Loose();
-        dialog.Content.Space(276);
-        dialog.Title(out leaguePositionLabel, centred: true);
-        dialog.Content.Text(out globalPositionLabel, "", Cut.Text, Ink.Soft, Align.Centre).Tall(24);
-        dialog.Content.Text(out moveLabel, "", Cut.NameS, Ink.Good, Align.Centre).Tall(24);
-        dialog.Action(out continueButton, Texts.Collect);
+        dialog.Title(Texts.WeekIsOver);
+        dialog.Panel.Tabs(tabs =>
+        {
+            tabs.Tab(out leagueToggle, Texts.League);
+            tabs.Tab(out globalToggle, Texts.BoardGlobal);
+            tabs.Tab(out friendsToggle, Texts.BoardFriends);
+        }).At(24, 72, 440, 40).Loose();
+        dialog.Panel.Add(out leagueObject).At(24, 124, 440, 214).Loose();
+        dialog.Panel.Add(out globalObject).At(24, 124, 440, 214).Loose();
+        dialog.Panel.Add(out friendsObject).At(24, 124, 440, 214).Loose();
+        dialog.Panel.Add(out seasonWinner).Right(24, 124, 408, 214).Loose();
+        dialog.Panel.Row(foot =>
+        {
+            foot.Text(out moneyTotal, "", Cut.NameL);
+            foot.Text(out tokensTotal, "", Cut.NameL);
+            foot.Space();
+            foot.Main(out continueButton, Texts.Collect).AtLeast(200);
+        }, 20).AlongFoot(56, 20, 24, 24).Loose();
     });
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        leagueToggle.Changed.Wire(on => ShowBoard(on, LeaderboardType.League));
+        globalToggle.Changed.Wire(on => ShowBoard(on, LeaderboardType.Global));
+        friendsToggle.Changed.Wire(on => ShowBoard(on, LeaderboardType.Friends));
+    }
 
     public bool Show()
     {
@@ -30,21 +49,35 @@ public class SeasonRewardDialogBox : UIDialogBox
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
         var prize = Leaderboards.FindLeagueReward(league, Season.playerLeaguePercPosition);
         var famous = Leaderboards.GetRewards("GlobalPos").FirstOrDefault(entry => entry.positionAbs == results.PlayerGlobalPosition - 1);
-        var (money, tokens) = (prize?.money ?? 0, (prize?.paddockTokens ?? 0) + (famous?.paddockTokens ?? 0));
-        var look = Leaderboards.LookOf(league);
-        leagueSign.Color = look.Metal;
-        leagueBracketLabel.Say(look.Name);
-        rewards[0].SetActive(money > 0);
-        rewards[0].Setup(RewardFaces.Currency(CurrencyType.Money, money), RewardLook.Ahead);
-        rewards[1].SetActive(tokens > 0);
-        rewards[1].Setup(RewardFaces.Currency(CurrencyType.Tokens, tokens), RewardLook.Ahead);
-        leaguePositionLabel.Say(Texts.SeasonPlace, results.PlayerLeaguePosition);
-        globalPositionLabel.Say(Texts.SeasonPlaceWorld, results.PlayerGlobalPosition);
-        moveLabel.Say(prize?.action switch { LeaderboardRewardAction.Promote => Texts.SeasonMovesUp, LeaderboardRewardAction.Demote => Texts.SeasonMovesDown, _ => "" });
-        moveLabel.Color = prize?.action == LeaderboardRewardAction.Demote ? Theme.Bad : Theme.Good;
+        leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, results.LeaguePlayerCount, prize);
+        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, results.GlobalPlayerCount, famous);
+        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition, 0, null);
+        ShowTotals(prize?.money ?? 0, (prize?.paddockTokens ?? 0) + (famous?.paddockTokens ?? 0));
         continueButtonInteractable = true;
+        foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetQuietly(toggle == leagueToggle);
+        ShowBoard(true, LeaderboardType.League);
         Open();
+        // The boards may still be those of the week before.
+        Game.instance.leaderboards.GetLeaderboardsAsync(_ => seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(mShown)), force: true);
         return true;
+    }
+
+    private void ShowTotals(int money, int tokens)
+    {
+        moneyTotal.SetActive(money > 0);
+        moneyTotal.Text = $"{UIConstants.CASH_ICON} {(long)money * UIConstants.MONEY_MULTIPLIER:N0}";
+        tokensTotal.SetActive(tokens > 0);
+        tokensTotal.Text = $"{UIConstants.TOKEN_ICON} {tokens:N0}";
+    }
+
+    private void ShowBoard(bool on, LeaderboardType board)
+    {
+        if (!on) return;
+        mShown = board;
+        leagueObject.SetActive(board == LeaderboardType.League);
+        globalObject.SetActive(board == LeaderboardType.Global);
+        friendsObject.SetActive(board == LeaderboardType.Friends);
+        seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(board));
     }
 
     public override void OnContinueButton()
@@ -52,8 +85,13 @@ public class SeasonRewardDialogBox : UIDialogBox
         continueButtonInteractable = false;
         Season.CollectSeasonEndAwards((payout, granted) =>
         {
-            if (payout == null || granted == null) Close();
-            else payout.Fly((rewards[0].Node.ActiveSelf ? rewards[0] : rewards[1]).Node, () => ShowLooks(granted));
+            if (payout == null || granted == null)
+            {
+                Close();
+                return;
+            }
+            if (granted.CurrenciesDelta is { } paid) ShowTotals(paid.MN ?? 0, paid.PT ?? 0);
+            payout.Fly((moneyTotal.Node.ActiveSelf ? moneyTotal : tokensTotal).Node, () => ShowLooks(granted));
         });
     }
 
@@ -68,5 +106,46 @@ public class SeasonRewardDialogBox : UIDialogBox
     {
         Hide();
         Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}
+
+/// <summary>How a week ended on one board.</summary>
+public class SeasonRewardPage : UIElement
+{
+    public LeaderboardTierPanel tierPanel;
+    public Label positionLabel, bracketLabel, prizeLabel, moveLabel;
+
+    protected override void Layout(Ui ui) => ui.Box(page =>
+    {
+        page.Add(out tierPanel).At(20, 14, 400, 32);
+        page.Title(out positionLabel).At(20, 62, 400, 40).Shrinks(18);
+        page.Text(out bracketLabel, "", Cut.Text, Ink.Soft).At(20, 104, 400, 24);
+        bracketLabel.Wrap = true;
+        page.Text(out prizeLabel, "", Cut.NameL).At(20, 140, 400, 28);
+        page.Text(out moveLabel, "", Cut.NameS).At(20, 176, 400, 24);
+    }).Fill().On(Surface.Well);
+
+    /// <param name="position">Counted from 1; less for who isn't on the board.</param>
+    public void Setup(LeaderboardType board, LeaderboardTier league, int position, int teams, LeaderboardRewardEntry? prize)
+    {
+        tierPanel.Setup(board, league);
+        if (position < 1)
+        {
+            positionLabel.Text = "-";
+            bracketLabel.Say(Texts.NoFriendsYet);
+        }
+        else
+        {
+            positionLabel.Say(Texts.SeasonPlace, position);
+            bracketLabel.Text = board == LeaderboardType.League && prize != null ? Leaderboards.NameOf(prize)
+                : StoreOffer.Say(Texts.TopPercent, BoardPlaces.Percentage(position - 1, teams));
+        }
+        prizeLabel.Text = string.Join("   ", new[]
+        {
+            prize?.money > 0 ? $"{UIConstants.CASH_ICON} {(long)prize.money * UIConstants.MONEY_MULTIPLIER:N0}" : "",
+            prize?.paddockTokens > 0 ? $"{UIConstants.TOKEN_ICON} {prize.paddockTokens:N0}" : "",
+        }.Where(text => text.Length > 0));
+        moveLabel.Say(prize?.action switch { LeaderboardRewardAction.Promote => Texts.SeasonMovesUp, LeaderboardRewardAction.Demote => Texts.SeasonMovesDown, _ => "" });
+        moveLabel.Color = prize?.action == LeaderboardRewardAction.Demote ? Theme.Bad : Theme.Good;
     }
 }

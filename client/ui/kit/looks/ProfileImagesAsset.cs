@@ -1,0 +1,39 @@
+using Engine;
+using SkiaSharp;
+
+/// <summary>People as they photograph themselves at the track: the pictures of teams that the computer runs.</summary>
+public sealed class ProfileImagesAsset
+{
+    public readonly (string Name, Sprite Picture)[] FBProfileImages = [.. People.Select((person, i) => ($"Avatar_{i}", Take(person.Look, person.Light)))];
+
+    private static readonly (PortraitLook Look, string Light)[] People =
+    [
+        (new() { Staff = true, Female = true, Head = 2, Tone = 1, Hair = 4, HairColour = 4 }, "F2B46B C4524A"),
+        (new() { Staff = true, Head = 1, Tone = 2, Hair = 2, HairColour = 2, Beard = 2 }, "8FC7E8 3F6FA8"),
+        (new() { Staff = true, Head = 3, Tone = 3, Hair = 4, HairColour = 1, Glasses = 1 }, "F6D58A D98A3E"),
+        (new() { Staff = true, Female = true, Head = 3, Tone = 3, Hair = 5, HairColour = 1 }, "9ED8B4 2F7F72"),
+        (new() { Staff = true, Head = 2, Tone = 1, Hair = 6, HairColour = 6, Beard = 4, Age = 2 }, "C9D3E0 6B7C96"),
+        (new() { Staff = true, Female = true, Head = 1, Tone = 2, Hair = 2, HairColour = 2, Glasses = 2 }, "F0A7B0 8E4B8A"),
+        (new() { Staff = true, Head = 4, Tone = 2, Hair = 1, HairColour = 1, Age = 1 }, "A8E0DA 2E6E8C"),
+        (new() { Staff = true, Female = true, Head = 4, Tone = 1, Hair = 3, HairColour = 5 }, "FFD9A0 E0703A"),
+        (new() { Staff = true, Head = 1, Tone = 3, Hair = 5, HairColour = 1, Beard = 3 }, "BFE08A 4E8A3E"),
+        (new() { Staff = true, Head = 3, Tone = 1, Hair = 3, HairColour = 4 }, "B9B4F2 5A4FA8"),
+        (new() { Staff = true, Female = true, Head = 2, Tone = 2, Hair = 1, HairColour = 1, Age = 1 }, "F7E3B0 B98A4A"),
+        (new() { Staff = true, Head = 4, Tone = 1, Hair = 4, HairColour = 5, Glasses = 3, Age = 1 }, "E8B0A0 A03E4E"),
+    ];
+
+    private static DrawnSprite Take(PortraitLook look, string light)
+    {
+        var colours = light.Split(' ').Select(Theme.Hex).ToArray();
+        look = look with { Primary = Theme.Bone, Secondary = colours[1], Tertiary = colours[0] };
+        return new(128, 128, (canvas, box, _) =>
+        {
+            canvas.Save();
+            using (var edge = new SKRoundRect(box, Theme.Corner)) canvas.ClipRoundRect(edge, antialias: true);
+            using var sky = new SKPaint { Shader = Shapes.Down(box, colours[0], colours[1]) };
+            canvas.DrawRect(box, sky);
+            PortraitArt.DrawHead(canvas, look, box);
+            canvas.Restore();
+        }) { Name = "FacebookSprite" };
+    }
+}

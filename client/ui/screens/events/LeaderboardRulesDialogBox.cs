@@ -1,0 +1,138 @@
+using Career;
+
+/// <summary>How the boards work, and what the best of each league win.</summary>
+public class LeaderboardRulesDialogBox : UIDialogBox
+{
+    /// <summary>Only the leagues have prizes to compare; other boards have nothing but rules.</summary>
+    public enum Mode { Leagues, InfoOnly }
+
+    public Label titleLabel;
+    public Node toggleGroup, infoContainer, rulesContainer;
+    public Toggle infoToggle, rulesToggle;
+    public LeaderboardRulesPopupPrizeEntry[] prizeEntries;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(560, 408, dialog =>
+    {
+        dialog.Title(out titleLabel);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Tabs(tabs =>
+        {
+            tabs.Tab(out infoToggle, Texts.FirstPrizes);
+            tabs.Tab(out rulesToggle, Texts.Rules);
+        }).Tall(40).As(out toggleGroup);
+        dialog.Content.Box(pages =>
+        {
+            pages.Column(leagues => prizeEntries = leagues.Many<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8).Fill().As(out infoContainer);
+            pages.Column(rules =>
+            {
+                Rule(rules, "clock", Texts.BoardsRuleCounts);
+                Rule(rules, "up", Texts.BoardsRuleMoves);
+                Rule(rules, "gift", Texts.BoardsRulePrizes);
+            }, 8).Fill().As(out rulesContainer);
+        }).Grow();
+    });
+
+    private static void Rule(Ui rules, string sign, string text) => rules.Row(rule =>
+    {
+        rule.Icon(sign, 24, Ink.Soft);
+        rule.Body(text).Grow();
+    }, 16).Pad(16, 0, 16, 0).Tall(72).On(Surface.Well);
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        infoToggle.Changed.Wire(on => ShowPage(on, rules: false));
+        rulesToggle.Changed.Wire(on => ShowPage(on, rules: true));
+    }
+
+    public void Show(Mode mode)
+    {
+        toggleGroup.SetActive(mode == Mode.Leagues);
+        var first = mode == Mode.Leagues ? infoToggle : rulesToggle;
+        foreach (var toggle in new[] { infoToggle, rulesToggle }) toggle.SetQuietly(toggle == first);
+        ShowPage(true, mode == Mode.InfoOnly);
+        Open();
+    }
+
+    private void ShowPage(bool on, bool rules)
+    {
+        if (!on) return;
+        titleLabel.Say(rules ? Texts.Rules : Texts.Information);
+        infoContainer.SetActive(!rules);
+        rulesContainer.SetActive(rules);
+        if (rules) return;
+        var prizes = Enum.GetValues<LeaderboardTier>().SelectMany(league => Leaderboards.GetRewards($"{league}").Take(1)).ToArray();
+        for (var i = 0; i < prizeEntries.Length; i++)
+        {
+            prizeEntries[i].SetActive(i < prizes.Length);
+            if (i < prizes.Length) prizeEntries[i].Setup(prizes[i]);
+        }
+    }
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}
+
+/// <summary>A league and what its best win.</summary>
+public class LeaderboardRulesPopupPrizeEntry : UIElement
+{
+    public LeaderboardTierPanel tierPanel;
+    public Label topPrizeCashLabel, topPrizeTokensLabel;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 56;
+        ui.Box(row =>
+        {
+            row.Add(out tierPanel).Fill(16, 0, 250);
+            row.Value(out topPrizeCashLabel).Right(96, 0, 180, 56);
+            row.Value(out topPrizeTokensLabel).Right(16, 0, 72, 56);
+        }).Fill().On(Surface.Well);
+    }
+
+    public void Setup(LeaderboardRewardEntry prize)
+    {
+        tierPanel.SetupLeagueTier(prize.tier);
+        topPrizeCashLabel.SetActive(prize.money > 0);
+        topPrizeCashLabel.Text = $"{UIConstants.CASH_ICON} +{(long)prize.money * UIConstants.MONEY_MULTIPLIER:N0}";
+        topPrizeTokensLabel.SetActive(prize.paddockTokens > 0);
+        topPrizeTokensLabel.Text = $"{UIConstants.TOKEN_ICON} +{prize.paddockTokens}";
+    }
+}
+
+/// <summary>The badge of a board: its cup in its metal, and its name.</summary>
+public class LeaderboardTierPanel : UIElement
+{
+    public Icon trophy;
+    public Label label;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Icon(out trophy, "trophy", 28);
+        row.Name(out label).Grow().Shrinks(13);
+    }, 12).Fill();
+
+    public void Setup(LeaderboardType board, LeaderboardTier league)
+    {
+        if (board == LeaderboardType.League) SetupLeagueTier(league);
+        else if (board == LeaderboardType.Global) Show("globe", Texts.BoardGlobal, Theme.Platinum);
+        else if (board == LeaderboardType.Friends) Show("friends", Texts.BoardFriends, Theme.Good);
+    }
+
+    public void SetupLeagueTier(LeaderboardTier league)
+    {
+        if (league == LeaderboardTier.None) return;
+        var (name, metal) = Leaderboards.LookOf(league);
+        Show("trophy", name, metal);
+    }
+
+    private void Show(string sign, string name, SkiaSharp.SKColor colour)
+    {
+        (trophy.Name, trophy.Color) = (sign, colour);
+        label.Say(name);
+    }
+}
