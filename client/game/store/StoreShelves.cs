@@ -43,7 +43,11 @@ public static class StoreShelves
     ];
 
     /// <summary>Which bundle sells a livery that can't be had alone.</summary>
-    public static StoreItem? BundleWith(int livery) =>
-        new[] { Sections.LiveryBundles, Sections.ClassicCar, Sections.SixtiesCar, Sections.FormulaE, Sections.Starter2 }.SelectMany(Store.GetStoreItems)
-            .FirstOrDefault(item => item.bundle?.Li?.Contains(livery) == true);
+    public static StoreItem? BundleWith(int livery) => Bundles.FirstOrDefault(item => item.bundle?.Li?.Contains(livery) == true);
+
+    /// <summary>Which bundle a car comes in.</summary>
+    public static StoreItem? BundleWithVehicle(int vehicle) => Bundles.FirstOrDefault(item => item.bundle?.Ve?.Contains(vehicle) == true);
+
+    private static IEnumerable<StoreItem> Bundles =>
+        new[] { Sections.LiveryBundles, Sections.ClassicCar, Sections.SixtiesCar, Sections.FormulaE, Sections.Starter2 }.SelectMany(Store.GetStoreItems);
 }

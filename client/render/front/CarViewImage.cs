@@ -55,7 +55,7 @@ public class CarViewImage : UIElement
     {
         picture.SetActive(!on);
         flat.SetActive(on);
-        if (on && mLiveryData is { } livery) (flat.Livery, flat.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
+        if (on && mLiveryData is { } livery) (flat.Livery, flat.Series, flat.Sponsor) = (CarLooks.Of(livery), CarLooks.Shape(livery), CarLooks.Sponsor(livery));
     }
 
     /// <summary>The player's own car, for images that are laid out for it.</summary>
@@ -157,6 +157,10 @@ public static class CarLooks
         var paint = CarRenderManager.instance.GetPaint(livery);
         return new(paint.Primary, paint.Secondary, paint.Tertiary, Theme.Ink1);
     }
+
+    /// <summary>The car that the player races carries who pays for it, the others an invented name.</summary>
+    public static string Sponsor(LiveryPropertiesEntry livery) =>
+        (Game.IsActive() && livery.ID == GarageScreen.PlayerLivery ? CarRenderManager.SignedSponsor : null) ?? TrackSigns.Sponsor(livery.ID);
 
     /// <summary>Open wheels, closed touring car or prototype.</summary>
     public static int Shape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBody(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };

@@ -89,6 +89,7 @@ public sealed class CarPicture : StillPicture
     /// <summary>Open-wheel, GT, endurance.</summary>
     public int Series { get; set { if (field != value) { field = value; Changed(); } } }
     public int Number { get; set { if (field != value) { field = value; Changed(); } } } = 27;
+    public string Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = "";
     public bool Sponsors { get; set { if (field != value) { field = value; Changed(); } } } = true;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
@@ -97,6 +98,7 @@ public sealed class CarPicture : StillPicture
         canvas.Translate(box.MidX - 200 * scale, box.MidY - 60 * scale);
         canvas.Scale(scale);
         CarArt.Draw(canvas, Livery, Series, Sponsors ? Number : 0);
+        if (Sponsors && Sponsor.Length > 0) LiverySponsorRect.On(Livery, Series).Write(canvas, Sponsor);
     }
 }
 

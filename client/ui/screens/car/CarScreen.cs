@@ -2,17 +2,20 @@
 public class CarScreen : UIScreen
 {
     public UIMyTeamScreenCarObject carObject;
+    public LiveryStoreDealsWidget liveryStoreWidget;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Cars;
         navBarSettings = new() { showContinueButton = false };
         page.Add(out carObject).Fill();
+        page.Add(out liveryStoreWidget).Foot(24, 16, 264, 56);
     });
 
     public override void OnEnter()
     {
         base.OnEnter();
         carObject.Setup();
+        liveryStoreWidget.Setup();
     }
 }

@@ -56,7 +56,7 @@ public class CarStage : UIElement
     {
         if (livery == null) return;
         if (_live) Cars.carDisplay?.ChangeLivery(livery);
-        (car.Livery, car.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
+        (car.Livery, car.Series, car.Sponsor) = (CarLooks.Of(livery), CarLooks.Shape(livery), CarLooks.Sponsor(livery));
         _studio.Livery = car.Livery;
     }
 

@@ -206,9 +206,15 @@ public class GarageScreen : UIScreen
         useButton.SetActive(action.Length > 0 && mMode == Mode.Frontend && widget.livery?.ID != PlayerLivery);
         useButton.Node.FirstBelow<Label>()!.Say(action);
         useButton.Interactable = state is GarageVehicleWidget.States.Open or GarageVehicleWidget.States.Collect or GarageVehicleWidget.States.AvailableInStore;
+        // Beginners finish their first races before they spend anything.
+        var beginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
+        if (state == GarageVehicleWidget.States.AvailableInStore) useButton.Interactable = !beginner;
         buyButton.SetActive(action.Length == 0);
         if (state == GarageVehicleWidget.States.Buy)
+        {
             buyButton.Setup(new() { title = Texts.BuyCar, tokens = widget.Cost, transactionType = Transaction.Type.Debit }, widget.OnCanBuy, true);
+            buyButton.SetInteractable(!beginner && !Game.instance.raceQueueManager.isInQueue);
+        }
         if (buyButton.Node.ActiveSelf) buyButton.title.Say(Texts.Buy);
 
         playerRacePoints.SetActive(state == GarageVehicleWidget.States.Buy);
@@ -220,7 +226,7 @@ public class GarageScreen : UIScreen
     {
         if (mSelectedWidget is not { } widget) return;
         if (widget.State == GarageVehicleWidget.States.Collect) widget.OnCanBuy();
-        else if (widget.State == GarageVehicleWidget.States.AvailableInStore) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.ClassicCar);
+        else if (widget.State == GarageVehicleWidget.States.AvailableInStore) widget.OnGotoStore();
         else UIManager.instance.OnBackButton();
     }
 
@@ -276,9 +282,9 @@ public class GarageVehicleWidget : UIElement
     public const string Liveries_PurchaseVehicle = "Liveries_PurchaseVehicle_2024.1.0";
 
     public Toggle toggle;
-    public Label vehicleNameLbl, note;
+    public Label vehicleNameLbl, note, liveryCountLbl;
     public CarViewImage carRender;
-    public Node lockedObject;
+    public Node lockedObject, liveriesObject;
     public Action<GarageVehicleWidget>? onSelected;
 
     private VehicleData mVehicleData = new();
@@ -305,6 +311,11 @@ public class GarageVehicleWidget : UIElement
                 row.Icon(out _sign, "lock", 14);
                 row.Small(out note, "", Ink.Bone).Grow();
             }, 8).Along(18, 10, 12, 8).As(out lockedObject);
+            card.Row(row =>
+            {
+                row.Icon("paint", 14, Ink.Soft);
+                row.Small(out liveryCountLbl);
+            }, 6, Align.End).Right(12, 10, 80, 18).As(out liveriesObject);
         }).Fill();
         toggle.Changed.Wire(OnSelect);
     }
@@ -345,6 +356,9 @@ public class GarageVehicleWidget : UIElement
             States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}", States.Collect => Localisation.Localise(Texts.Free),
             States.AvailableInStore => Localisation.Localise(Texts.Store), _ => "",
         };
+        Cars.CountVehicleLiveries(mVehicleData, out var owned, out _, out var total, out _);
+        liveriesObject.SetActive(inState is States.Open or States.LockedByChampionship);
+        liveryCountLbl.Text = $"{owned}/{total}";
         carRender.Color = SkiaSharp.SKColors.White.Alpha(open ? 1 : .6f);
         carRender.Node.GetOrAdd<GreyscaleElement>().value = open ? 0 : .9f;
         vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
@@ -362,6 +376,13 @@ public class GarageVehicleWidget : UIElement
     public void OnSelect(bool enable)
     {
         if (enable && livery != null) onSelected?.Invoke(this);
+    }
+
+    /// <summary>Leads to the offer that the car comes with, or to the old cars while it isn't on the shelves.</summary>
+    public void OnGotoStore()
+    {
+        if (StoreShelves.BundleWithVehicle(mVehicleData.id) is { } bundle && StoreShelves.IsAvailable(bundle)) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
+        else StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.ClassicCar);
     }
 
     /// <summary>Buys the car, or collects it once the career has paid for it. The price is the backend's.</summary>

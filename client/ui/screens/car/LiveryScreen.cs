@@ -139,7 +139,7 @@ public class LiveryVariantWidget : UIElement
 {
     public Toggle toggle;
     public CarViewImage carRender;
-    public Label nameLabel, source;
+    public Label nameLabel, source, price;
     public Icon sign;
     private Action<LiveryPropertiesEntry>? mOnSelect;
     private LiveryPropertiesEntry _livery = new();
@@ -150,6 +150,7 @@ public class LiveryVariantWidget : UIElement
         ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
         {
             card.Add(out carRender).Fill(8, 10, 8, 50);
+            card.Text(out price, "", Cut.NameS).Along(18, 10, 12, 8);
             card.Name(out nameLabel).AlongFoot(22, 28, 12, 8);
             card.Row(row =>
             {
@@ -174,6 +175,7 @@ public class LiveryVariantWidget : UIElement
         nameLabel.Color = owned ? Theme.Bone : Theme.Bone2;
         (sign.Name, sign.Color) = owned ? ("check", Theme.Good) : ("lock", Theme.Bone2);
         source.Say(worn && owned ? Texts.OnYourCar : owned ? Texts.OwnedAlready : LiveryScreen.SourceOf(livery));
+        price.Text = !owned && StoreShelves.LiveriesOfDay().Contains(livery) ? LiveryStoreWidget.PriceOf(livery) : "";
         toggle.SetQuietly(worn);
         toggle.Look.Finish();
     }

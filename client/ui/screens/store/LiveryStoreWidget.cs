@@ -87,12 +87,11 @@ public class LiveryStoreWidget : UIElement
         if (inState == State.Purchased) price.Say(Texts.OwnedAlready);
         else if (inState == State.Refreshing) price.Say(Texts.ShelvesBeingFilled);
         else if (_bought != null) price.Say(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
-        else price.Text = mCurrency switch
-        {
-            CurrencyType.Money => ChampionshipLooks.Money(livery.CostMoney),
-            _ => $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}",
-        };
+        else price.Text = PriceOf(livery);
     }
+
+    /// <summary>In money, or in tokens where it has no price in money.</summary>
+    public static string PriceOf(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? ChampionshipLooks.Money(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
     /// <summary>Old goods are cleared away, new ones aren't there yet.</summary>
     public void SetRefreshingState()

@@ -11,6 +11,9 @@ public sealed class StoreOffer
     public bool Crate, Owned;
     public LiveryPropertiesEntry? Car;
     public BundlePlace Place;
+
+    /// <summary>Shown itself where it is the first thing in it.</summary>
+    public (CosmeticType Type, string Id)? Cosmetic;
     public List<(string Icon, SKColor Colour, string Text)> Contents = [];
 
     /// <summary>None where the button only leads on.</summary>
@@ -57,7 +60,7 @@ public sealed class StoreOffer
                 offer.Crate = true;
             }
         foreach (var badge in bundle.Lo ?? []) offer.Contents.Add(("star", Theme.Hex("6CB6FF"), Localisation.Localise(Texts.TeamBadgeOffer)));
-        if (bundle.Lo?.Count > 0) (offer.Icon, offer.Colour) = ("star", Theme.Hex("6CB6FF"));
+        if (bundle.Lo is [var first, ..]) (offer.Icon, offer.Cosmetic) = ("", (CosmeticType.logo, first));
 
         var all = materials.Sum() ?? 0;
         offer.Text = offer.Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : Texts.ThreeLiveries)
@@ -87,6 +90,12 @@ public sealed class StoreOffer
     {
         if (Contents.TrueForAll(content => content.Icon == "paint")) (Icon, Colour, Amount) = (face.Sign, face.Colour, face.Amount);
         Contents.Add((face.Sign, face.Colour, face.Value));
+    }
+
+    public void ShowCosmetic(CosmeticDetailsItem item)
+    {
+        item.SetActive(Cosmetic != null && Car == null);
+        if (Cosmetic is var (type, id) && Car == null) item.Setup(id, type);
     }
 
     public static string Say(string text, int number)

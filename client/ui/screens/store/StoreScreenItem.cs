@@ -5,6 +5,7 @@ public class StoreScreenItem : UIElement
 {
     public ShopCard card;
     public CarViewImage carRender;
+    public CosmeticDetailsItem cosmetic;
     public UIPurchaseButton purchaseButton;
     public Button lookButton;
     public Label ownedText;
@@ -19,6 +20,7 @@ public class StoreScreenItem : UIElement
         ui.Add(out card).Fill();
         card.button.SetActive(false);
         ui.Add(out carRender).Fill(10, 30, 10, 124);
+        ui.Add(out cosmetic).Fill(0, 16, 0, 116);
         ui.Row(clock =>
         {
             clock.Icon("clock", 14, Ink.Soft);
@@ -44,6 +46,7 @@ public class StoreScreenItem : UIElement
         picture.Place = offer.Place;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
+        offer.ShowCosmetic(cosmetic);
         card.Setup(offer.Title, offer.Text, "", offer.Owned ? null : offer.Saving);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
@@ -70,6 +73,7 @@ public class StoreScreenLead : UIElement
     public FieldLook sky;
     public PrizePicture picture;
     public CarViewImage carRender;
+    public CosmeticDetailsItem cosmetic;
     public UITextCountdown timer;
     public Node timerObject;
     public StoreScreenSubItem[] contents;
@@ -84,6 +88,7 @@ public class StoreScreenLead : UIElement
         (sky.Kind, sky.Head) = (Field.Dusk, true);
         ui.Put("Picture", out picture).Fill(0, 0, 0, 236);
         ui.Add(out carRender).Fill(16, 110, 16, 216);
+        ui.Add(out cosmetic).Fill(16, 110, 16, 236);
         ui.Title(out title).Along(40, 20, 24, 24).Shrinks(24);
         ui.Words(out text, "", Ink.Bone).Along(23, 60, 24, 24);
         ui.Row(clock =>
@@ -110,6 +115,7 @@ public class StoreScreenLead : UIElement
         note.Say(offer.Car != null ? Texts.OnlyForLooks : "");
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
+        offer.ShowCosmetic(cosmetic);
         sky.SetActive(offer.Car != null && offer.Place == BundlePlace.None);
         picture.SetActive(!sky.Node.ActiveSelf);
         (picture.Icon, picture.Colour, picture.Amount, picture.Crate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.Crate && offer.Car == null);

@@ -1,0 +1,20 @@
+using SkiaSharp;
+
+/// <summary>The largest board on a car seen from the side: where it sits, and the paint below it, which decides its ink.</summary>
+public readonly record struct LiverySponsorRect(SKRect Place, SKColor Paint)
+{
+    public static LiverySponsorRect On(in LiveryLook livery, int series) => series switch
+    {
+        1 => new(new(204, 70, 276, 88), livery.Primary),
+        2 => new(new(202, 70, 282, 86), livery.Primary),
+        _ => new(new(136, 74, 220, 94), Theme.Mix(livery.Primary, Theme.Ink0, .35f)),
+    };
+
+    /// <summary>As large as the board lets it be.</summary>
+    public void Write(SKCanvas canvas, string sponsor)
+    {
+        var size = Place.Height * .9f;
+        size = Math.Min(size, size * Place.Width / Lettering.Font(900, size, true).MeasureText(sponsor));
+        Lettering.Centre(canvas, sponsor, Place.MidX, Place.MidY, 900, size, Theme.TextOn(Paint), lean: true);
+    }
+}
