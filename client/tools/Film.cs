@@ -145,10 +145,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     {
         Node? target = null;
         if (!world.Until(() => (target = Find(what)) is { Active: true }, 60)) return $"not there; there is {Seen()}";
-        Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
-        target!.Rect.GetCorners(corners);
-        var middle = (corners[0] + corners[2]) / 2;
-        world.Click(middle.X, middle.Y);
+        world.ClickAt(target!);
         world.Frames(14);
         return null;
     }

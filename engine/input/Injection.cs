@@ -54,6 +54,14 @@ public sealed partial class World
 
     public bool Click(Component component) => Click(component.Node);
 
+    /// <summary>Clicks where a node stands, whatever lies over it.</summary>
+    public void ClickAt(Node node)
+    {
+        Canvases.Layout();
+        var at = Middle(node);
+        Click(at.X, at.Y);
+    }
+
     /// <summary>A touch on the middle of the node would reach it.</summary>
     public bool CanClick(Node node)
     {
