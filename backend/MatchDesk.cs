@@ -103,8 +103,6 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         var plan = Draw(wish, calls);
         var address = Living(session).FirstOrDefault(known => known.Instance == serverInstance)?.Address;
-        // Games take only a number for a sign that there is a race; where it runs they are told anew.
-        if (!System.Net.IPAddress.TryParse(address, out _)) address = "0.0.0.0";
         foreach (var call in calls)
         {
             var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
@@ -113,7 +111,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             if (wish.Mode == GameModes.Event) ticket.Event = EventRaces.Running(server)?.id ?? 0;
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket });
-            call.Player.Set(InRaceKey, new PlayerInRace { raceFlag = true, gameMode = (int)wish.Mode, clusterIPAddress = address });
+            LeadBack(call, wish.Mode, address);
             if (wish.Lobby == null) call.Player.Remove(RaceEntry.FeeKey);
             call.Player.Remove(RaceEntry.TicketKey);
             call.Player.Save();
@@ -248,6 +246,13 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         return true;
     }
 
+    /// <summary>From now on the player's game goes into his match when it starts.</summary>
+    private static void LeadBack(ServerCall call, GameModes mode, string? address) => call.Player.Set(InRaceKey, new PlayerInRace
+    {
+        // Games take only a number for a sign that there is a race; where it runs they are told anew.
+        raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
+    });
+
     /// <summary>A match whose server went down will have no end.</summary>
     /// <returns>Whether the player is free.</returns>
     public bool Forget(ServerCall call)
@@ -258,7 +263,11 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             return true;
         }
         var own = call.Player.Get<PlayerMatch>(MatchKey);
-        if (Living(call.Player.Session).Any(known => known.Instance == own.Server)) return false;
+        if (Living(call.Player.Session).FirstOrDefault(known => known.Instance == own.Server) is { } server)
+        {
+            LeadBack(call, own.Ticket.Mode, server.Address);
+            return false;
+        }
         GiveFeeBack(call, own);
         End(call);
         return true;

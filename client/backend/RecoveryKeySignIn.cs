@@ -13,7 +13,7 @@ public sealed class RecoveryKeySignIn : SignInService
     public override string Failure => Texts.RecoverNothingFound;
 
     /// <summary>Whoever only lets the game run is not asked who he is.</summary>
-    public override bool OffersChoice => Services.Current.HasWindow;
+    public override bool OffersChoice => Services.Current is { HasWindow: true, IsSeasoned: false };
 
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
 
