@@ -22,6 +22,7 @@ public static class StoredRecords
         ["CosmeticMottos"] = typeof(List<string>), ["CurrentTutorialStep"] = typeof(int), ["CustomEngine"] = typeof(CustomEngine),
         ["DeveloperGifts"] = typeof(List<string>), ["DevelopmentCurrency"] = typeof(DevelopmentCurency),
         ["DriverContractCooldown"] = typeof(List<DriverCooldownData>), ["ExhibitionIndex"] = typeof(ExhbitionData),
+        [EventRaces.PlayedKey] = typeof(PlayerEventData),
         ["GMAData"] = typeof(GMAPlayerData), ["Headquarters"] = typeof(HeadquartersData), ["HideTeamInfo"] = typeof(bool),
         ["HourlyReward"] = typeof(PlayerFreeRewardsData), ["LiveriesOwned"] = typeof(VehicleOwnership),
         ["LiveriesSelected"] = typeof(LiverySelections), ["LiveryID"] = typeof(int), ["NewUserFlag"] = typeof(bool),

@@ -9,7 +9,7 @@ using BoardEntry = Career.LeaderboardEntry;
 /// </summary>
 public sealed class EventManager
 {
-    public const string EVENT_STAT_NAME = "EventPoints", LOCAL_EVENTS_PREF = "LocalEventRaces";
+    public const string EVENT_STAT_NAME = "EventPoints", LOCAL_EVENTS_PREF = "LocalEventRaces", Event_CollectRewards = "Event_CollectRewards_2024.1.0";
     public const double leaderboard_duration_interval_sec = 60;
 
     private const int BoardLength = 50;
@@ -52,12 +52,30 @@ public sealed class EventManager
         {
             if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) mEventData = Json.Read<EventData>(text);
             (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
+            TellOfReward();
         }, error =>
         {
             Debug.LogWarning(error.Message);
             (mNextRefreshTime, mUpdating) = (Now + AfterAnError, false);
         });
     }
+
+    /// <summary>An event that paid for places on its board is over, and the player was in it.</summary>
+    private void TellOfReward()
+    {
+        var (user, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
+        var played = user.GetLastPlayedEventID();
+        if (!user.IsWaitingOnEventReward() || IsEventRunning() && mEventData!.data.id == played
+            || GetEventChampionshipData(played) is not { rewardStructure: EventRewardStructureType.Leaderboard }) return;
+        if (!queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)) queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward, true);
+    }
+
+    /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
+    public static void CollectRewards(Action<EventCosmeticRewards?> done) => BackendCalls.Send<EventCosmeticRewards>(Event_CollectRewards, new RequestBase(), granted =>
+    {
+        Game.instance.userDataManager.SetEventRewardCollected();
+        done(granted);
+    }, () => done(null), waits: true);
 
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;

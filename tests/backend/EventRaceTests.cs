@@ -41,5 +41,28 @@ public class EventRaceTests
         Assert.Equal((1, 47, pay.PayFor(1) + pay.PayFor(2) + 500), (result.EventID, result.EventPts, result.RewardsDelta.MN));
         Assert.Equal(money + result.RewardsDelta.MN, career.Money);
         Assert.Equal(47, career.Ask(new GetLeaderboardRequest("EventPoints")).Leaderboard.Single().StatValue);
+
+        // Another event pays for places, and only when it is over.
+        held.rewardStructure = EventRewardStructureType.Leaderboard;
+        var events = career.Server.Content.Events;
+        events.LeaderboardRewards =
+        [
+            new()
+            {
+                id = held.rewardID, brackets =
+                [
+                    new() { bracketType = EventBracketPercentage.Top1, money = 9 },
+                    new() { bracketType = EventBracketPercentage.Bottom25, money = 70, rewards = [new() { type = EventRewardType.Logo, value = "44" }] },
+                ],
+            },
+        ];
+        money = career.Money;
+        Assert.Null(career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies);
+        File.WriteAllText(Path.Combine(career.Folder, "published", "titledata", "EventData.json"), Json.Write(new EventData { state = EventData.State.Finished }));
+        career.Publish(Path.Combine(career.Folder, "published"));
+        (career.Server.Content.Events.LeaderboardRewards, career.Server.Content.Events.EventsChampionshipData) = (events.LeaderboardRewards, events.EventsChampionshipData);
+        var won = career.Call<EventCosmeticRewards>("Event_CollectRewards");
+        Assert.Equal((EventBracketPercentage.Bottom25, "44", money + 70), (won.Bracket, won.Logos.Single(), career.Money));
+        Assert.Null(career.Call<EventCosmeticRewards>("Event_CollectRewards").Currencies);
     }
 }

@@ -111,6 +111,9 @@ public class EndSeasonCosmeticRewards
     public PlayerRewardResult? Currencies, CurrenciesDelta;
 }
 
+/// <summary>What the end of an event brought, all for one share of its board.</summary>
+public class EventCosmeticRewards : EndSeasonCosmeticRewards { public EventBracketPercentage Bracket; }
+
 /// <summary>Currencies are the new balances, materials the new record.</summary>
 public class TournamentReward : EndSeasonCosmeticRewards { public DevelopmentCurency? DevelopmentCurrency; }
 

@@ -37,7 +37,8 @@ public class EventEndedDialogBox : UIDialogBox
         mGameMode = gameMode;
         var isTournament = gameMode == GameModes.Tournament;
         tournamentObjects.SetActive(isTournament);
-        title.Say(isTournament ? Texts.TournamentCounted : Texts.Event);
+        var played = Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID());
+        title.Say(isTournament ? Texts.TournamentCounted : played?.eventName ?? Texts.Event);
         if (isTournament)
         {
             var results = Tournament.results;
@@ -54,7 +55,6 @@ public class EventEndedDialogBox : UIDialogBox
                 if (i < won.Length) rewards[i].Setup(FaceOf(won[i].First, won[i].Second), RewardLook.Ahead);
             }
         }
-        else Game.instance.userDataManager.SetEventRewardCollected();
         continueButtonInteractable = true;
         Open();
         return true;
@@ -72,7 +72,11 @@ public class EventEndedDialogBox : UIDialogBox
         continueButtonInteractable = false;
         if (mGameMode != GameModes.Tournament)
         {
-            Close();
+            EventManager.CollectRewards(granted =>
+            {
+                if (granted == null) Close();
+                else Payout.Take(granted).Fly(title.Node, () => ShowLooks(granted));
+            });
             return;
         }
         Tournament.CollectTournamentEndAwards(payout =>
@@ -80,6 +84,12 @@ public class EventEndedDialogBox : UIDialogBox
             if (payout == null) Close();
             else payout.Fly(rewards[0].Node, Close);
         });
+    }
+
+    private void ShowLooks(EventCosmeticRewards granted)
+    {
+        Hide();
+        if (UIManager.instance.dialogBoxManager.GetDialog<CosmeticAwardedDialogBox>()?.Show(granted, granted.Bracket) != true) Game.instance.popupNotificationQueue.ShowNextNotification();
     }
 
     private void Close()

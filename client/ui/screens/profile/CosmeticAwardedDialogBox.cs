@@ -56,6 +56,21 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         return won.Count > 0;
     }
 
+    /// <summary>What an event has brought, all for one share of its board.</summary>
+    /// <returns>False where there was nothing for the profile.</returns>
+    public bool Show(EventCosmeticRewards granted, EventBracketPercentage bracket)
+    {
+        var place = bracket == EventBracketPercentage.Bottom25 ? Texts.Bottom25 : StoreOffer.Say(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
+        (CosmeticType Type, IEnumerable<string> Ids)[] kinds =
+        [
+            (CosmeticType.motto, granted.Mottos), (CosmeticType.banner, granted.Banners), (CosmeticType.logo, granted.Logos),
+            (CosmeticType.logobackground, granted.LogoBackgrounds), (CosmeticType.livery, granted.Liveries.Select(id => $"{id}")),
+        ];
+        CosmeticAward[] won = [.. kinds.SelectMany(kind => kind.Ids.Select(id => CosmeticAward.Of(place, kind.Type, id)))];
+        if (won.Length > 0) Show(won);
+        return won.Length > 0;
+    }
+
     /// <summary>There is room for as many rows as there are; more are left out.</summary>
     public void Show(IReadOnlyList<CosmeticAward> granted)
     {
