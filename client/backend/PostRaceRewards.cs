@@ -249,7 +249,8 @@ public static class PostRaceRewards
         }
         if (reward.DC != null) game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
         foreach (var result in Current.mDriverData) game.inventoryManager.GetDriverCard(result.ID)?.UpdatePostRaceData(result);
-        if (reward.GM != Event) Count(reward);
+        var isTrial = reward.GM == Championship && game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true;
+        if (reward.GM != Event && !isTrial) Count(reward);
 
         if (reward.GM == Championship)
         {

@@ -18,6 +18,7 @@ public sealed class RadioMessagesManager
 
     /// <summary>The lesson during which the radio keeps quiet.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
+    private const int StepsAhead = 10;
     private const int playerDriverCount = 2;
     private const float WearMessageInterval = 5;
 
@@ -73,7 +74,7 @@ public sealed class RadioMessagesManager
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
         UpdateWeather(session);
-        if (Game.instance.tutorialManager is not { tutorialsActive: true })
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), StepsAhead))
         {
             var swapped = false;
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, ref swapped);
