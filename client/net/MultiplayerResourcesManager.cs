@@ -61,8 +61,10 @@ public sealed class MultiplayerResourcesManager : MatchStage
                 var match = inPacket.ReadBody<MSG_Response_ResourceData>();
                 if (match.playerData.Length is 0 or > TeamManager.TEAM_COUNT || match.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
                 Client.time.sync.SetupSyncedTime(match);
+                // First the places' colours: teams that everybody knows then take their own.
+                Game.instance.championship.GivePlayersColour(Array.FindIndex(match.playerData, team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
+                    ? match.playerData[own].playerTeamIndex : TeamManager.PLAYER_TEAM_INDEX);
                 Game.instance.teamManager.SetupTeams(match.playerData);
-                Game.instance.championship.GivePlayersColour(TeamManager.PLAYER_TEAM_INDEX);
                 SetStatus(MPManagerResourcesStatus.WaitingTeamsLoad);
                 break;
             case MessageType.MATCH_response_NoMatchFound: SetStatus(MPManagerResourcesStatus.NoRaceFound); break;

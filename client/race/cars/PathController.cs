@@ -66,6 +66,7 @@ public sealed class PathController
     private Vehicle mVehicle = null!;
     private PathType mCurrentPathType = PathType.Count;
     private float mDistanceOnTrackPath01;
+    private int? mLapOnFarSide;
 
     public Vehicle vehicle => mVehicle;
     public PathType currentPathType => mCurrentPathType;
@@ -98,8 +99,9 @@ public sealed class PathController
     {
         if (path.pathType != PathType.Track || mVehicle is not RacingVehicle racing) return;
         var data = racing.vehicleData;
-        // The lap after the flag is no lap of the race.
-        if (gate == 0 && data is { hasCrossedStartLine: true, hasSeenChequeredFlag: false }) data.UpdateCurrentLap(data.currentLap + 1);
+        // Away from the line the race's news and the picture agree on the lap. From the grid to the line is none, and neither is the way after the flag.
+        if (gate > path.data.gates.Count / 4 && gate < path.data.gates.Count * 3 / 4) mLapOnFarSide = data.currentLap;
+        if (gate == 0 && !data.hasSeenChequeredFlag && mLapOnFarSide is { } lap) data.UpdateCurrentLap(lap + 1);
         if (!data.hasSeenChequeredFlag) Game.instance.sessionManager.GetGateTimer(gate)?.PostSessionTime(racing);
         if (gate != 0) return;
         data.OnCrossingStartFinishLine();
