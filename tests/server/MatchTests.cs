@@ -117,6 +117,11 @@ public sealed class MatchTests : IDisposable
         before.Dispose();
         Until(() => Elapsed(16));
 
+        // His game gave up on it; whoever wants another race meanwhile is led back.
+        _backend.Change(who.Id, call => call.Player.Remove("PlayerInRace"));
+        Assert.True(_backend.Change(who.Id, call => RaceEntry.Pay(call, new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
+        Assert.True(Record<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
+
         var after = Invite(who);
         Until(() => after.News != null);
         Assert.Equal(before.Match!.matchUuid, after.Match!.matchUuid);

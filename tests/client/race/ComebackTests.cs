@@ -98,26 +98,6 @@ public sealed class ComebackTests : IDisposable
         Assert.Empty(_notes);
     }
 
-    [Fact]
-    public void Whoever_wants_another_race_while_his_own_is_on_is_led_back()
-    {
-        using (var game = Start()) Enter(game, Moment.Racing);
-        var player = _matches!.Hub.Matches.Single().Plan.Teams.Single(team => !team.isBot).playerPlayfabID;
-        // His game gave up on it.
-        _backend.Change(player, call => call.Player.Remove("PlayerInRace"));
-        using (var game = Start())
-        {
-            Until(game, IsHome);
-            global::Game.instance.raceQueueManager.PayForRace(GameModes.Exhibition, () => Assert.Fail("There is nothing to pay for."));
-            GenericConfirmationDialogBox? offer = null;
-            Until(game, () => (offer = UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault(dialog => dialog.OnConfirm != null)) != null);
-            offer!.OnContinueButton();
-            // Or just in time for its end.
-            Until(game, () => Is(Moment.Racing) || IsIn(EGameState.MultiplayerPostRaceState));
-        }
-        Assert.Empty(_notes);
-    }
-
     [Theory]
     [InlineData(Moment.Queueing)]
     [InlineData(Moment.Loading)]
