@@ -32,6 +32,13 @@ public sealed partial class TutorialManager
     /// <summary>Into the guided race that the championship's race index names.</summary>
     public void LoadTutorialRace()
     {
+        // Whoever was cut off on the way into the trial joins it now.
+        if (Run.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTrialRace();
+        else Run.player.playerChampionshipData.JoinChampionship(Run.seriesManager.GetChampionship(ChampionshipData.TutorialChampionship), StartTrialRace);
+    }
+
+    private static void StartTrialRace()
+    {
         var place = Run.player.playerChampionshipData;
         MultiplayerGame.LoadDataForCircuit(place.GetCurrentRace(), place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
         MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
