@@ -144,12 +144,15 @@ public sealed class Boards(GameServer server)
     {
         var gone = Math.Clamp((now - Calendar.BoardStart(week)).TotalDays, 0, 7);
         var today = Math.Min((int)gone, 6);
+        // Nobody is the best every week.
+        var form = Enumerable.Range(0, LeagueTeams).ToArray();
+        new Dice("form", league, week).Shuffle(form);
         for (var i = 0; i < LeagueTeams; i++)
         {
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
             var rhythm = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + rhythm.Next()).ToArray();
-            var final = Purses[league] * Math.Pow(1 - i / (double)LeagueTeams, 2);
+            var final = Purses[league] * Math.Pow(1 - form[i] / (double)LeagueTeams, 2);
             // A day's prize money comes race by race, at hours of its own.
             var races = rhythm.Between(3, 8);
             var raced = gone >= 7 ? 1 : Math.Min(1, Math.Floor((gone - today) * races + rhythm.Next()) / races);

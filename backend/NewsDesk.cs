@@ -4,14 +4,11 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>
-/// Writes the news from the calendar, one item for what turns on a day. Nothing of it is stored: asked again, it tells the
+/// Writes the news from the calendar, one item for what turns on a day. None of it is stored: asked again, it tells the
 /// same under the same names. What the operator publishes as "TitleNews" stands among it.
 /// </summary>
 public sealed class NewsDesk
 {
-    /// <summary>When this version was made: until a month later its news is new.</summary>
-    private static readonly DateTime Released = new(2026, 12, 21, 2, 0, 0, DateTimeKind.Utc);
-
     private const int TopTier = 6;
 
     private readonly ServerCall _call;
@@ -26,7 +23,7 @@ public sealed class NewsDesk
         TellOfBoards();
         if (_series >= call.Number("TournamentUnlockTier")) TellOfTournament();
         TellOfPass();
-        Tell(NewsTopic.Version, Released, 31, "sign:star", [call.Server.ClientVersion]);
+        TellOfVersion();
         _items.AddRange(call.Server.TitleData.Published<List<TitleNewsItem>>("TitleNews") ?? []);
     }
 
@@ -80,6 +77,21 @@ public sealed class NewsDesk
         Tell(NewsTopic.TournamentBegins, first, 1, circuits[0], [circuits[0]], TournamentClock.RaceDays);
         Tell(NewsTopic.TournamentGoods, first.AddDays(2), 1, "sign:tournament", []);
         Tell(NewsTopic.TournamentEnds, first.AddDays(TournamentClock.RaceDays - 1), 1, circuits[^1], [circuits[^1]]);
+    }
+
+    /// <summary>What is new is so for a month from the day on which a version is first run here, and for whoever knows an older one.</summary>
+    private void TellOfVersion()
+    {
+        var (session, key) = (_call.Session, $"version/{_call.Server.ClientVersion}");
+        if (Since() is not { } since)
+        {
+            since = Calendar.Milliseconds(_call.Now);
+            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{since}");
+        }
+        var from = Calendar.FromMilliseconds(since);
+        if (_call.Player.Created.AddDays(1) < from) Tell(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
+
+        long? Since() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var known] ? long.Parse(known) : null;
     }
 
     private void TellOfPass()

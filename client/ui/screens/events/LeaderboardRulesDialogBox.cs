@@ -119,7 +119,7 @@ public class LeaderboardTierPanel : UIElement
     public void Setup(LeaderboardType board, LeaderboardTier league)
     {
         if (board == LeaderboardType.League) SetupLeagueTier(league);
-        else if (board == LeaderboardType.Global) Show("globe", Texts.BoardGlobal, Theme.Platinum);
+        else if (board == LeaderboardType.Global) Show("podium", Texts.BoardGlobal, Theme.Platinum);
         else if (board == LeaderboardType.Friends) Show("friends", Texts.BoardFriends, Theme.Good);
     }
 

@@ -55,10 +55,11 @@ public class SeasonRewardDialogBox : UIDialogBox
         ShowTotals(prize?.money ?? 0, (prize?.paddockTokens ?? 0) + (famous?.paddockTokens ?? 0));
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetQuietly(toggle == leagueToggle);
+        seasonWinner.Setup(null);
         ShowBoard(true, LeaderboardType.League);
         Open();
         // The boards may still be those of the week before.
-        Game.instance.leaderboards.GetLeaderboardsAsync(_ => seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(mShown)), force: true);
+        Game.instance.leaderboards.GetLeaderboardsAsync(_ => ShowWinner(), force: true);
         return true;
     }
 
@@ -77,7 +78,13 @@ public class SeasonRewardDialogBox : UIDialogBox
         leagueObject.SetActive(board == LeaderboardType.League);
         globalObject.SetActive(board == LeaderboardType.Global);
         friendsObject.SetActive(board == LeaderboardType.Friends);
-        seasonWinner.Setup(LeaderboardLastSeasonWinner.Winner(board));
+        ShowWinner();
+    }
+
+    /// <summary>Without a winner of its own a board leaves the last one standing.</summary>
+    private void ShowWinner()
+    {
+        if (LeaderboardLastSeasonWinner.Winner(mShown) is { } winner) seasonWinner.Setup(winner);
     }
 
     public override void OnContinueButton()
@@ -119,9 +126,9 @@ public class SeasonRewardPage : UIElement
     {
         page.Add(out tierPanel).At(20, 14, 400, 32);
         page.Title(out positionLabel).At(20, 62, 400, 40).Shrinks(18);
-        page.Text(out bracketLabel, "", Cut.Text, Ink.Soft).At(20, 104, 400, 24);
+        page.Text(out bracketLabel, "", Cut.Text, Ink.Soft).At(20, 104, 400, 44);
         bracketLabel.Wrap = true;
-        page.Text(out prizeLabel, "", Cut.NameL).At(20, 140, 400, 28);
+        page.Text(out prizeLabel, "", Cut.NameL).At(20, 142, 400, 28);
         page.Text(out moveLabel, "", Cut.NameS).At(20, 176, 400, 24);
     }).Fill().On(Surface.Well);
 
