@@ -10,11 +10,13 @@ public class SeasonPassScreen : UIScreen
     public Label title, description, value, level, prize, timerLabel;
     public Bar progress;
     public Node timer, vip;
-    public Button vipButton;
+    public Button vipButton, previewButton;
     public CarViewImage car;
     public ScrollView levels;
     public List<SeasonPassLevelEntry> rewards;
     private Template<SeasonPassLevelEntry> _template = null!;
+    private SunStage _stage = null!;
+    private LiveryPropertiesEntry? _prize;
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
@@ -23,7 +25,7 @@ public class SeasonPassScreen : UIScreen
         screenName = Texts.SeasonPassTitle;
         evening = new(.34f, .95f, .72f);
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.Ui.Put<SunStage>("Sun", out _).Fill();
+        page.Ui.Put("Sun", out _stage).Fill();
         page.Ui.Add(out car).FootRight(24, 318, 720, 360);
         car.presetAngle = SideCamera.Angles.RivalA;
 
@@ -40,7 +42,8 @@ public class SeasonPassScreen : UIScreen
             now.Name(out value);
         }).Foot(26, 398, 420, 26);
         page.Ui.Bar(out progress, 16).Foot(26, 374, 420, 16);
-        page.Ui.Plate(out prize).Fit(true, false).Right(24, 96, 300, 26);
+        page.Ui.Quiet(out previewButton, Texts.Level, "paint").Fit(true, false).Right(24, 88, 300, 40);
+        prize = previewButton.Node.Below<Label>().First();
 
         page.Ui.Box(side =>
         {
@@ -60,6 +63,7 @@ public class SeasonPassScreen : UIScreen
     {
         base.OnStart();
         vipButton.Clicked.Add(VIPDialogBox.ShowOffers);
+        previewButton.Clicked.Add(() => Preview(_prize));
     }
 
     public override void OnEnter()
@@ -76,6 +80,7 @@ public class SeasonPassScreen : UIScreen
         var ((reached, done, need), left) = (Pass.Progress, Pass.GetSeasonPassEndTimeSpan());
         timer.SetActive(left > TimeSpan.Zero);
         if (left > TimeSpan.Zero) GameUtility.FormatTimeSpan(left, timerLabel);
+        _stage.Look = UISeasonPassData.GetBackground(pass.id);
         title.Say(pass.nameID);
         description.Say(pass.descriptionID);
         level.Say(Texts.Level, reached);
@@ -98,11 +103,19 @@ public class SeasonPassScreen : UIScreen
     {
         var at = pass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
         var livery = at < 0 ? null : CarRenderManager.instance.GetLivery(pass.premiumRewards[at][0].reward.rewardValue);
+        _prize = livery;
+        previewButton.SetActive(livery != null);
         car.Setup(livery);
-        prize.SetActive(livery != null);
         if (livery == null) return;
         StringVariableParser.intValue1 = at + 1;
         prize.Text = $"{Localisation.Localise(Texts.Level)}: {Localisation.Localise(livery.NameCVNID)}";
+    }
+
+    /// <summary>A livery from all sides, before it is won.</summary>
+    public static void Preview(LiveryPropertiesEntry? livery)
+    {
+        if (livery != null && CarRenderManager.instance.GetVehicle(livery.VehicleID) is { } vehicle)
+            LiveryScreen.OpenWithVehicleData(vehicle, LiveryScreen.Mode.Preview, [livery.ID]);
     }
 
     /// <summary>What was collected last still shows at the left.</summary>
@@ -150,7 +163,8 @@ public class SeasonPassLevelEntry : UIElement
             SeasonPassRewardState.ReadyToClaim => RewardLook.Ready, SeasonPassRewardState.Claimed => RewardLook.Claimed,
             SeasonPassRewardState.Locked => RewardLook.Locked, _ => RewardLook.Ahead,
         };
-        cell.Setup(RewardFaces.Of(reward), look, look == RewardLook.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward) : null);
+        cell.Setup(RewardFaces.Of(reward), look, look == RewardLook.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
+            : reward.rewardType == GlobalPlayerReward.RewardType.Livery ? () => SeasonPassScreen.Preview(CarRenderManager.instance.GetLivery(reward.rewardValue)) : null);
     }
 }
 
@@ -174,9 +188,36 @@ public sealed class PassRoad : Graphic
     }
 }
 
+/// <summary>The sky over a pass.</summary>
+/// <param name="Sky">From the top down to the horizon.</param>
+/// <param name="Drift">What is in the air.</param>
+public sealed record PassBackground(SKColor[] Sky, SKColor Core, SKColor Rim, PassBackground.Air Drift)
+{
+    public enum Air { Clear, Stars, Leaves, Snow }
+}
+
+/// <summary>How each pass looks. Like the passes, the looks take turns.</summary>
+public static class UISeasonPassData
+{
+    private static readonly PassBackground[] Backgrounds =
+    [
+        Paint("0C1230 1B2C5A 3F6A9A", "F3F0E2 9DB4D8", PassBackground.Air.Stars),
+        Paint("131733 6B3F5C E58A4E", "FFD08A C8654E", PassBackground.Air.Clear),
+        Paint("2A1626 7A2F2E D9803A", "FFC46A D2502E", PassBackground.Air.Leaves),
+        Paint("10243C 3B6C92 B9DCE6", "FFFFFF 9CCBE0", PassBackground.Air.Snow),
+    ];
+
+    public static PassBackground GetBackground(int seasonPassID) => Backgrounds[seasonPassID % Backgrounds.Length];
+
+    private static PassBackground Paint(string sky, string sun, PassBackground.Air air) =>
+        new([.. sky.Split(' ').Select(Theme.Hex)], Theme.Hex(sun.Split(' ')[0]), Theme.Hex(sun.Split(' ')[1]), air);
+}
+
 /// <summary>The low sun behind whatever is to be won, its rays over the whole sky, and the floor that it stands on.</summary>
 public sealed class SunStage : StillPicture
 {
+    public PassBackground Look { get; set { if (field != value) { field = value; Changed(); } } } = UISeasonPassData.GetBackground(1);
+
     /// <summary>Where the sun sets, in shares of the page.</summary>
     public float X { get; set; } = .71f;
     public float Y { get; set; } = .34f;
@@ -187,12 +228,42 @@ public sealed class SunStage : StillPicture
         var (x, y) = (box.Width * X, box.Height * Y);
         canvas.Save();
         canvas.ClipRect(box with { Bottom = y });
-        SkyArt.Rays(canvas, box with { Bottom = y }, new(x, y), Theme.SunCore.Alpha(.1f), 30);
+        // The hills behind it stay to be seen.
+        canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y), [Look.Sky[0].Alpha(.9f), Look.Sky[1].Alpha(.8f), Look.Sky[2].Alpha(.6f)], [0, .55f, 1], SKShaderTileMode.Clamp));
+        SkyArt.Rays(canvas, box with { Bottom = y }, new(x, y), Look.Core.Alpha(.1f), 30);
         var sun = Shapes.At(x - Radius, y - Radius * .98f, Radius * 2, Radius * 2);
-        canvas.Fill(sun, Shapes.Down(sun with { Bottom = y }, Theme.Mix(Theme.SunCore, Theme.Sky[4], .35f), Theme.Sky[3]), Radius);
+        canvas.Fill(sun, Shapes.Down(sun with { Bottom = y }, Look.Core, Look.Rim), Radius);
         canvas.Restore();
+        var floor = box with { Top = y };
+        canvas.Fill(floor, Shapes.Down(floor, Look.Sky[1].Alpha(.5f), Look.Sky[0].Alpha(0)));
+        Drift(canvas, box, y);
         using var shadow = new SKPaint { Color = Theme.Ink0.Alpha(.5f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 8) };
         canvas.RotateDegrees(-18, x - 40, y + 86);
         canvas.DrawOval(x - 40, y + 86, 250, 34, shadow);
+    }
+
+    private void Drift(SKCanvas canvas, SKRect box, float horizon)
+    {
+        if (Look.Drift == PassBackground.Air.Clear) return;
+        var air = new Dice("air", Look.Drift);
+        float Next() => (float)air.Next();
+        using var leaf = new SKPaint { IsAntialias = true };
+        for (var i = 0; i < 70; i++)
+        {
+            var (x, y, near) = (Next() * box.Width, Next(), Next());
+            switch (Look.Drift)
+            {
+                case PassBackground.Air.Stars: canvas.Disc(x, y * horizon * .8f, .7f + near * 1.1f, Look.Core.Alpha(.25f + .5f * Next())); break;
+                case PassBackground.Air.Snow: canvas.Disc(x, y * box.Height * .62f, 1.2f + near * near * 4, Look.Core.Alpha(.2f + .4f * Next())); break;
+                case PassBackground.Air.Leaves when i % 2 == 0:
+                    leaf.Color = Theme.Mix(Look.Core, Look.Rim, Next()).Alpha(.35f + .5f * near);
+                    canvas.Save();
+                    canvas.Translate(x, y * box.Height * .6f);
+                    canvas.RotateDegrees(Next() * 360);
+                    canvas.DrawOval(0, 0, 4 + near * 6, 1.6f + near * 2.6f, leaf);
+                    canvas.Restore();
+                    break;
+            }
+        }
     }
 }
