@@ -40,4 +40,32 @@ public class RewardTests : InterfaceTest
         Seconds(3);
         Assert.Equal(1, arrived);
     }
+
+    [Fact]
+    public void An_event_that_is_over_pays_for_the_place_on_its_board_and_shows_the_looks_won()
+    {
+        var (game, content) = (Game.instance, Run.Account.Backend.Server.Content.Events);
+        Go(UIScreenType.HomeScreen);
+        var held = content.EventsChampionshipData[0];
+        held.rewardStructure = game.eventManager.GetEventChampionshipData(held.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
+        content.LeaderboardRewards = [new() { id = held.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
+        Run.Account.Arrange(call => call.Player.Get<PlayerEventData>(Backend.EventRaces.PlayedKey).lastPlayedEventID
+            = call.Player.Get<PlayerEventData>(Backend.EventRaces.PlayedKey).lastPlayedLeaderboardVersion = held.id);
+        var read = false;
+        PlayFabUtils.Ask(new GetReadOnlyDataRequest([Backend.EventRaces.PlayedKey]), reply =>
+        {
+            game.userDataManager.LoadUserData(reply.Data, 0, true);
+            read = true;
+        });
+        Assert.True(Until(() => read && !game.eventManager.IsUpdating));
+        game.eventManager.TryUpdateData(true);
+
+        var (ended, looks) = (Dialogs.GetDialog<EventEndedDialogBox>()!, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
+        Assert.True(Until(() => ended.IsActive()));
+        ended.OnContinueButton();
+        Assert.True(Until(() => looks.IsActive()));
+        Assert.True(game.userDataManager.IsCosmeticOwned(CosmeticType.motto, "74"));
+        Assert.Equal(Localisation.Localise(Texts.Bottom25), looks.rewards[0].bracket.Text);
+        Assert.False(game.userDataManager.IsWaitingOnEventReward());
+    }
 }
