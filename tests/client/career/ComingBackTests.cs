@@ -52,6 +52,21 @@ public class ComingBackTests : InterfaceTest
     }
 
     [Fact]
+    public void Nothing_is_told_to_who_waits_for_a_race()
+    {
+        Go(UIScreenType.HomeScreen);
+        Seconds(1);
+        var (game, notice) = (Game.instance, Dialogs.GetDialog<GenericConfirmationDialogBox>()!);
+        game.raceQueueManager.AddToQueue();
+        game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartsMigrated, true);
+        Seconds(1);
+        Assert.False(notice.IsActive());
+        game.raceQueueManager.RemoveFromQueue(isQuitting: true);
+        Assert.True(Until(notice.IsActive));
+        Dialogs.OnContinueButton();
+    }
+
+    [Fact]
     public void What_a_race_closes_unread_is_told_after_it_and_only_at_home()
     {
         Go(UIScreenType.HomeScreen);
