@@ -24,6 +24,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("calendar")]
     [InlineData("sponsors")]
     [InlineData("assistant")]
+    [InlineData("boards")]
     public void A_player_gets_through(string film)
     {
         var folder = Directory.CreateTempSubdirectory("film");

@@ -34,11 +34,9 @@ public partial class HomeScreen
             row.IconButton(out GmaButton, "contract");
             row.Add(out tournamentDoor);
         });
-        page.Ui.Press(out newsLine, line => line.Row(words =>
-        {
-            words.Icon("news", 16, Ink.Soft);
-            words.Text(out headline, "", Cut.Small, Ink.Bone);
-        }, 8).Fill(10, 0, 10)).At(14, 188, 560, 28);
+        page.Ui.Button(out newsLine, Texts.NoNewsTitle, "news").Fit(true, false).Pad(12, 0, 14, 0).At(24, 190, 560, 32);
+        headline = newsLine.Node.Below<Label>().First();
+        headline.Style = Cut.Small;
         headline.Plain = true;
         page.Entry(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.raceCountdownObject, careerRace.trackName);
