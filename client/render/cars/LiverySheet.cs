@@ -213,7 +213,7 @@ public static class LiverySheet
         return body switch
         {
             "GrandPrix" or "Electric" =>
-                [(look.Sponsor, -0.12f, 0.74f, 0.62f, 0.77f), (look.Partner, 0.72f, 1.4f, 1.36f, 1.48f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
+                [(look.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (look.Partner, 0.76f, 1.36f, 1.37f, 1.47f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
             "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (look.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
             "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (look.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (look.Partner, -2.35f, -1.9f, 1.02f, 1.14f)],
             _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (look.Sponsor, -2f, -1f, 1.15f, 1.5f), (look.Partner, 1.5f, 2.3f, 0.72f, 0.92f)],
