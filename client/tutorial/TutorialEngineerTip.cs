@@ -47,10 +47,11 @@ public sealed class TutorialEngineerTip : Tooltip
         }
     }
 
-    public override void OnUpdate()
+    public bool OnBackKey()
     {
-        base.OnUpdate();
-        if (Node.Active && !Manager.tutorialsActive && gotItButton.Interactable && Input.UseBack()) OnGotItButton();
+        if (!Node.Active || !gotItButton.Interactable) return false;
+        OnGotItButton();
+        return true;
     }
 
     public void OnGotItButton()

@@ -129,6 +129,10 @@ public sealed partial class TutorialManager
         if (!SeenTooltips.Contains(inID)) SeenTooltips.Add(inID);
     }
 
+    /// <returns>Whether a hint was open, which the back key has closed.</returns>
+    public bool OnBackKey() => tooltipHolder?.GetCurrentScreen()?.CloseOpenTooltip() == true
+        || tutorialHolder?.GetCurrentScreen()?.engineerTip?.OnBackKey() == true;
+
     public void OnTooltipOpened() => HideAllTooltips();
     public void HideAllTooltips() => tooltipHolder?.GetCurrentScreen()?.HideAllTooltips();
     public void ResetSeenTooltips() => SeenTooltips.Clear();

@@ -74,6 +74,13 @@ public sealed class TutorialTooltipScreen : Component
         foreach (var tooltip in mTooltips) tooltip.OnUpdate();
     }
 
+    public bool CloseOpenTooltip()
+    {
+        var open = mTooltips.Find(tooltip => tooltip.IsVisible);
+        open?.CloseTutorial();
+        return open != null;
+    }
+
     /// <summary>All but the one that is open.</summary>
     public void HideAllTooltips()
     {
@@ -180,7 +187,6 @@ public sealed class TutorialTooltip : Tooltip
         }
         Place();
         Node.Rect.Fade = 1;
-        if (mCurrentState == State.Open && Input.UseBack()) CloseTutorial();
         if (mCurrentState != State.Off) return;
         mLerp.Update(unscaled: true);
         Node.Rect.Fade = mLerp.value;

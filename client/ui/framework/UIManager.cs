@@ -89,6 +89,11 @@ public sealed partial class UIManager : Component
     private void RouteBackKey()
     {
         if (!isReady || !Input.Back || IsLedByTutorial) return;
+        if (Game.IsActive() && !dialogBoxManager.IsDialogOpen() && Game.instance.tutorialManager.OnBackKey())
+        {
+            Input.UseBack();
+            return;
+        }
         if (navigationBars.menu.Active) navigationBars.menu.Get<UINavigationPanel>()?.OnBackingButton();
         else if (dialogBoxManager.IsDialogOpen()) dialogBoxManager.OnAndroidBackButton();
         else if (isChangingScreen || mCurrentScreen?.OnBackKey() != true && !GoBack()) return;
