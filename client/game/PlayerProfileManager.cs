@@ -67,8 +67,10 @@ public sealed class PlayerProfileManager
     /// <summary>Most teams show their badge, as most players do.</summary>
     public Sprite? AssignProfileImage(Random random)
     {
-        if (mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || random.NextDouble() >= .5 || mAvilableFBProfiles.Count == 0) return null;
-        return Assign(mAvilableFBProfiles[random.Next(mAvilableFBProfiles.Count)]);
+        // Drawn in any case: whatever else the team draws must not hang on who came before it.
+        var (shows, which) = (random.NextDouble() < .5, random.NextDouble());
+        if (!shows || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
+        return Assign(mAvilableFBProfiles[(int)(which * mAvilableFBProfiles.Count)]);
     }
 
     /// <summary>The opponents of the scripted races are always the same people.</summary>
