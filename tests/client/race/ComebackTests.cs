@@ -34,7 +34,7 @@ public sealed class ComebackTests : IDisposable
 
     private MatchServer.MatchServer StartMatches() => OwnMatchServer.StartHere(address => new(address, _backend.Matches, _backend.Clock)
     {
-        IsStepped = true, Laps = 4, Times = new() { Setup = 10, Grid = 3 }, Log = _notes.Add,
+        IsStepped = true, Laps = 12, Times = new() { Setup = 10, Grid = 3 }, Log = _notes.Add,
     });
 
     private GameRun Start() => new(new() { Profile = Path.Combine(_folder, "game"), Backend = _service.Address, Language = "English", IsSeasoned = true });
