@@ -152,9 +152,6 @@ public class DilemmaDialogBox : UIDialogBox
     }
 }
 
-/// <summary>The press asks a team that has come to a new championship.</summary>
-public sealed class DilemmaInterviewDialogBox : DilemmaDialogBox;
-
 /// <summary>The signs of papers and channels, in colours that no team wears together.</summary>
 public static class PressLooks
 {

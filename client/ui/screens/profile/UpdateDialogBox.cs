@@ -21,27 +21,3 @@ public class UpdateDialogBox : UIDialogBox
         UIManager.instance.ChangeScreen(UIScreenType.TutorialChooseCarScreen);
     }
 }
-
-/// <summary>For those who work on the game: what broke, and where.</summary>
-public class UIUnhandledExceptionWarningDialogBox : UIDialogBox
-{
-    public Label descriptionLabel;
-
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
-    {
-        sortOrder = 94;
-        dialog.Sign("warning", Ink.Bad);
-        dialog.Title(Texts.ErrorTitle);
-        dialog.Body(out descriptionLabel);
-        descriptionLabel.MaxLines = 14;
-        dialog.Buttons(buttons => backButtons = [buttons.Main(Texts.Ok).Button()]);
-    });
-
-    public void ShowWarning(string stackTrace)
-    {
-        descriptionLabel.Text = stackTrace;
-        Open();
-    }
-
-    public override void OnBackButton() => Hide();
-}

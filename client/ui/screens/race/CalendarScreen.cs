@@ -522,16 +522,3 @@ public class CalendarScreenDriverStrategy : UIElement
 
     public void OnStrategyButton() => DriverStrategyOptionsScreen.OpenWithCarIndex(mCarIndex);
 }
-
-/// <summary>Says only what it is: the calendar itself answers everything.</summary>
-public class CalendarPopupDialog : UIDialogBox
-{
-    protected override void Layout(Ui ui) => ui.Notice(dialog =>
-    {
-        dialog.Sign("calendar");
-        dialog.Title(Texts.Calendar);
-        dialog.Buttons(buttons => backButtons = [buttons.Main(Texts.Okay).Button()]);
-    });
-
-    public override void OnBackButton() => Hide();
-}

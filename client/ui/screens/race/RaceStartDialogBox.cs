@@ -110,18 +110,3 @@ public class RaceStartDialogBox : UIDialogBox
         AudioManager.instance.tone.Play();
     }
 }
-
-/// <summary>Says how the races of the day work.</summary>
-public class DailyRaceInfoDialogBox : UIDialogBox
-{
-    protected override void Layout(Ui ui) => ui.Notice(dialog =>
-    {
-        dialog.Sign("calendar");
-        dialog.Title(Texts.RaceEvents);
-        dialog.Body(Texts.ExhibitionInfo);
-        dialog.Buttons(buttons => backButtons = [buttons.Main(Texts.Okay).Button()]);
-    });
-
-    public void Show() => Open();
-    public override void OnBackButton() => Hide();
-}

@@ -145,25 +145,3 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
         strategy.picture.Sign = trait.iconName;
     }
 }
-
-/// <summary>Both cars side by side with all that belongs to them.</summary>
-public class DriverStrategyScreen : UIScreen
-{
-    public UICarAndDriverStatsWithStrategyToggles[] carDriverAndStrategyWidget;
-
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
-    {
-        screenName = Texts.Strategies;
-        navBarSettings = new() { showContinueButton = false };
-        page.Foot = 24;
-        carDriverAndStrategyWidget = new UICarAndDriverStatsWithStrategyToggles[2];
-        page.First(half => half.Add(out carDriverAndStrategyWidget[0]).Fill());
-        page.Second(half => half.Add(out carDriverAndStrategyWidget[1]).Fill());
-    });
-
-    public override void OnEnter()
-    {
-        base.OnEnter();
-        for (var i = 0; i < carDriverAndStrategyWidget.Length; i++) carDriverAndStrategyWidget[i].Setup(i);
-    }
-}

@@ -165,6 +165,3 @@ public class StrategyListAdapter : UIListView<StrategyBalanceData, UIStrategyOpt
 {
     protected override void Show(UIStrategyOption row, StrategyBalanceData item, int index) => row.Setup(item);
 }
-
-/// <summary>Has nothing of its own to say: every strategy stands in the list already.</summary>
-public class StrategyOverviewScreen : UIScreen;

@@ -1,0 +1,12 @@
+using System.Numerics;
+using Engine;
+using VLTShared;
+
+/// <summary>Spins its node round the upright, in degrees per second.</summary>
+public class AutoRotate : Component
+{
+    public float velocity;
+
+    protected override void OnFrame() => Node.Transform.LocalRotation *=
+        Quaternion.CreateFromAxisAngle(Vector3.UnitY, velocity * Clock.Delta * SimMathf.Deg2Rad);
+}

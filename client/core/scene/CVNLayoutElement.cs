@@ -1,0 +1,15 @@
+using Engine;
+
+/// <summary>Never smaller than its parent, in the directions that are asked for.</summary>
+public class CVNLayoutElement : Component
+{
+    public bool setMinWidthToParentSize, setMinHeightToParentSize;
+
+    protected override void OnFrame()
+    {
+        if (Node.Parent is not { } parent) return;
+        var element = Node.GetOrAdd<LayoutElement>();
+        if (setMinWidthToParentSize) element.MinWidth = parent.Rect.Size.X;
+        if (setMinHeightToParentSize) element.MinHeight = parent.Rect.Size.Y;
+    }
+}

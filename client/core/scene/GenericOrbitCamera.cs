@@ -1,0 +1,36 @@
+using System.Numerics;
+using Engine;
+using VLTShared;
+
+/// <summary>A camera that circles a point: a drag turns it, and left alone it turns by itself.</summary>
+public class GenericOrbitCamera : Component
+{
+    public float distance = 1, defaultPitch = 35, defaultYaw, autoOrbitSpeed = 1, speedToEnableAutoOrbit = 0.001f;
+    public Vector3 focusPoint;
+    public Vector2 orbitSpeedModifier = Vector2.One;
+
+    /// <summary>The lowest and the highest pitch.</summary>
+    public Vector2 pitchClamp = Vector2.One;
+
+    private Vector2 mAngle, mOrbitSpeed;
+
+    protected override void OnActivate() => (mAngle, mOrbitSpeed) = (new(defaultYaw, defaultPitch), default);
+
+    protected override void OnFrame()
+    {
+        if (Input.Drag != default) mOrbitSpeed = Input.Drag * orbitSpeedModifier;
+    }
+
+    protected override void OnLateFrame()
+    {
+        mAngle.X += mOrbitSpeed.X;
+        if (Math.Abs(mOrbitSpeed.X) < speedToEnableAutoOrbit) mAngle.X += autoOrbitSpeed * Clock.Delta;
+        mAngle.Y = SimMathf.Clamp(mAngle.Y - mOrbitSpeed.Y, pitchClamp.X, pitchClamp.Y);
+
+        var pitched = Vector3.Transform(Vector3.UnitX, Quaternion.CreateFromAxisAngle(Vector3.UnitZ, mAngle.Y * SimMathf.Deg2Rad));
+        var offset = Vector3.Transform(pitched, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle.X * SimMathf.Deg2Rad)) * distance;
+        Node.Transform.Position = focusPoint + offset;
+        Node.Transform.LookAt(focusPoint);
+        mOrbitSpeed *= 1 - 3 * Clock.Delta;
+    }
+}

@@ -1,0 +1,15 @@
+public static class GraphicsUtility
+{
+    public const int depthBitsNoStencil = 16, depthBitsWithStencil = 24;
+    private static readonly int[] textureSizes = [128, 256, 512, 1024, 2048, 4096];
+
+    /// <summary>Rounds both sizes up to a power of two that graphics cards like; up to 128 they stay.</summary>
+    public static void CalculateSensibleTextureSize(ref int width, ref int height)
+    {
+        width = Sensible(width);
+        height = Sensible(height);
+
+        static int Sensible(int size) =>
+            size <= textureSizes[0] ? size : Array.Find(textureSizes, known => known >= size) is var found and > 0 ? found : textureSizes[^1];
+    }
+}

@@ -1,0 +1,52 @@
+/// <summary>A question with two answers, or a notice with one.</summary>
+public abstract class QuestionDialogBox : UIDialogBox
+{
+    public Label title, text, cancelLabel, confirmlabel;
+    public Node cancelButtonObject, continueButtonObject;
+    public Action? OnCancel, OnConfirm;
+    private bool mCanCancel;
+
+    protected void Answers(DialogFrame dialog) => dialog.Buttons(buttons =>
+    {
+        backButtons = [buttons.Second().As(out cancelButtonObject).Label(out cancelLabel).Button()];
+        continueButton = buttons.Main().As(out continueButtonObject).Label(out confirmlabel).Button();
+    });
+
+    /// <summary>All texts are keys; words that are no key stand as they are. Without a cancel text and action it is a notice.</summary>
+    public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
+    {
+        title.Say(inTitleID ?? "");
+        text.Say(inTextID ?? "");
+        cancelLabel.Say(inCancelID ?? "");
+        confirmlabel.Say(inConfirmID ?? "");
+        (OnCancel, OnConfirm) = (inCancelAction, inConfirmAction);
+        mCanCancel = inCancelAction != null || !string.IsNullOrEmpty(inCancelID);
+        cancelButtonObject.SetActive(mCanCancel);
+        continueButtonObject.SetActive(inConfirmAction != null || !mCanCancel);
+        Open();
+    }
+
+    public override void OnContinueButton() => Answer(OnConfirm);
+
+    public override void OnBackButton()
+    {
+        if (mCanCancel) Answer(OnCancel);
+    }
+
+    /// <summary>What only tells something has been read.</summary>
+    public override void OnAndroidBackButton()
+    {
+        if (mCanCancel) base.OnAndroidBackButton();
+        else if (continueButton is { Interactable: true }) OnContinueButton();
+    }
+
+    /// <summary>Both answers are forgotten before one runs: it may ask the next question in this same dialog.</summary>
+    private void Answer(Action? answer)
+    {
+        OnCancel = OnConfirm = null;
+        Hide();
+        answer?.Invoke();
+    }
+
+    public override void OnUnload() => OnCancel = OnConfirm = null;
+}

@@ -1,0 +1,24 @@
+/// <summary>Holds everything still while the backend is being asked. One hide closes it, however many calls are open.</summary>
+public class TalkingToPlayfabDialogBox : UIDialogBox
+{
+    protected override void Layout(Ui ui)
+    {
+        sortOrder = 100;
+        hideScreenCanvases = disableSessionCamera = hideCarRendererCameras = false;
+        ui.Waiting();
+    }
+
+    public void Show() => Open();
+    public void Close() => Hide();
+
+    /// <summary>From anywhere; without an interface nobody has to be held up.</summary>
+    public static void ShowModal()
+    {
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>()?.Show();
+    }
+
+    public static void HideModal()
+    {
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager?.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.Hide();
+    }
+}

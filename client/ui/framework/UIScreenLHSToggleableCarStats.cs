@@ -1,0 +1,42 @@
+/// <summary>Shows the figures of one of the two cars.</summary>
+public class UIScreenLHSToggleableCarStats : UIScreen
+{
+    public Toggle car1Toggle, car2Toggle;
+
+    [NotBuilt("Screens show one or both of these.")] public ICarStats? carStatsWidget, carAndDriverStats;
+    private int mCarIndex;
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        car1Toggle.Changed.Add(OnCar1);
+        car2Toggle.Changed.Add(OnCar2);
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        var toggle = mCarIndex == 0 ? car1Toggle : car2Toggle;
+        if (toggle.On) Setup();
+        else toggle.On = true;
+    }
+
+    private void OnCar1(bool val) => Choose(val, 0);
+    private void OnCar2(bool val) => Choose(val, 1);
+
+    private void Choose(bool val, int car)
+    {
+        if (!val) return;
+        mCarIndex = car;
+        Setup();
+    }
+
+    protected virtual void Setup()
+    {
+        carStatsWidget?.Setup(mCarIndex);
+        carAndDriverStats?.Setup(mCarIndex);
+    }
+
+    public void SetCarIndex(int car_index) => mCarIndex = car_index;
+    public int GetCarIndex() => mCarIndex;
+}

@@ -1,0 +1,15 @@
+/// <summary>Opens the menu of the game.</summary>
+public sealed class UINavBarMenuButton : Component
+{
+    public Button? button;
+    public Node? target, replayKitActive;
+    public bool disableTargetOnAwake;
+
+    protected override void OnCreate()
+    {
+        button ??= Get<Button>();
+        if (disableTargetOnAwake) GameUtility.SetActive(target, false);
+        button?.Clicked.Wire(() => GameUtility.SetActive(target, true));
+        GameUtility.SetActive(replayKitActive, false);
+    }
+}

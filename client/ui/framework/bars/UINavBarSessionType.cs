@@ -1,0 +1,1 @@
+public sealed class UINavBarSessionType : Component { public FlagSession? circuitFlag; public Label? locationName, sessionTypeLabel; }

@@ -1,0 +1,25 @@
+/// <summary>The sky over a race in a sign and a word.</summary>
+public sealed class UINavBarSessionWeather : UIElement
+{
+    public Icon weatherIcon;
+    public Label weatherTypeLabel;
+    public Slider waterSlider;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Row(row =>
+        {
+            row.Icon(out weatherIcon, "sun", 22);
+            row.Name(out weatherTypeLabel).Grow();
+        }).Fill(12, 0, 12);
+        ui.Slider(out waterSlider).AlongFoot(4).Hidden();
+    }
+
+    protected override void OnFrame()
+    {
+        if (UINavBarTrackWater.Weather() is not { } weather) return;
+        weatherIcon.Name = weather.Rain > .6f ? "storm" : weather.Rain > .05f ? "rain" : weather.Cloud > .35f ? "cloud" : "sun";
+        weatherTypeLabel.Text = weather.CloudName;
+        GameUtility.SetSliderAmountIfDifferent(waterSlider, weather.Water);
+    }
+}

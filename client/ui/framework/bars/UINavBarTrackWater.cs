@@ -1,0 +1,15 @@
+/// <summary>How wet the track is, as a bar.</summary>
+public sealed class UINavBarTrackWater : UIElement
+{
+    public Slider mWaterSlider;
+
+    /// <summary>The race's weather: rain, cloud and water on the track, each 0 to 1; none without a race.</summary>
+    public static Func<(float Rain, float Cloud, float Water, string CloudName)?> Weather { get; set; } = () => null;
+
+    protected override void Layout(Ui ui) => ui.Slider(out mWaterSlider).Fill();
+
+    protected override void OnFrame()
+    {
+        if (Weather() is { } weather) GameUtility.SetSliderAmountIfDifferent(mWaterSlider, weather.Water);
+    }
+}

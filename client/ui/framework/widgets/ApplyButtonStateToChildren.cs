@@ -1,0 +1,18 @@
+using SkiaSharp;
+
+/// <summary>Everything on a button fades with it.</summary>
+public class ApplyButtonStateToChildren : Component
+{
+    public SKColor enabledColor = SKColors.White, disabledColor = SKColors.White;
+    public bool affectAlphaOnly;
+    private bool? mIsInteractable;
+
+    protected override void OnLateFrame()
+    {
+        if (Get<Button>() is not { } button || button.Interactable == mIsInteractable) return;
+        mIsInteractable = button.Interactable;
+        var colour = button.Interactable ? enabledColor : disabledColor;
+        foreach (var graphic in Node.Below<Graphic>())
+            if (graphic.Node != Node) graphic.Color = affectAlphaOnly ? graphic.Color.WithAlpha(colour.Alpha) : colour;
+    }
+}

@@ -1,0 +1,20 @@
+using System.Numerics;
+
+/// <summary>Sways between two angles; things at different places sway out of step.</summary>
+public class CardTilt : Component
+{
+    public bool runInEditor, offsetTilt;
+    public Vector3 start, end;
+    public float speed = 1;
+
+    protected override void OnFrame()
+    {
+        var phase = offsetTilt ? Node.Rect.ScreenPosition.Length() / 100 : 0;
+        var angles = Vector3.Lerp(start, end, Math.Clamp((MathF.Sin(phase + (float)Clock.Time * speed) + 1) * .5f, 0, 1));
+        Node.Transform.LocalEulerAngles = angles;
+
+        // On the flat interface a turned card looks narrower.
+        Node.Rect.Rotation = angles.Z;
+        Node.Rect.Scale = new(MathF.Cos(angles.Y * MathF.PI / 180), MathF.Cos(angles.X * MathF.PI / 180));
+    }
+}

@@ -1,0 +1,4 @@
+public class FPSCounter : Component
+{
+    public void OnStart() => Node.SetActive(false);
+}

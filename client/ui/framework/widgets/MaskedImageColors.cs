@@ -1,0 +1,31 @@
+using SkiaSharp;
+
+/// <summary>Shows a picture only where its mask is solid, in one tint.</summary>
+public class MaskedImageColors : Graphic
+{
+    public Sprite? partTexture, partMask;
+    public bool resizeWidget;
+
+    public void SetPart(Sprite? picture, Sprite? mask, SKColor colour)
+    {
+        (partTexture, partMask, Color) = (picture, mask, colour);
+        Repaint();
+    }
+
+    public void RefreshSize()
+    {
+        if (partTexture != null) Node.Rect.Size = new(partTexture.Width, partTexture.Height);
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (partTexture == null || partMask == null) return;
+        canvas.SaveLayer();
+        partTexture.Draw(canvas, rect, Color);
+        using var cut = new SKPaint { BlendMode = SKBlendMode.DstIn };
+        canvas.SaveLayer(cut);
+        partMask.Draw(canvas, rect, SKColors.White);
+        canvas.Restore();
+        canvas.Restore();
+    }
+}

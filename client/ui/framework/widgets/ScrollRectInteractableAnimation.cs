@@ -1,0 +1,33 @@
+/// <summary>Scrolls slowly by itself until somebody touches it.</summary>
+public class ScrollRectInteractableAnimation : Component
+{
+    public enum State { StartDelay, Animating, WaitAfterUserInput }
+
+    public ScrollView scrollRect = null!;
+    public float animationDuration = 25, startDelay = 5;
+    public bool inverseScroll;
+    private State mState;
+    private float mStateTimer;
+
+    protected override void OnActivate() => SetState(State.StartDelay);
+
+    public void SetState(State state) => (mState, mStateTimer) = (state, 0);
+
+    private bool IsTouched => Input.Down && Input.HitTest(Input.Pointer) is { } hit && (hit.IsBelow(scrollRect.Content) || scrollRect.Content.IsBelow(hit));
+
+    protected override void OnFrame()
+    {
+        mStateTimer += Clock.SmoothDelta;
+        switch (mState)
+        {
+            case State.StartDelay when mStateTimer >= startDelay: SetState(State.Animating); break;
+            case State.Animating when IsTouched: SetState(State.WaitAfterUserInput); break;
+            case State.Animating:
+                var step = Clock.SmoothDelta / animationDuration * (inverseScroll ? -1 : 1);
+                if (scrollRect.Vertical) scrollRect.NormalizedY = Math.Clamp(scrollRect.NormalizedY - step, 0, 1);
+                else scrollRect.NormalizedX = Math.Clamp(scrollRect.NormalizedX + step, 0, 1);
+                break;
+            case State.WaitAfterUserInput when !IsTouched: SetState(State.StartDelay); break;
+        }
+    }
+}

@@ -1,0 +1,36 @@
+/// <summary>Gives a button one of the fixed meanings.</summary>
+public class UIButtonColor : Component
+{
+    public enum ColorMode { Regular, Confirm, Cancel, Close, Continue, Tutorial }
+
+    public ColorMode mode;
+    public float alpha = 1;
+    private ColorMode mCurrentMode = (ColorMode)(-1);
+    private float mCurrentAlpha = 1;
+
+    protected override void OnActivate() => Apply();
+
+    protected override void OnFrame()
+    {
+        if (mode != mCurrentMode || MathF.Abs(alpha - mCurrentAlpha) > .0001f) Apply();
+    }
+
+    public void SetMode(ColorMode to)
+    {
+        if (to == mCurrentMode) return;
+        mode = to;
+        Apply();
+    }
+
+    private void Apply()
+    {
+        (mCurrentMode, mCurrentAlpha) = (mode, alpha);
+        if (Get<ButtonFace>() is not { } face) return;
+        face.Kind = mode switch
+        {
+            ColorMode.Confirm or ColorMode.Continue or ColorMode.Tutorial => ButtonKind.Main, ColorMode.Cancel => ButtonKind.Danger,
+            ColorMode.Close => ButtonKind.Quiet, _ => ButtonKind.Normal,
+        };
+        Node.Rect.Fade = alpha;
+    }
+}

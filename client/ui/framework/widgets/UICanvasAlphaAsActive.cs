@@ -1,0 +1,43 @@
+/// <summary>Hides an object by its opacity: it keeps its place, stays active and lets touches through.</summary>
+public class UICanvasAlphaAsActive : Component
+{
+    public bool forceAlphaValues;
+    public float onAlpha = 1;
+    private float mOnAlpha = 1, mOffAlpha;
+    private bool mHasSetActive, mOnInteractable, mOnBlocksRaycasts, mIgnoreLayout, mHasRunAwake;
+    private LayoutElement? mLayout;
+    private CanvasGroup mCanvasGroup = null!;
+
+    public bool IsActive => mHasRunAwake && mCanvasGroup.Alpha == mOnAlpha;
+
+    protected override void OnCreate() => Remember();
+
+    private void Remember()
+    {
+        if (mHasRunAwake) return;
+        mHasRunAwake = true;
+        mCanvasGroup = Node.GetOrAdd<CanvasGroup>();
+        mLayout = Get<LayoutElement>();
+        (mOnInteractable, mOnBlocksRaycasts) = (mCanvasGroup.Interactable, mCanvasGroup.CatchesTouches);
+        mIgnoreLayout = mLayout is { IgnoreLayout: true };
+        mOnAlpha = forceAlphaValues ? onAlpha : mCanvasGroup.Alpha;
+    }
+
+    /// <summary>May come before this component was ever active.</summary>
+    public new void SetActive(bool active)
+    {
+        Remember();
+        if (!mHasSetActive)
+        {
+            mHasSetActive = true;
+            Node.SetActive(true);
+        }
+        else if (IsActive == active && (mLayout == null || mLayout.IgnoreLayout != active)) return;
+        GameUtility.SetCanvasGroupAlpha(mCanvasGroup, active ? mOnAlpha : mOffAlpha);
+        mCanvasGroup.CatchesTouches = active && mOnBlocksRaycasts;
+        mCanvasGroup.Interactable = active && mOnInteractable;
+        if (mLayout != null) mLayout.IgnoreLayout = !active || mIgnoreLayout;
+    }
+
+    public void SetDefaultAlpha() => (mOnAlpha, mOffAlpha) = (1, 0);
+}

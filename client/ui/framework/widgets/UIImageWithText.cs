@@ -1,0 +1,19 @@
+using SkiaSharp;
+
+/// <summary>A coloured area whose sign stays readable: dark on light, light on dark.</summary>
+public class UIImageWithText : Image
+{
+    public Graphic? textToChange;
+    public SKColor textDarkColour = Theme.OnBone, textLightColour = Theme.Bone;
+
+    public SKColor color
+    {
+        get => Color;
+        set
+        {
+            Color = value;
+            if (textToChange != null) textToChange.Color = value.IsLight() ? textDarkColour : textLightColour;
+            else Debug.LogWarning("No Text Component Assigned on UIBackgroundWithTextDynamicColour");
+        }
+    }
+}

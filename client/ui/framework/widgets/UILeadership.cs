@@ -1,0 +1,19 @@
+/// <summary>A signed value; zero shows nothing, or a dash.</summary>
+public class UILeadership : UIElement
+{
+    public UILeadershipSlot positive, negative;
+    public bool setZeroToDash;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Add(out positive).Fill();
+        ui.Add(out negative).Fill();
+    }
+
+    public void Setup(int value)
+    {
+        positive.SetActive(value > 0);
+        negative.SetActive(value < 0 || (value == 0 && setZeroToDash));
+        (value > 0 ? positive : negative).Setup(value);
+    }
+}

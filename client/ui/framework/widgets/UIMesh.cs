@@ -1,0 +1,26 @@
+using SkiaSharp;
+
+/// <summary>Triangles in units of the rectangle, mirrored left to right.</summary>
+public class UIMesh : Graphic
+{
+    public sealed record Mesh(SKPoint[] Vertices, SKColor[] Colours, ushort[] Triangles);
+
+    public Mesh? mesh;
+
+    public void SetMesh(Mesh? to)
+    {
+        mesh = to;
+        Repaint();
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        if (mesh == null) return;
+        using var vertices = SKVertices.CreateCopy(SKVertexMode.Triangles, [.. mesh.Vertices.Select(v => Place(v, rect))], null, mesh.Colours, mesh.Triangles);
+        using var paint = new SKPaint { IsAntialias = true };
+        canvas.DrawVertices(vertices, SKBlendMode.Dst, paint);
+    }
+
+    /// <summary>From the middle, y up.</summary>
+    public static SKPoint Place(SKPoint vertex, SKRect rect) => new(rect.MidX - vertex.X * rect.Width, rect.MidY - vertex.Y * rect.Height);
+}

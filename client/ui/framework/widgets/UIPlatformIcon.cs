@@ -1,0 +1,10 @@
+/// <summary>Badges of mobile platforms: none of them here.</summary>
+public class UIPlatformIcon : Component
+{
+    public Node? gameCenterIcon, googlePlayIcon, amazonIcon;
+
+    protected override void OnBegin()
+    {
+        foreach (var icon in new[] { gameCenterIcon, googlePlayIcon, amazonIcon }) GameUtility.SetActive(icon, false);
+    }
+}

@@ -1,0 +1,10 @@
+/// <summary>Shows one of its pictures, another each time.</summary>
+public class UIRandomImage : Component
+{
+    public Node[] availableImages = [];
+
+    protected override void OnActivate()
+    {
+        if (availableImages.Length > 0) GameUtility.SetActive(availableImages, true, Services.Current.Random.Next(availableImages.Length));
+    }
+}

@@ -1,0 +1,10 @@
+/// <summary>Links in a text: the first opens the terms of service, the second the privacy policy.</summary>
+public class UITextURLOpener : PointerTarget
+{
+    protected override void OnPointerClick(PointerEvent pointer)
+    {
+        if (Get<Label>()?.LinkAt(pointer.Position) is not { } link) return;
+        if (link is "0" or "terms") UIGame.Current.OpenPage(InfoPage.Terms);
+        else if (link is "1" or "privacy") UIGame.Current.OpenPage(InfoPage.Privacy);
+    }
+}

@@ -1,0 +1,49 @@
+using Career;
+
+/// <summary>The countdown to the next race of a tournament, and the way in once it is open.</summary>
+public class UITournamentTimer : UIElement
+{
+    public enum NotifyState { NotSet, Set, Notifying }
+
+    public Node tournamentNotifyObject, tournamentNotifyNotReadyObject;
+    public Node[] hideOnShowObjects = [];
+    public Button tournamentNotifyReadyButton;
+    public Label tournamentNotifyText;
+    private int mLastTournamentSecond = -1;
+    private NotifyState _shown = (NotifyState)(-1);
+
+    /// <summary>Whether the team enters the next race by itself, and the time left.</summary>
+    private static (NotifyState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
+        : ((NotifyState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<HorizontalGroup>();
+        ui.Row(row =>
+        {
+            row.Icon("tournament", 18).Part<Icon>(out var sign);
+            sign.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
+            row.Row(wait => wait.Text(out tournamentNotifyText, "", Cut.LiveM)).As(out tournamentNotifyNotReadyObject);
+            row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Tall(40);
+        }).Pad(12, 0, 12, 0).Tall(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
+        // The team can't start as it is: there the player reads why.
+        tournamentNotifyReadyButton.Clicked.Wire(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
+    }
+
+    protected override void OnFrame()
+    {
+        var (state, left) = Queue;
+        if (state != _shown)
+        {
+            _shown = state;
+            mLastTournamentSecond = -1;
+            tournamentNotifyObject.SetActive(state != NotifyState.NotSet);
+            tournamentNotifyNotReadyObject.SetActive(state == NotifyState.Set);
+            tournamentNotifyReadyButton.SetActive(state == NotifyState.Notifying);
+            GameUtility.SetActive(hideOnShowObjects, state == NotifyState.NotSet);
+        }
+        if (state != NotifyState.Set || (int)left.TotalSeconds == mLastTournamentSecond) return;
+        mLastTournamentSecond = (int)left.TotalSeconds;
+        GameUtility.FormatTimeSpan(left, tournamentNotifyText);
+    }
+}

@@ -1,0 +1,24 @@
+using Career;
+
+/// <summary>A circuit by its line.</summary>
+public class UITrackLayout : UIElement
+{
+    public CircuitSign mImage;
+    private CircuitEntry? mCircuit;
+
+    protected override void Layout(Ui ui) => ui.Put("Outline", out mImage).Fill();
+
+    public void SetCircuitIcon(CircuitEntry circuit)
+    {
+        mCircuit = circuit;
+        UpdateIcon();
+    }
+
+    public void UpdateIcon()
+    {
+        if (mCircuit != null) mImage.Outline = CircuitLooks.OutlineOf(mCircuit);
+    }
+
+    public void CleanUp() => mCircuit = null;
+    protected override void OnDeactivate() => CleanUp();
+}

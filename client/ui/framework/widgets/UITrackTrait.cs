@@ -1,0 +1,23 @@
+public class UITrackTrait : UIElement
+{
+    public Label title, description;
+    public Icon icon;
+
+    protected override void Layout(Ui ui) => ui.Row(row =>
+    {
+        row.Icon(out icon, "info", 24);
+        row.Column(words =>
+        {
+            words.Name(out title);
+            words.Small(out description);
+        }, 0).Grow();
+    }, 16).Fill();
+
+    public void Setup(string? nameKey, string? descriptionKey, string iconName)
+    {
+        if (nameKey == null) return;
+        title.Say(nameKey);
+        description.Say(descriptionKey ?? "");
+        icon.Name = iconName;
+    }
+}

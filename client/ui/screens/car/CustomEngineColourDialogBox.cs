@@ -1,0 +1,81 @@
+using Career;
+
+/// <summary>The two colours of the team's own engine, out of those that it owns.</summary>
+public class CustomEngineColourDialogBox : UIDialogBox
+{
+    public MachineStage preview;
+    public Toggle casingToggle, detailsToggle;
+    public CustomEngineColourWidget[] colours;
+    public Button storeButton;
+    private int mColour1, mColour2;
+
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Title(Texts.EngineColours);
+        dialog.Content.Add(out preview).Tall(210);
+        (preview.Yaw, preview.Swing) = (46, 10);
+        dialog.Content.Tabs(tabs =>
+        {
+            tabs.Tab(out casingToggle, Texts.EngineCovers);
+            tabs.Tab(out detailsToggle, Texts.EngineDetails);
+        }).Tall(40);
+        dialog.Content.Grid(grid => colours = grid.Many<CustomEngineColourWidget>(EngineLooks.Colours.Length), 76, 48, 6, 10).Tall(106);
+        dialog.Buttons(buttons =>
+        {
+            storeButton = buttons.Second(Texts.MoreColours).Button();
+            continueButton = buttons.Main(Texts.Okay).Button();
+        });
+        dialog.Close(out var close);
+        backButtons = [close];
+    });
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        casingToggle.Changed.Wire(on => { if (on) Mark(); });
+        detailsToggle.Changed.Wire(on => { if (on) Mark(); });
+        storeButton.Clicked.Wire(() =>
+        {
+            Hide();
+            UIManager.instance.ChangeScreen(UIScreenType.MastersStoreScreen);
+        });
+    }
+
+    public void Show()
+    {
+        if (Engines.customEngine is not { } engine) return;
+        (mColour1, mColour2) = (engine.Colour1, engine.Colour2);
+        for (var i = 0; i < colours.Length; i++)
+        {
+            colours[i].SetActive(i < engine.Colours.Count);
+            if (i < engine.Colours.Count) colours[i].Setup(engine.Colours[i], Choose);
+        }
+        Open();
+        casingToggle.On = true;
+        Mark();
+    }
+
+    private void Choose(int colour)
+    {
+        if (detailsToggle.On) mColour2 = colour;
+        else mColour1 = colour;
+        Mark();
+    }
+
+    private void Mark()
+    {
+        foreach (var swatch in colours) swatch.SetChosen(swatch.Colour == (detailsToggle.On ? mColour2 : mColour1));
+        var look = EngineLooks.Of(new CustomEngine { Colour1 = mColour1, Colour2 = mColour2 });
+        preview.Show(Machine.Engine, look.First, look.Second, look.Look);
+    }
+
+    public override void OnContinueButton()
+    {
+        if (Engines.customEngine is { } engine && (engine.Colour1, engine.Colour2) != (mColour1, mColour2)) Engines.SetEngineColour(mColour1, mColour2, Hide);
+        else Hide();
+    }
+
+    public override void OnBackButton() => Hide();
+}

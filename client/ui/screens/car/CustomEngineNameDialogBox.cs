@@ -1,0 +1,48 @@
+/// <summary>What the team's own engine is called.</summary>
+public class CustomEngineNameDialogBox : UIDialogBox
+{
+    private const int MostLetters = 16;
+
+    public TextInput nameInputField;
+    public Label invalidNameReason;
+
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Title(Texts.Name);
+        dialog.Content.Input(out nameInputField, "", MostLetters + 1);
+        nameInputField.Label!.Plain = true;
+        dialog.Content.Words(out invalidNameReason, "", Ink.Bad).Tall(24);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Cancel).Button()];
+            continueButton = buttons.Main(Texts.Okay).Button();
+        });
+    });
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        nameInputField.Changed.Wire(Check);
+    }
+
+    public void Show()
+    {
+        Open();
+        nameInputField.Text = Engines.customEngine?.Name ?? "";
+        Check(nameInputField.Text);
+    }
+
+    private void Check(string name)
+    {
+        var same = string.Equals(name, Engines.customEngine?.Name, StringComparison.OrdinalIgnoreCase);
+        var result = ProfaneUtility.IsAllowableUserName(name);
+        continueButtonInteractable = result == ProfaneUtility.Result.Okay && !same;
+        invalidNameReason.Text = result == ProfaneUtility.Result.Okay || same || name.Length == 0 ? ""
+            : $"{Localisation.Localise(Texts.InvalidName)} - {Localisation.Localise(result == ProfaneUtility.Result.Profane ? Texts.NameOffensive : Texts.NameLength)}";
+    }
+
+    public override void OnContinueButton() => Engines.SetEngineName(nameInputField.Text, Hide);
+    public override void OnBackButton() => Hide();
+}

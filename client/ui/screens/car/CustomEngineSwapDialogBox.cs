@@ -1,0 +1,64 @@
+using VLTShared;
+
+/// <summary>What has been researched and could take a place in the engine.</summary>
+public class CustomEngineSwapDialogBox : UIDialogBox
+{
+    public enum Mode { Traits, Modes, Modes_Low }
+
+    private const int Most = 8;
+
+    public Label title, lowModeText, nothingText;
+    public UICustomEngineSwapChoice[] choices;
+    private Mode mMode;
+    private int mIndex, mCarIndex, mSelectedId = -1;
+
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        dialog.Title(out title);
+        dialog.Body(out lowModeText, Texts.FirstModeSaves);
+        dialog.Body(out nothingText, Texts.NothingToSwap);
+        dialog.Content.Scroll(out _, rows => choices = rows.Many<UICustomEngineSwapChoice>(Most), 8).Grow();
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Cancel).Button()];
+            continueButton = buttons.Main(Texts.Choose).Button();
+        });
+    });
+
+    /// <param name="slot">The place to fill.</param>
+    public void Show(int slot, int car, Mode mode)
+    {
+        (mIndex, mCarIndex, mMode, mSelectedId) = (slot, car, mode, -1);
+        int[] open = [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetModesToSwap(car, slot)];
+        title.Say(mode == Mode.Traits ? Texts.ChooseTraits : Texts.ChooseModes);
+        lowModeText.SetActive(mode == Mode.Modes_Low);
+        nothingText.SetActive(open.Length == 0);
+        for (var i = 0; i < choices.Length; i++)
+        {
+            choices[i].SetActive(i < open.Length);
+            if (i >= open.Length) continue;
+            if (mode == Mode.Traits) choices[i].ShowTrait(open[i], Select);
+            else choices[i].ShowMode((EngineMode)open[i], Select);
+        }
+        continueButtonInteractable = false;
+        Open();
+    }
+
+    private void Select(int id)
+    {
+        mSelectedId = id;
+        foreach (var choice in choices) choice.toggle.SetQuietly(choice.Id == id);
+        continueButtonInteractable = true;
+    }
+
+    public override void OnContinueButton()
+    {
+        if (mSelectedId < 0) return;
+        if (mMode == Mode.Traits) Engines.SetEngineTrait(mIndex, mSelectedId, Hide);
+        else Engines.SetEngineMode(mCarIndex, mIndex, mSelectedId, Hide);
+    }
+
+    public override void OnBackButton() => Hide();
+}

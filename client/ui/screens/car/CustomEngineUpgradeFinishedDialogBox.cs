@@ -1,0 +1,52 @@
+/// <summary>A step of the own engine is finished. Its gain comes with the answer of the backend.</summary>
+public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
+{
+    public Label engineName, engineMark, upgradeName;
+    public MachineStage picture;
+    public Icon icon;
+
+    private static CustomEngineManager Engines => Game.instance.customEngineManager;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        dialog.Panel.Add(out picture).Along(260, 16, 16, 16);
+        (picture.Yaw, picture.Swing) = (46, 12);
+        dialog.Content.Space(256);
+        dialog.Content.Text(out engineName, "", Cut.NameL, Ink.Soft, Align.Centre);
+        dialog.Content.Text(out engineMark, "", Cut.Small, Ink.Soft, Align.Centre);
+        engineName.Plain = true;
+        dialog.Title(Texts.ResearchFinished, centred: true);
+        dialog.Content.Row(what =>
+        {
+            what.Icon(out icon, "", 26, Ink.Good);
+            what.Heading(out upgradeName);
+            upgradeName.Color = Theme.Good;
+        }, 10, Align.Centre).Tall(36);
+        dialog.Action(out continueButton, Texts.Continue);
+    });
+
+    /// <returns>Whether there is one.</returns>
+    public bool Show()
+    {
+        if (Engines.customEngine is not { Data.Building: { } building } engine || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return false;
+        var look = EngineLooks.Of(engine);
+        picture.Show(Machine.Engine, look.First, look.Second, look.Look);
+        engineName.Text = engine.Name;
+        engineMark.Say(Texts.EngineMark, engine.Mark);
+        var words = CustomEngineBonuses.Of(bonus);
+        (icon.Name, upgradeName.Text) = (words.Icon, words.Name);
+        AudioManager.instance.rewardingJingle.Play();
+        Open();
+        return true;
+    }
+
+    public override void OnContinueButton()
+    {
+        base.OnContinueButton();
+        Hide();
+        Engines.TryAndFinishBuild(() =>
+        {
+            if (UIManager.instance.currentScreen is HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+        });
+    }
+}

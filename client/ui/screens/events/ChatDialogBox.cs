@@ -1,0 +1,30 @@
+/// <summary>Six lines that everybody reads in his own language.</summary>
+public class ChatDialogBox : UIDialogBox
+{
+    public Button[] buttons;
+
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        hideScreenCanvases = false;
+        dialog.Title(Texts.SaySomething);
+        dialog.Close(out var close);
+        backButtons = [close];
+        buttons = new Button[PlayWithFriends_ChatManager.chatOptions.Length];
+        for (var i = 0; i < buttons.Length; i++)
+        {
+            var option = i;
+            dialog.Content.Button(out buttons[i], PlayWithFriends_ChatManager.chatOptions[i]).Tall(48);
+            buttons[i].Clicked.Wire(() => OnChatButton(option));
+        }
+    });
+
+    public void Show() => Open();
+
+    public void OnChatButton(int option)
+    {
+        PlayWithFriends.instance.lobbyManager.chatManager.Chat(option);
+        Hide();
+    }
+
+    public override void OnBackButton() => Hide();
+}

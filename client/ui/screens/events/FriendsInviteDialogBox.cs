@@ -1,0 +1,48 @@
+using Career;
+
+/// <summary>A friend calls the player to a race.</summary>
+public class FriendsInviteDialogBox : UIDialogBox
+{
+    public Label message;
+    public Button joinButton, dismissButton;
+    public LogoSign logo;
+    private PWFInviteData mInviteData = new();
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        dialog.Content.Row(row => row.Put("Logo", out logo).Size(72, 72)).Tall(72);
+        dialog.Title(out message);
+        message.Plain = true;
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [dismissButton = buttons.Second(Texts.DismissInvitation).Button()];
+            continueButton = joinButton = buttons.Main(Texts.JoinRoom).Button();
+        });
+    });
+
+    public void Setup(PWFInviteData invitation)
+    {
+        mInviteData = invitation;
+        logo.Look = TeamSigns.LogoOf(invitation.SenderDisplayName);
+        StringVariableParser.stringValue1 = invitation.SenderDisplayName;
+        message.Text = Localisation.Localise(Texts.LobbyInvite);
+    }
+
+    public void Show() => Open();
+
+    public override void OnContinueButton()
+    {
+        Hide();
+        var (rooms, reconnect) = (PlayWithFriends.instance, MultiplayerClient.instance.reconnect);
+        rooms.invitesManager.InvitationClosed();
+        rooms.invitesManager.ClearQueue();
+        reconnect.SetupGroupReconnectData(mInviteData.GroupUniqueCode, mInviteData.GameVersion);
+        reconnect.TryTriggerGroupReconnect();
+    }
+
+    public override void OnBackButton()
+    {
+        Hide();
+        PlayWithFriends.instance.invitesManager.InvitationClosed();
+    }
+}

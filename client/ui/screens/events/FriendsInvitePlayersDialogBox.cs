@@ -1,0 +1,37 @@
+using Career;
+
+/// <summary>Whom to call into the room.</summary>
+public class FriendsInvitePlayersDialogBox : UIDialogBox
+{
+    public FriendsListAdapter friendsList;
+    public Button shareButton;
+
+    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    {
+        dialog.Title(Texts.InviteFriends);
+        dialog.Content.Add(out friendsList).Grow();
+        friendsList.Make<UIFriendAddPlayersPopup>();
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Button(out shareButton, Texts.CopyLink, "", ButtonKind.Quiet);
+        shareButton.Clicked.Wire(() => ShareWrapper.ShareCurrentLobbyCode());
+    });
+
+    public void Show()
+    {
+        Open();
+        var friends = Game.instance.facebookFriendsManager;
+        ShowFriends(friends.Friends);
+        friends.GetFriends(ShowFriends);
+    }
+
+    private void ShowFriends(IReadOnlyList<FriendData> friends) => friendsList.SetItems([.. friends.OrderByDescending(friend => friend.LastLogin)]);
+
+    /// <summary>An invitation to this player should reach him too.</summary>
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+        if (App.IsActive()) App.instance.pushNotifications.AskForPermission();
+    }
+}

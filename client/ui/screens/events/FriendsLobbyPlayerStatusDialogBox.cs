@@ -1,0 +1,48 @@
+/// <summary>Says for a moment who has come or gone. Nobody has to answer it.</summary>
+public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
+{
+    public enum EventType { JoinLobby, LeftLobby }
+
+    private const float Shown = 3;
+
+    public Label title;
+    public Node joinedIcon, leftIcon;
+    private float _time;
+
+    protected override void Layout(Ui ui)
+    {
+        (hideScreenCanvases, disableSessionCamera) = (false, false);
+        ui.Node.Rect.Fill();
+        ui.Row(row =>
+        {
+            row.Icon("check", 20, Ink.Good).As(out joinedIcon);
+            row.Icon("close", 20, Ink.Soft).As(out leftIcon);
+            row.Name(out title);
+            title.Plain = true;
+        }, 12, Align.Centre).Pad(24, 0, 24, 0).Fit(true, false).Share(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
+    }
+
+    public override bool ProcessesButtonInput() => false;
+
+    public void Show(PWFGroupSlot slot, EventType type)
+    {
+        StringVariableParser.stringValue1 = slot.playerData?.DisplayName ?? "";
+        if (!IsActive()) Tell(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, type == EventType.JoinLobby);
+    }
+
+    /// <summary>Anything else that is done and needs no answer.</summary>
+    public void Tell(string text, bool isGood = true)
+    {
+        _time = 0;
+        joinedIcon.SetActive(isGood);
+        leftIcon.SetActive(!isGood);
+        title.Text = Localisation.Localise(text);
+        Open();
+    }
+
+    protected override void OnFrame()
+    {
+        base.OnFrame();
+        if ((_time += Clock.RealDelta) >= Shown) Hide();
+    }
+}

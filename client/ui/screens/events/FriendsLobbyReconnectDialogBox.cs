@@ -1,0 +1,36 @@
+/// <summary>The line to the room is lost; the game looks for it until it is back or the player has had enough.</summary>
+public class FriendsLobbyReconnectDialogBox : UIDialogBox
+{
+    public Label title, description;
+
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        sortOrder = 82;
+        dialog.Sign("warning", Ink.Amber);
+        dialog.Title(out title);
+        dialog.Body(out description);
+        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.LeaveLobby).Button()]);
+    });
+
+    public void Show()
+    {
+        title.Say(Texts.ReconnectTitle);
+        // The reason of the last try stays until there is another one.
+        if (IsActive()) return;
+        description.Say(Texts.ReconnectInfo);
+        Open();
+    }
+
+    public void DisplayError(PlayWithFriendsError error)
+    {
+        title.Say(Texts.ReconnectTitle);
+        description.Say(ServerMaintenanceDialogBox.WhatHappened(error, true));
+        if (!IsActive()) Open();
+    }
+
+    public override void OnBackButton()
+    {
+        Hide();
+        PlayWithFriends.instance.lobbyManager.reconnectManager.Stop(true);
+    }
+}

@@ -1,0 +1,36 @@
+/// <summary>Nobody races alone, unless he is a member of the better kind.</summary>
+public class FriendsPlayersRequiredDialogBox : UIDialogBox
+{
+    public CodeLook lobbyCode;
+    public Button findOutMoreButton, shareCodeButton;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        dialog.Title(Texts.MorePlayersTitle);
+        dialog.Body(Texts.MorePlayersInfo);
+        dialog.Content.Put("Code", out lobbyCode).Tall(60);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Buttons(buttons =>
+        {
+            findOutMoreButton = buttons.Second(Texts.FindOutMore).Button();
+            shareCodeButton = buttons.Main(Texts.CopyLink).Button();
+        });
+        findOutMoreButton.Clicked.Wire(OnFindOutMoreButton);
+        shareCodeButton.Clicked.Wire(() => ShareWrapper.ShareCurrentLobbyCode());
+    });
+
+    public void Show()
+    {
+        lobbyCode.Text = PlayWithFriends.instance.dataManager.GetUniqueCode();
+        Open();
+    }
+
+    private void OnFindOutMoreButton()
+    {
+        Hide();
+        UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
+    }
+
+    public override void OnBackButton() => Hide();
+}

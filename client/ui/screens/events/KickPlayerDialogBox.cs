@@ -1,0 +1,50 @@
+/// <summary>The host sends somebody out, for now or for good.</summary>
+public class KickPlayerDialogBox : UIDialogBox
+{
+    public Label text;
+    public Toggle banToggle;
+    private PWFGroupSlot? mTargetPlayerSlot;
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        dialog.Title(out text);
+        text.Plain = true;
+        dialog.Content.Row(row =>
+        {
+            row.Switch(out banToggle);
+            row.Body(Texts.AlsoBan).Grow();
+        }, 16).Tall(52);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Cancel).Button()];
+            continueButton = buttons.Danger(Texts.RemoveMember).Button();
+        });
+    });
+
+    public void Show(PWFGroupSlot slot)
+    {
+        mTargetPlayerSlot = slot;
+        StringVariableParser.stringValue1 = NameOf(slot);
+        text.Text = Localisation.Localise(Texts.KickTitle);
+        banToggle.SetQuietly(false);
+        Open();
+    }
+
+    private static string NameOf(PWFGroupSlot slot) => slot.playerData?.DisplayName ?? "";
+
+    public override void OnContinueButton()
+    {
+        Hide();
+        if (mTargetPlayerSlot is not { isPlayer: true } target) return;
+        var room = PlayWithFriends.instance.lobbyManager;
+        if (!banToggle.On) room.KickGroupMember(target.playfabID);
+        else
+        {
+            StringVariableParser.stringValue1 = NameOf(target);
+            UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, () => room.BanGroupMember(target.playfabID),
+                Texts.Ban, Localisation.Localise(Texts.BanInfo), Texts.BanTitle);
+        }
+    }
+
+    public override void OnBackButton() => Hide();
+}

@@ -1,0 +1,36 @@
+/// <summary>Lets its picture play to the end, then goes on.</summary>
+public class PleaseWaitDialogBox : UIDialogBox
+{
+    public Animator animator;
+    private Action? action;
+    private bool mAutoHide = true;
+
+    protected override void Layout(Ui ui)
+    {
+        sortOrder = 80;
+        ui.Waiting();
+        animator = ui.Node.GetOrAdd<Animator>();
+        animator.Add("Enter", Motions.EnterGrowing);
+        animator.DefaultState = "Enter";
+    }
+
+    public bool IsAnimating => animator.Time < 1;
+
+    public void Show(Action? inAction, bool inAutoHide = true)
+    {
+        (action, mAutoHide) = (inAction, inAutoHide);
+        Open();
+        Run(Steps());
+        IEnumerator<Wait> Steps()
+        {
+            yield return Wait.EndOfFrame;
+            while (IsAnimating) yield return Wait.Frame;
+            var next = action;
+            action = null;
+
+            // Closing ends this routine, so it comes last.
+            next?.Invoke();
+            if (mAutoHide) Hide();
+        }
+    }
+}

@@ -1,0 +1,104 @@
+/// <summary>The match server does not answer, or lets nobody in.</summary>
+public class ServerMaintenanceDialogBox : UIDialogBox
+{
+    public enum ButtonMode { Quit, Reboot, OK, OK_TriggerAction }
+    public enum DialogTextType { UnableToFindMatchText, UnableToLoginText, LoginQueueText }
+
+    public Label titleLabel, descriptionLabel, secondaryDescriptionLabel, continueButtonText, errorCodeLabel;
+
+    private ButtonMode mMode;
+    private Action? mAction;
+
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        sortOrder = 85;
+        dialog.Sign("warning", Ink.Amber);
+        dialog.Title(out titleLabel);
+        dialog.Body(out descriptionLabel);
+        dialog.Body(out secondaryDescriptionLabel);
+        dialog.Content.Small(out errorCodeLabel);
+        dialog.Buttons(buttons => continueButton = buttons.Main().Label(out continueButtonText).Button());
+    });
+
+    public void SetAction(Action? inAction) => mAction = inAction;
+
+    public void Show(ButtonMode inMode, DialogTextType inText)
+    {
+        mMode = inMode;
+        var queue = inText == DialogTextType.LoginQueueText;
+        continueButtonText.Say(queue ? Texts.LeaveQueue : inMode switch { ButtonMode.Quit => Texts.Quit, ButtonMode.Reboot => Texts.Restart, _ => Texts.Okay });
+        secondaryDescriptionLabel.Node.SetActive(queue);
+        errorCodeLabel.Node.SetActive(inText == DialogTextType.UnableToFindMatchText);
+        titleLabel.Say(queue ? Texts.LoginQueueTitle : Texts.ServerUnavailableTitle);
+        descriptionLabel.Say(queue ? Texts.LoginQueueInfo : Texts.ServerUnavailableInfo);
+        Open();
+    }
+
+    public void Show(MatchMakingError inError, ButtonMode inMode)
+    {
+        Show(inMode, DialogTextType.UnableToFindMatchText);
+        errorCodeLabel.Text = inError.ToString();
+    }
+
+    public void Show(PlayWithFriendsError inError, bool inIsJoining, ButtonMode inMode)
+    {
+        Show(inMode, DialogTextType.UnableToLoginText);
+        titleLabel.Say(Texts.LobbyErrorTitle);
+        descriptionLabel.Say(WhatHappened(inError, inIsJoining));
+    }
+
+    public static string WhatHappened(PlayWithFriendsError error, bool joining) => error switch
+    {
+        <= PlayWithFriendsError.Login_LoginInProgress => joining ? Texts.JoinFailed : Texts.CreateFailed,
+        PlayWithFriendsError.Create_Failed_ServiceFull or PlayWithFriendsError.Create_Failed_Playfab
+            or PlayWithFriendsError.Create_Failed_ServerInternalError => Texts.CreateFailed,
+        PlayWithFriendsError.Join_Failed_GroupNotFound => Texts.JoinNotFound,
+        PlayWithFriendsError.Join_Failed_PlayfabError => Texts.JoinAccountError,
+        PlayWithFriendsError.Join_Failed_GroupFull => Texts.JoinFull,
+        PlayWithFriendsError.Join_Failed_GroupInRace => Texts.JoinInRace,
+        PlayWithFriendsError.Join_Failed_Banned => Texts.JoinBanned,
+        PlayWithFriendsError.Join_Failed_ServerInternalError => Texts.JoinServerError,
+        PlayWithFriendsError.Join_Failed_Client_InvalidCode => Texts.JoinInvalidCode,
+        _ => Texts.JoinTimedOut,
+    };
+
+    public void ShowQueue(int inPosition)
+    {
+        if (!IsActive()) Show(ButtonMode.OK, DialogTextType.LoginQueueText);
+        StringVariableParser.intValue1 = inPosition;
+        secondaryDescriptionLabel.Text = Localisation.Localise(Texts.LoginQueuePlace);
+    }
+
+    public override void OnContinueButton()
+    {
+        switch (mMode)
+        {
+            case ButtonMode.Quit:
+                App.QuitGame();
+                return;
+            case ButtonMode.Reboot:
+                Hide();
+                MultiplayerClient.instance.ResetData();
+                App.instance.RestartGame(false, false);
+                return;
+            case ButtonMode.OK:
+                Hide();
+                BackHome();
+                return;
+            default:
+                var action = mAction;
+                mAction = null;
+                Hide();
+                action?.Invoke();
+                return;
+        }
+    }
+
+    /// <summary>There will be no race: the fee comes back, and the player goes home.</summary>
+    public static void BackHome()
+    {
+        MultiplayerClient.instance.ResetData();
+        Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
+        Game.instance.stateManager.SetState(EGameState.Frontend);
+    }
+}

@@ -1,0 +1,15 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>Says only what it is: the calendar itself answers everything.</summary>
+public class CalendarPopupDialog : UIDialogBox
+{
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        dialog.Sign("calendar");
+        dialog.Title(Texts.Calendar);
+        dialog.Buttons(buttons => backButtons = [buttons.Main(Texts.Okay).Button()]);
+    });
+
+    public override void OnBackButton() => Hide();
+}

@@ -1,0 +1,16 @@
+using GameModes = VLTShared.GameModes;
+
+/// <summary>Says how the races of the day work.</summary>
+public class DailyRaceInfoDialogBox : UIDialogBox
+{
+    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    {
+        dialog.Sign("calendar");
+        dialog.Title(Texts.RaceEvents);
+        dialog.Body(Texts.ExhibitionInfo);
+        dialog.Buttons(buttons => backButtons = [buttons.Main(Texts.Okay).Button()]);
+    });
+
+    public void Show() => Open();
+    public override void OnBackButton() => Hide();
+}

@@ -1,0 +1,45 @@
+using GameModes = VLTShared.GameModes;
+
+/// <summary>Shows for a moment what kind of race comes; any key or touch goes on.</summary>
+public class EventIntroScreen : UIScreen
+{
+    public Node careerLogo, WMCLogo, exhibitionLogo, eventLogo, playWithFriendsLogo;
+
+    private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
+
+    protected override void Layout(Ui ui) => ui.Loading(page =>
+    {
+        careerLogo = Logo(page, "trophy");
+        WMCLogo = Logo(page, "podium");
+        exhibitionLogo = Logo(page, "cash");
+        eventLogo = Logo(page, "star");
+        playWithFriendsLogo = Logo(page, "friends");
+    });
+
+    private static Node Logo(LoadingPage page, string sign)
+    {
+        page.Ui.Icon(sign, 112).Middle(112, 112).As(out var logo);
+        return logo;
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        dontAddToBackStack = true;
+        foreach (var (mode, logo) in new[] { (GameModes.Championship, careerLogo), (GameModes.WMC, WMCLogo), (GameModes.Exhibition, exhibitionLogo), (GameModes.Event, eventLogo), (GameModes.PlayWithFriends, playWithFriendsLogo) })
+            logo.SetActive(mode == Mode);
+        CarRenderManager.instance.CleanupTextureCache(null);
+        AudioManager.instance.rewardingJingle.Play();
+    }
+
+    public override void OnUpdate()
+    {
+        base.OnUpdate();
+        if (Input.Pressed && !UIManager.instance.isChangingScreen) ChangeScreen();
+    }
+
+    public static void ChangeScreen()
+    {
+        if (Mode is GameModes.PlayWithFriends or GameModes.Exhibition or GameModes.Championship) UIManager.instance.GetScreen<RaceEventsScreen>()?.ChangeScreen(Mode);
+    }
+}

@@ -1,0 +1,106 @@
+using Career;
+using GameModes = VLTShared.GameModes;
+
+/// <summary>Some events lend every player a team: which one?</summary>
+public class EventsSelectTeamScreen : UIScreen
+{
+    public EventsSelectTeamEntry[] entries;
+    public UIDriver[] teamDrivers;
+    public UIStrategy[] teamStrategies;
+    public CarPicture teamCar;
+    public Label teamDescriptionLabel, teamLiveryNameLabel;
+    public Button chooseButton, otherDriversButton;
+    private EventSelectTeamData? mSelectedTeam;
+    private int _firstDriver;
+
+    private static EventManager Event => Game.instance.eventManager;
+
+    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    {
+        screenName = Texts.ChooseTeam;
+        navBarSettings = new() { showContinueButton = false };
+        page.Ui.Column(list =>
+        {
+            entries = list.Many<EventsSelectTeamEntry>(6);
+            list.Node.Add<ToggleGroup>();
+            Ui.JoinGroup(list.Node);
+        }, 8).Fill(24, 88, 496, 24);
+        page.Detail(panel => panel.Column(column =>
+        {
+            column.Put("Car", out teamCar).Tall(96);
+            column.Name(out teamLiveryNameLabel);
+            column.Body(out teamDescriptionLabel, "", Ink.Bone);
+            teamDrivers = new UIDriver[2];
+            for (var i = 0; i < 2; i++)
+                column.Row(row =>
+                {
+                    var driver = teamDrivers[i] = row.Node.Add<UIDriver>();
+                    row.Put("Head", out driver.head).Size(92, 84);
+                    row.Heading(out driver.fullName).Grow();
+                    row.Title(out driver.overall);
+                    driver.fullName.Plain = true;
+                }, 16).Tall(84);
+            teamStrategies = column.Many<UIStrategy>(2);
+            column.Button(out otherDriversButton, Texts.Drivers).Tall(48);
+        }, 12).Pad(24).Fill());
+        page.Main(out chooseButton, Texts.Use, "check");
+    });
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        chooseButton.Clicked.Add(() => OnContinueButton());
+        otherDriversButton.Clicked.Add(OnOtherDriversButton);
+    }
+
+    /// <summary>The event's page asks for the team that was picked here.</summary>
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (mSelectedTeam is not { } team) return NavigationButtonEvent.HandledByScreen;
+        Event.selectedTeamID = team.teamID;
+        UIManager.instance.OnBackButton();
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    /// <summary>Shows who else could drive the first car.</summary>
+    public void OnOtherDriversButton()
+    {
+        if (mSelectedTeam is not { driversCar1.Length: > 1 } team) return;
+        _firstDriver = (_firstDriver + 1) % team.driversCar1.Length;
+        teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[_firstDriver]));
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        if (!Event.IsEventRunning())
+        {
+            UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+            return;
+        }
+        var teams = Event.GetEventTeams();
+        for (var i = 0; i < entries.Length; i++)
+        {
+            entries[i].SetActive(i < teams.Count);
+            if (i < teams.Count) entries[i].Setup(teams[i], i == 0, DoSelectTeam);
+        }
+        DoSelectTeam(teams.FirstOrDefault());
+    }
+
+    public void SelecTeam(EventSelectTeamData? team) => DoSelectTeam(team);
+
+    public void DoSelectTeam(EventSelectTeamData? team)
+    {
+        (mSelectedTeam, _firstDriver) = (team, 0);
+        chooseButton.Interactable = team != null;
+        if (team == null) return;
+        teamDescriptionLabel.Say(team.descriptionID);
+        teamDrivers[0].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar1[0]));
+        teamDrivers[1].Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(team.driversCar2[0]));
+        otherDriversButton.SetActive(team.driversCar1.Length > 1);
+        teamStrategies[0].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar1));
+        teamStrategies[1].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar2));
+        teamLiveryNameLabel.Say(Event.GetEventLocalTeamData(team.teamID)?.teamName ?? team.teamName);
+        if (CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team.liveryID) is { } livery) teamCar.Livery = CarLooks.Of(livery);
+    }
+}

@@ -1,0 +1,70 @@
+using Career;
+
+/// <summary>Tells a player who has come to the top that from now on his rank counts.</summary>
+public class WelcomeToEndgameDialogBox : UIDialogBox
+{
+    public Label info, copper1, bronze3, bronze2;
+    private ChampionshipData? mChampionship;
+
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        dialog.Sign("crown", Ink.Amber);
+        dialog.Title(Texts.EndGameTitle);
+        dialog.Body(out info);
+        dialog.Content.Row(ranks =>
+        {
+            copper1 = Rank(ranks, 0, 0);
+            bronze3 = Rank(ranks, 1, 1);
+            bronze2 = Rank(ranks, 1, 2);
+        }, 8, stretch: true).Tall(148);
+        dialog.Buttons(buttons =>
+        {
+            backButtons = [buttons.Second(Texts.Close).Button()];
+            continueButton = buttons.Main(Texts.Join).Button();
+        });
+
+        static Label Rank(Ui row, int group, int steps)
+        {
+            Label name = null!;
+            row.Box(slot =>
+            {
+                slot.Put<RankBadge>("Badge", out var badge).Fill(4, 8, 4, 34);
+                (badge.Metal, badge.Steps) = (Ranks.Metal(group), steps);
+                slot.Text(out name, "", Cut.NameS, align: Align.Centre).AlongFoot(20, 10, 4, 4).Shrinks(11);
+            }).Grow().On(Surface.Well);
+            return name;
+        }
+    });
+
+    public void Show(ChampionshipData championship)
+    {
+        Open();
+        mChampionship = championship;
+        copper1.Text = Ranks.Name(0, 2);
+        bronze3.Text = Ranks.Name(1, 0);
+        bronze2.Text = Ranks.Name(1, 1);
+        (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (copper1.Text, bronze3.Text);
+        info.Text = Localisation.Localise(Texts.EndGameInfo);
+    }
+
+    protected override void OnDeactivate() => mChampionship = null;
+
+    public override void OnContinueButton()
+    {
+        if (mChampionship is { } championship) Game.instance.player.playerChampionshipData.JoinChampionship(championship, OnJoined);
+    }
+
+    private void OnJoined()
+    {
+        UIManager.instance.dialogBoxManager.GetDialog<PleaseWaitDialogBox>()?.Show(OnWaitComplete);
+        Hide();
+    }
+
+    public static void OnWaitComplete() => ConfirmChampionshipDialogBox.OnWaitComplete();
+
+    public override void OnBackButton()
+    {
+        base.OnBackButton();
+        Hide();
+    }
+}

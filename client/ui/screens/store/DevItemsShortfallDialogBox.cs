@@ -1,0 +1,63 @@
+using Career;
+
+/// <summary>Missing materials can be had for tokens.</summary>
+public class DevItemsShortfallDialogBox : UIDialogBox
+{
+    public Label descriptionText, tokens;
+    public Node[] devItemObjects;
+    public Label[] devItems;
+    public UIMainPurchaseButton purchaseButton;
+    private Action? mAction;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    {
+        showFinanceTopBar = true;
+        dialog.Sign("cog", Ink.Bad);
+        dialog.Title(Texts.NotEnoughTitle);
+        dialog.Content.Row(row =>
+        {
+            (devItems, devItemObjects) = (new Label[TransactionColumns.Kinds], new Node[TransactionColumns.Kinds]);
+            for (var i = 0; i < devItems.Length; i++) row.Heading(out devItems[i]).As(out devItemObjects[i]);
+            row.Space();
+            row.Heading(out tokens);
+        }, Theme.Space).Pad(16, 0, 16, 0).Tall(56).On(Surface.Well);
+        dialog.Body(out descriptionText);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Content.Add(out purchaseButton);
+    });
+
+    /// <param name="cost">The whole price; what is there of the materials is taken, the rest is bought.</param>
+    public void Show(int[] needed, Transaction cost, Action? action)
+    {
+        Open();
+        mAction = action;
+        var (held, price, next) = ((int[])needed.Clone(), 0f, 0);
+        for (var kind = 0; kind < needed.Length; kind++)
+        {
+            var lacking = needed[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
+            if (lacking <= 0) continue;
+            held[kind] -= lacking;
+            price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * lacking;
+            devItems[next++].Text = $"{DevelopmentItem.DevIcon[kind]} {lacking}";
+        }
+        for (var i = 0; i < devItemObjects.Length; i++) devItemObjects[i].SetActive(i < next);
+        var toPay = (int)MathF.Round(price, MidpointRounding.ToEven);
+        tokens.Text = $"{UIConstants.TOKEN_ICON} {toPay}";
+        descriptionText.Say(Texts.BuyMissingMaterials, toPay);
+        var whole = new Transaction(cost, false) { developmentItems = held, title = Texts.Buy };
+        whole.tokens += toPay;
+        purchaseButton.showDevItemsOutOf = false;
+        purchaseButton.Setup(whole, OnPurchase, true);
+    }
+
+    private void OnPurchase()
+    {
+        var action = mAction;
+        Hide();
+        action?.Invoke();
+    }
+
+    protected override void OnDeactivate() => mAction = null;
+    public override void OnBackButton() => Hide();
+}

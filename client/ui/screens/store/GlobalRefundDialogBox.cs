@@ -1,0 +1,45 @@
+using Career;
+
+/// <summary>A present of money from the makers of the game.</summary>
+public class GlobalRefundDialogBox : UIDialogBox
+{
+    public const string DeveloperGift_Collect = "DeveloperGift_Collect_2024.1.0";
+
+    public sealed class GiftResult : PlayerRewardResult { public List<string>? gifts; }
+
+    public RewardCell gift;
+
+    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    {
+        showFinanceTopBar = true;
+        dialog.Panel.Add(out gift).Along(220, 60, 48, 48).Loose();
+        dialog.Content.Space(300);
+        dialog.Title(Texts.GiftTitle, centred: true);
+        dialog.Body(Texts.GiftText);
+        dialog.Action(out continueButton, Texts.Collect);
+    });
+
+    public void Show()
+    {
+        gift.Setup(RewardFaces.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount), RewardLook.Ahead);
+        continueButtonInteractable = true;
+        Open();
+    }
+
+    public override void OnContinueButton()
+    {
+        continueButtonInteractable = false;
+        BackendCalls.Send<GiftResult>(DeveloperGift_Collect, new RequestBase(), result =>
+        {
+            var money = Payout.Take(result);
+            if (result.gifts != null) Game.instance.userDataManager.SetDevGifts(result.gifts);
+            money.Fly(gift.Node, Close);
+        }, Close, waits: true);
+    }
+
+    private void Close()
+    {
+        Hide();
+        if (UIManager.instance.currentScreen?.screenType == UIScreenType.HomeScreen) Game.instance.popupNotificationQueue.ShowNextNotification();
+    }
+}

@@ -1,0 +1,8 @@
+using Career;
+
+public class MoneyDialogBox() : CurrencyDialog(CurrencyType.Money, "cash", Ink.Good, Texts.Money, Texts.MoneyShortTitle, Texts.MoneyInfo, Texts.MoneyMissing)
+{
+    public enum Mode { Overview, InsufficientFunds }
+
+    public void Show(Mode mode, int requiredMoney, Action? then = null) => Open(mode == Mode.InsufficientFunds ? requiredMoney : 0, then);
+}

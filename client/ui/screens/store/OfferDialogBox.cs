@@ -1,0 +1,28 @@
+/// <summary>One offer of the shop by itself, with its car, its contents and its price.</summary>
+public abstract class OfferDialogBox : UIDialogBox
+{
+    public StoreScreenLead bundleItem;
+
+    protected override void Layout(Ui ui) => ui.WideDialog(512, 556, dialog =>
+    {
+        showFinanceTopBar = true;
+        dialog.Panel.Add(out bundleItem).Fill();
+        dialog.Close(out var close);
+        backButtons = [close];
+    });
+
+    /// <summary>What is bought or looked at here ends the offer.</summary>
+    protected void Show(StoreOffer offer)
+    {
+        var press = offer.Press;
+        (offer.Look, offer.Press) = (null, () =>
+        {
+            base.Hide();
+            press();
+        });
+        bundleItem.Setup(offer);
+        Open();
+    }
+
+    public override void OnBackButton() => Hide();
+}

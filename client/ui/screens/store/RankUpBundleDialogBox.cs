@@ -1,0 +1,14 @@
+using Career;
+
+/// <summary>The offer for a new series, once, when the player has reached it.</summary>
+public class RankUpBundleDialogBox : OpenAppBundleDialogBox
+{
+    private static StoreItem? Bundle => StoreShelves.Available(GameEnums.StoreSections.PromotionDeals).FirstOrDefault();
+
+    public static bool IsBundleAvailable() => Game.IsActive() && Bundle != null;
+
+    public void Show()
+    {
+        if (Bundle is { } bundle) Show(bundle);
+    }
+}

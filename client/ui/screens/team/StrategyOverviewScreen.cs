@@ -1,0 +1,4 @@
+using VoteState = GmaManager.VoteState;
+
+/// <summary>Has nothing of its own to say: every strategy stands in the list already.</summary>
+public class StrategyOverviewScreen : UIScreen;
