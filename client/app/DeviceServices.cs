@@ -44,7 +44,7 @@ public sealed class AppPushNotifications
 
     private void Receive(PWFInviteData invitation)
     {
-        if (_told.Add((invitation.SenderPlayfabID, invitation.GroupUniqueCode))) Services.Current.GroupInvitation?.Invoke(VLTShared.Json.Write(invitation));
+        if (_told.Add((invitation.SenderPlayfabID, invitation.GroupUniqueCode))) Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
     }
 }
 

@@ -1,5 +1,3 @@
-using Career;
-
 /// <summary>The settings page's way to sound, picture, account and backend of the running game.</summary>
 public sealed class LivePreferences : PreferencesBackend
 {
@@ -27,7 +25,7 @@ public sealed class LivePreferences : PreferencesBackend
     public override PreferencesScreen.Quality PictureQuality
     {
         get => Enum.Parse<PreferencesScreen.Quality>(GraphicsQualitySettings.GetCurrentSetting().ToString());
-        set => GraphicsQualitySettings.SetCurrentSetting(Enum.Parse<Sim.GameEnums.Level>(value.ToString()));
+        set => GraphicsQualitySettings.SetCurrentSetting(Enum.Parse<QualityLevel>(value.ToString()));
     }
 
     public override void SetChannel(bool music, bool on)

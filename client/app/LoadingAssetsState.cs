@@ -82,10 +82,10 @@ public sealed class LoadingAssetsState : AppState
     {
         UI?.ClearLoadingProgress();
         if (!mWaitForEventTeamReset && mGameStateToSet == EGameState.Frontend && Game.IsActive()
-            && MultiplayerClient.instance.data.mGameMode == Sim.GameModes.Event)
+            && MultiplayerClient.instance.data.mGameMode == GameModes.Event)
         {
             // The team of an event race gives way to the player's own.
-            MultiplayerClient.instance.data.SetGameMode(Sim.GameModes.NotSet);
+            MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             mWaitForEventTeamReset = true;
             Game.instance.userDataManager.RefreshPlayerDeck(false, OnTeamReset);
         }
@@ -122,7 +122,7 @@ public sealed class LoadingAssetsState : AppState
                 break;
 
             case EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState:
-                MultiplayerClient.instance.data.SetGameMode(Sim.GameModes.NotSet);
+                MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
                 AppNotifications.RetrieveStoredRaceNotifyTime();
                 if (!IsBooting) AudioManager.instance.StopAll();
                 var left = Game.IsActive() ? Game.instance.stateManager.mCurrentState : null;

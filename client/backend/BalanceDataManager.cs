@@ -1,6 +1,5 @@
 using Career;
 using DriverStats = Career.DriverBalanceData.DriverStats;
-using SimStat = VLTShared.DriverStats.Type;
 
 /// <summary>What every card is: names, stats, traits and costs. All of it is shared and never changed.</summary>
 public sealed class BalanceDataManager
@@ -89,8 +88,8 @@ public static class CardLooks
 
     public static string GetLocalisationString(DriverStats stat) => DriverStatKeys.ElementAtOrDefault((int)stat) ?? "";
 
-    public static string GetLocalisationString(SimStat stat) =>
-        stat == SimStat.Overall ? "KRD_Frontend_10002622" : GetLocalisationString(stat.ToCardStat());
+    public static string GetLocalisationString(DriverStat stat) =>
+        stat == DriverStat.Overall ? "KRD_Frontend_10002622" : GetLocalisationString(stat.ToCardStat());
 
     public static string GetLocalisationString(CarStat stat) => stat switch
     {
@@ -100,26 +99,26 @@ public static class CardLooks
         _ => "",
     };
 
-    public static DriverStats ToCardStat(this SimStat stat) => stat switch
+    public static DriverStats ToCardStat(this DriverStat stat) => stat switch
     {
-        SimStat.Overtaking => DriverStats.Overtaking,
-        SimStat.Defending => DriverStats.Defending,
-        SimStat.Qualifying => DriverStats.Qualifying,
-        SimStat.Race => DriverStats.Race,
-        SimStat.Smoothness => DriverStats.Smoothness,
-        SimStat.Starts => DriverStats.Starts,
+        DriverStat.Overtaking => DriverStats.Overtaking,
+        DriverStat.Defending => DriverStats.Defending,
+        DriverStat.Qualifying => DriverStats.Qualifying,
+        DriverStat.Race => DriverStats.Race,
+        DriverStat.Smoothness => DriverStats.Smoothness,
+        DriverStat.Starts => DriverStats.Starts,
         _ => DriverStats.Count,
     };
 
-    public static SimStat ToSimStat(this DriverStats stat) => stat switch
+    public static DriverStat ToSimStat(this DriverStats stat) => stat switch
     {
-        DriverStats.Overtaking => SimStat.Overtaking,
-        DriverStats.Defending => SimStat.Defending,
-        DriverStats.Smoothness => SimStat.Smoothness,
-        DriverStats.Race => SimStat.Race,
-        DriverStats.Qualifying => SimStat.Qualifying,
-        DriverStats.Starts => SimStat.Starts,
-        _ => SimStat.Count,
+        DriverStats.Overtaking => DriverStat.Overtaking,
+        DriverStats.Defending => DriverStat.Defending,
+        DriverStats.Smoothness => DriverStat.Smoothness,
+        DriverStats.Race => DriverStat.Race,
+        DriverStats.Qualifying => DriverStat.Qualifying,
+        DriverStats.Starts => DriverStat.Starts,
+        _ => DriverStat.Count,
     };
 
     extension(DriverBalanceData driver)

@@ -1,5 +1,4 @@
 using Career;
-using Compound = VLTShared.TyreSet.Compound;
 
 /// <summary>A place to race at, in one of its layouts.</summary>
 public class Circuit : CircuitEntry, ICircuitSubject

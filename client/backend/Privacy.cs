@@ -43,7 +43,7 @@ public sealed partial class PlayFabAccountManager
     /// <param name="file">Where all that is kept of the player is written.</param>
     public void RequestExportData(string inEmailAddress, string file, Action? inOnCompleteAction) => FilePrivacyRequest(GDPR_ExportAccount, inEmailAddress, reply =>
     {
-        File.WriteAllText(file, System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(VLTShared.Json.Options) { WriteIndented = true }));
+        File.WriteAllText(file, System.Text.Json.Nodes.JsonNode.Parse(reply.FunctionResult!)!.ToJsonString(new(Json.Options) { WriteIndented = true }));
         inOnCompleteAction?.Invoke();
     });
 

@@ -1,8 +1,6 @@
-using Shared = VLTShared.GameStatsConstants;
-
 /// <summary>
 /// Tuning values of the career where they differ from the simulation's; all others are read as
-/// <c>Sim.GameStatsConstants</c>.
+/// <c>SimGameStatsConstants</c>.
 /// </summary>
 public static class GameStatsConstants
 {
@@ -19,12 +17,12 @@ public static class GameStatsConstants
 
     public static int maxPlayerCrashesSeason { get; private set; } = 1;
 
-    public static float GetPitStopAverageTimeLoss() => Shared.GetPitStopAverageTimeLoss();
+    public static float GetPitStopAverageTimeLoss() => SimGameStatsConstants.GetPitStopAverageTimeLoss();
 
     /// <summary>How generous a title sponsor is, 1 to 4, by what it pays at once.</summary>
-    public static int GetTitleSponsorUpFrontLevel(long amount) => Level((float)amount / Shared.millionScalar, 5, 7, 9);
+    public static int GetTitleSponsorUpFrontLevel(long amount) => Level((float)amount / SimGameStatsConstants.millionScalar, 5, 7, 9);
 
-    public static int GetTitleSponsorPerRaceLevel(long amount) => Level((float)amount / Shared.millionScalar, 0.5f, 0.7f, 0.9f);
+    public static int GetTitleSponsorPerRaceLevel(long amount) => Level((float)amount / SimGameStatsConstants.millionScalar, 0.5f, 0.7f, 0.9f);
 
     public static int GetTitleSponsorDurationLevel(int races) => races <= 6 ? 1 : races <= 8 ? 2 : 3;
 

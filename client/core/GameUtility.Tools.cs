@@ -48,14 +48,14 @@ public static partial class GameUtility
         point1.X == point2.X ? float.NaN : GetY(x, point1, (point2.Y - point1.Y) / (point2.X - point1.X));
 
     /// <summary>From 0 (very poor) to 1 (perfect).</summary>
-    public static Sim.GameEnums.Opinion GetOpinion(float inOpinion01) => inOpinion01 switch
+    public static Opinion GetOpinion(float inOpinion01) => inOpinion01 switch
     {
-        < 0.2f => Sim.GameEnums.Opinion.VeryPoor,
-        < 0.4f => Sim.GameEnums.Opinion.Poor,
-        < 0.6f => Sim.GameEnums.Opinion.OK,
-        < 0.8f => Sim.GameEnums.Opinion.Good,
-        < 1 => Sim.GameEnums.Opinion.Great,
-        _ => Sim.GameEnums.Opinion.Perfect,
+        < 0.2f => Opinion.VeryPoor,
+        < 0.4f => Opinion.Poor,
+        < 0.6f => Opinion.OK,
+        < 0.8f => Opinion.Good,
+        < 1 => Opinion.Great,
+        _ => Opinion.Perfect,
     };
 
     public static float MetersToMiles(float metres) => metres * 0.0006213712f;

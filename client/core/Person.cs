@@ -38,7 +38,7 @@ public class Person : IPerson, IEquatable<Person>, IComparable<Person>
         persons.Sort((a, b) => ascending ? a.CompareTo(b) : b.CompareTo(a));
 
     /// <summary>Countries where the family name comes first.</summary>
-    public static bool UseEasternNamingConvention(VLTShared.Nationality.Country country) => country is VLTShared.Nationality.Country.Cambodia
-        or VLTShared.Nationality.Country.China or VLTShared.Nationality.Country.Hungary or VLTShared.Nationality.Country.Japan
-        or VLTShared.Nationality.Country.NorthKorea or VLTShared.Nationality.Country.SouthKorea or VLTShared.Nationality.Country.Vietnam;
+    public static bool UseEasternNamingConvention(SimNationality.Country country) => country is SimNationality.Country.Cambodia
+        or SimNationality.Country.China or SimNationality.Country.Hungary or SimNationality.Country.Japan
+        or SimNationality.Country.NorthKorea or SimNationality.Country.SouthKorea or SimNationality.Country.Vietnam;
 }

@@ -87,7 +87,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         base.OnEnter(fromSave);
         Host.PrepareTeams();
         Host.GetCircuit(out var circuit, out var layout, out var length, out var ruleset);
-        MultiplayerGame.instance.SetCircuitDetails(new Sim.RSPMatchDetails
+        MultiplayerGame.instance.SetCircuitDetails(new RSPMatchDetails
         {
             name = (short)circuit, layout = (short)layout, raceLength = (short)length, rulesetID = (short)ruleset, weatherCurve = Host.weatherCurve,
         });

@@ -137,7 +137,7 @@ public sealed class NewsManager
     {
         try
         {
-            return Sim.Json.Read<TitleNewsBody>(item.Body);
+            return Json.Read<TitleNewsBody>(item.Body);
         }
         catch (System.Text.Json.JsonException error)
         {

@@ -78,8 +78,8 @@ public sealed class PopupNotificationQueue
             };
         mShown[NotificationType.SeasonRewards] = () => UI?.dialogBoxManager.GetDialog<SeasonRewardDialogBox>() is { } season && season.Show();
         OnShow(NotificationType.FacebookReward, () => UI?.dialogBoxManager.GetDialog<FacebookDialogBox>()?.Show(FacebookDialogBox.OpenMode.ClaimReward));
-        mShown[NotificationType.TournamentReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } tournament && tournament.Show(VLTShared.GameModes.Tournament);
-        mShown[NotificationType.EventReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } ended && ended.Show(VLTShared.GameModes.Event);
+        mShown[NotificationType.TournamentReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } tournament && tournament.Show(GameModes.Tournament);
+        mShown[NotificationType.EventReward] = () => UI?.dialogBoxManager.GetDialog<EventEndedDialogBox>() is { } ended && ended.Show(GameModes.Event);
         mShown[NotificationType.DailyLogin] = () => Run.dailyLoginManager.isReadyToClaim && DailyLoginManager.ShowRewards();
         mShown[NotificationType.RaceResults] = () =>
         {

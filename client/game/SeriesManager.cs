@@ -114,6 +114,6 @@ public static class LadderExtensions
 
     extension(ChampionshipRulesetData rules)
     {
-        public bool UsesQualifyingPower() => rules.qualifying != (int)Sim.RaceRules.RuleType.Qualifying_Random;
+        public bool UsesQualifyingPower() => rules.qualifying != (int)RuleType.Qualifying_Random;
     }
 }

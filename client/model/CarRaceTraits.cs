@@ -1,7 +1,4 @@
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
-using DriverStat = VLTShared.DriverStats.Type;
-using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
 
 /// <summary>What a car's race traits will give with a chosen tyre, as far as that can be said before the race.</summary>
 public sealed class CarRaceTraits : SessionRaceTraitsShared

@@ -1,8 +1,5 @@
 using Career;
 using BonusType = StatsTraitBonus.BonusType;
-using Compound = VLTShared.TyreSet.Compound;
-using DriverStat = VLTShared.DriverStats.Type;
-using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
 
 /// <summary>What the three cards of a car carry in traits, and what it does to the car and its driver.</summary>
 public sealed class CarTraits(Car car)

@@ -1,6 +1,4 @@
-using Career;
 using BonusType = StatsTraitBonus.BonusType;
-using SimStat = VLTShared.DriverStats.Type;
 
 /// <summary>What a driver's traits give him while he drives for nobody: only those count that ask for no team or car.</summary>
 public sealed class DriverFreeAgentTraits
@@ -25,12 +23,12 @@ public sealed class DriverFreeAgentTraits
     }
 
     /// <summary>Cut to whole points before they are added.</summary>
-    public int GetStatsTraitModifier(SimStat inBonus) => GetTraitsModifierInt(StatsTraitBonus.OfDriverStat(inBonus));
+    public int GetStatsTraitModifier(DriverStat inBonus) => GetTraitsModifierInt(StatsTraitBonus.OfDriverStat(inBonus));
 
     public int GetTraitsModifierInt(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => (int)trait.GetBonusFreeAgent(inStat));
     public float GetTraitsModifierFloat(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => trait.GetBonusFreeAgent(inStat));
 
-    public void GetTraitsModifierList(SimStat inStat, List<TraitModifiers> modifiers, bool inRemoveAllStatImpacts = false)
+    public void GetTraitsModifierList(DriverStat inStat, List<TraitModifiers> modifiers, bool inRemoveAllStatImpacts = false)
     {
         modifiers.Clear();
         if (StatsTraitBonus.OfDriverStat(inStat) is var bonus && bonus == BonusType.NONE) return;

@@ -1,6 +1,5 @@
 using Career;
 using DriverStats = Career.DriverBalanceData.DriverStats;
-using SimStat = VLTShared.DriverStats.Type;
 
 /// <summary>
 /// A driver's card: who he is by the balance data, and what this copy has become. Cards that the player doesn't own and
@@ -140,7 +139,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         if (!inShowTraitModification) return overall;
         return overall + (parentTeam?.GetCarIndex(this) is { } car
             ? parentTeam.GetOverallModifier(car, filterOutRaceTraits)
-            : mFreeAgentTraits?.GetStatsTraitModifier(SimStat.Overall) ?? 0);
+            : mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0);
     }
 
     public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
@@ -156,7 +155,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public int GetQuality(bool include_modifiers) => DriverBalanceData.QualityOf(GetOverallStat(include_modifiers));
     public int quality => GetQuality(true);
 
-    public static SimStat GetSimStatType(DriverStats stat) => stat.ToSimStat();
+    public static DriverStat GetSimStatType(DriverStats stat) => stat.ToSimStat();
 
     // ---- Who he is ----
 

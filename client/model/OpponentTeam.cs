@@ -1,6 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
-using RSPPlayerData = VLTShared.RSPPlayerData;
 
 /// <summary>
 /// Any other team of a race. Computer teams draw their look from the match, so the same match shows the same paddock;
@@ -118,7 +116,7 @@ public sealed class OpponentTeam : Team
     {
         var place = Game.instance.player.playerChampionshipData;
         if (place.currentSeries is not { } series || place.currentChampionship is not { } championship) return;
-        var liveries = MultiplayerClient.instance.data.mGameMode == Sim.GameModes.Event
+        var liveries = MultiplayerClient.instance.data.mGameMode == GameModes.Event
             ? series.GetChampionshipLiveries(championship) : series.GetChampionshipLiveriesForBotsExcludingFormulaE(championship);
         if (liveries.Count > 0) SetupLiveryFromItemId(liveries[random.Next(liveries.Count)]);
     }

@@ -1,7 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
-using RSPPlayerData = VLTShared.RSPPlayerData;
-using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
 
 /// <summary>The player's own team. It lives as long as the game and drives race after race.</summary>
 public sealed class PlayerTeam : Team
@@ -147,7 +144,7 @@ public sealed class PlayerTeam : Team
 
     public void ClearRaceData() => (mPlayerData, mSimulationTeam, mRivalID) = (null, null, null);
 
-    public override void SetupQualifyingData(VLTShared.RSPPlayerQualifyingData data)
+    public override void SetupQualifyingData(RSPPlayerQualifyingData data)
     {
         base.SetupQualifyingData(data);
         var results = Game.instance.sessionManager.eventResultsManager;

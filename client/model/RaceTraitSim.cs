@@ -1,5 +1,4 @@
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
 
 /// <summary>
 /// A race trait as the game shows it: measured against a car that races now, or ahead of the race against a tyre. What
@@ -73,7 +72,7 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
             TraitCondition.INTERS => compound == Compound.Intermediate,
             TraitCondition.WETS => compound == Compound.Wet,
             TraitCondition.TREADED_TYRES => compound is Compound.Intermediate or Compound.Wet,
-            _ => DryCompound(condition) is { } dry ? compound == dry : VLTShared.RaceTrait.GetEngineMode(condition) == (EngineMode)race.engineMode,
+            _ => DryCompound(condition) is { } dry ? compound == dry : SimRaceTrait.GetEngineMode(condition) == (EngineMode)race.engineMode,
         };
     }
 

@@ -1,9 +1,5 @@
 using Career;
 using CardStat = Career.DriverBalanceData.DriverStats;
-using DriverStat = VLTShared.DriverStats.Type;
-using RSPPlayerData = VLTShared.RSPPlayerData;
-using RSPPlayerQualifyingData = VLTShared.RSPPlayerQualifyingData;
-using TraitBonus = VLTShared.RaceTraitShared.TraitBonus;
 
 /// <summary>
 /// A team as screens and race see it: two cars with their cards. All figures come from the rules that the backend
@@ -150,7 +146,7 @@ public abstract class Team : ITeamSubject
 
     private static float Normalise(float stat)
     {
-        var range = VLTShared.DesignData.instance.driverStatsData;
+        var range = DesignData.instance.driverStatsData;
         return range.maxStat == range.minStat ? 1 : Math.Clamp((stat - range.minStat) / (range.maxStat - range.minStat), 0, 1);
     }
 

@@ -1,7 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
-using RSPPlayerData = VLTShared.RSPPlayerData;
-using RSPPlayerQualifyingData = VLTShared.RSPPlayerQualifyingData;
 
 /// <summary>The teams of the race in hand, each at its place in the match.</summary>
 public sealed class TeamManager

@@ -17,7 +17,7 @@ public sealed class TraitManager
         mRaceTraits = [];
         foreach (var text in Read<List<TraitText>>(STAT_TRAITS_DATABASE_FNAME) ?? []) Add(new StatsTrait(text));
 
-        var records = (Read<List<VLTShared.RaceTraitSharedJSON>>(RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) ?? []).ToDictionary(record => record.ID);
+        var records = (Read<List<RaceTraitSharedJSON>>(RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) ?? []).ToDictionary(record => record.ID);
         foreach (var text in Read<List<TraitText>>(RACE_TRAITS_DATABASE_FNAME) ?? [])
         {
             var trait = new RaceTrait(text);

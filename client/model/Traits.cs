@@ -1,5 +1,4 @@
 using Career;
-using SimStat = VLTShared.DriverStats.Type;
 
 /// <summary>
 /// A named effect that a card carries. There is one object per trait, shared by all cards. Its texts speak of its own
@@ -81,16 +80,16 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
 
     public static BonusType Parse(string? name) => Array.IndexOf(Names, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
 
-    public static BonusType OfDriverStat(SimStat stat) => stat switch
+    public static BonusType OfDriverStat(DriverStat stat) => stat switch
     {
-        SimStat.Overall => BonusType.Overall,
-        >= SimStat.Overtaking and <= SimStat.Starts => BonusType.Overtaking + (stat - SimStat.Overtaking),
+        DriverStat.Overall => BonusType.Overall,
+        >= DriverStat.Overtaking and <= DriverStat.Starts => BonusType.Overtaking + (stat - DriverStat.Overtaking),
         _ => BonusType.NONE,
     };
 
     /// <summary>What a trait gives the other car's driver.</summary>
-    public static BonusType OfTeamMateStat(SimStat stat) =>
-        stat is >= SimStat.Overall and <= SimStat.Starts ? BonusType.TeamMateOverall + (int)stat : BonusType.NONE;
+    public static BonusType OfTeamMateStat(DriverStat stat) =>
+        stat is >= DriverStat.Overall and <= DriverStat.Starts ? BonusType.TeamMateOverall + (int)stat : BonusType.NONE;
 
     public static BonusType OfCarStat(CarStat stat) => stat switch
     {
@@ -135,10 +134,10 @@ public sealed class StatsTrait : BaseTrait
     public bool? betterCar => balance?.BC;
     public override bool IsTemporaryTrait() => balance?.DUR != null;
 
-    private int AllAlike(Func<SimStat, StatsTraitBonus.BonusType> bonusOf)
+    private int AllAlike(Func<DriverStat, StatsTraitBonus.BonusType> bonusOf)
     {
-        var first = (int)GetBonusValue(bonusOf(SimStat.Overtaking));
-        for (var stat = SimStat.Defending; stat <= SimStat.Starts; stat++)
+        var first = (int)GetBonusValue(bonusOf(DriverStat.Overtaking));
+        for (var stat = DriverStat.Defending; stat <= DriverStat.Starts; stat++)
             if ((int)GetBonusValue(bonusOf(stat)) != first) return 0;
         return first;
     }

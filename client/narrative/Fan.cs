@@ -10,7 +10,7 @@ public sealed class Fan : Person, IHasBirthYear
     {
         var country = Services.Current.Database.nationalitiesDatabase.GetNationalityByID(mProfileData.Nationality)?.GetName();
         SetName(mProfileData.FirstName, mProfileData.LastName, "");
-        if (country is { } home && UseEasternNamingConvention((VLTShared.Nationality.Country)home)) mName = $"{mLastName} {mFirstName}";
+        if (country is { } home && UseEasternNamingConvention((SimNationality.Country)home)) mName = $"{mLastName} {mFirstName}";
         mGender = (Gender)mProfileData.Gender;
     }
 

@@ -1,5 +1,4 @@
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 /// <summary>Smileys between the teams of a match.</summary>
 public sealed class MultiplayerChatManager : MatchStage
@@ -58,7 +57,7 @@ public sealed class MultiplayerChatManager : MatchStage
     public void Receive(RSP_Chat_SyncChatData news)
     {
         mLastUpdateTime = news.serverTime;
-        ChatMessage[] messages = [.. news.chatData.Where(message => message is { chatEntry: > 0 and < (short)VLTShared.ChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })];
+        ChatMessage[] messages = [.. news.chatData.Where(message => message is { chatEntry: > 0 and < (short)SimChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })];
         if (messages.Length > 0) OnChatDataUpdated?.Invoke(messages);
     }
 }

@@ -21,7 +21,7 @@ public sealed class MultiplayerManager : Component
     protected override void OnBegin()
     {
         mClient.OnStart();
-        VLTShared.Debug.RegisterDebugLogHandler(OnSimulationLogMessage);
+        SimDebug.RegisterDebugLogHandler(OnSimulationLogMessage);
         mHasStarted = true;
     }
 

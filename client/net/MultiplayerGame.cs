@@ -1,5 +1,4 @@
 using VLTShared;
-using StateType = VLTShared.NetworkState.NetworkStateType;
 
 /// <summary>Makes the race ready for a circuit and starts its loading. Races on this machine come through here as well.</summary>
 public sealed class MultiplayerGame
@@ -43,8 +42,8 @@ public sealed class MultiplayerGame
     public static void PrepareSession() => PrepareSession(() =>
     {
         var client = MultiplayerClient.instance;
-        ProcessNetworkStates(client.data.mFrequentUpdateData, StateType.FrequentData, client.time.time);
-        ProcessNetworkStates(client.data.mRegularUpdateData, StateType.RegularData, client.time.time);
+        ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, client.time.time);
+        ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });
 
     /// <param name="readFirstNews">Places the cars.</param>
@@ -67,11 +66,11 @@ public sealed class MultiplayerGame
     // ---- What the match server tells of the race ----
 
     /// <param name="inServerTime">In seconds.</param>
-    public static void ProcessNetworkStates(byte[] inBytes, StateType inStateType, double inServerTime)
+    public static void ProcessNetworkStates(byte[] inBytes, NetworkStateType inStateType, double inServerTime)
     {
         try
         {
-            if (inStateType == StateType.RegularData)
+            if (inStateType == NetworkStateType.RegularData)
             {
                 UpdateVehicleNetworkStates(BitSerializer.Deserialize(new MSG_Update_RegularState(), inBytes)!.carStates, inServerTime);
                 return;
@@ -97,7 +96,7 @@ public sealed class MultiplayerGame
 
     /// <summary>Not every circuit has run-off lanes.</summary>
     private static bool HasPathOf(NetworkState inState) =>
-        inState is not FrequentNetworkState { currentPathType: (int)VLTShared.PathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
+        inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 
     // ---- Loading ----
 

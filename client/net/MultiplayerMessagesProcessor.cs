@@ -1,7 +1,6 @@
 using System.Buffers.Binary;
 using System.Net;
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 /// <summary>Tells what may be a packet of the match server from what can't be one.</summary>
 public static class PacketValidator

@@ -1,5 +1,4 @@
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 public enum MPManagerQueueState { Iddle, JoinQueue, CancelQueue, SkipQueue }
 

@@ -1,5 +1,4 @@
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 /// <summary>Hears how the match's race goes, from the lights on.</summary>
 public sealed class MultiplayerRaceManager : MatchStage

@@ -1,5 +1,4 @@
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 /// <summary>A message that went over the line to the match server.</summary>
 /// <param name="timeLog">In seconds since 1970.</param>

@@ -85,7 +85,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 world.Pause(false);
                 world.Frames(3);
                 return null;
-            case "flag": Wave(Enum.Parse<VLTShared.SessionManager.Flag>(rest)); return null;
+            case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
             case "learned":
                 ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
@@ -115,15 +115,15 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
     }
 
     /// <summary>What race control does once in four races, for those who can't wait for it.</summary>
-    private static void Wave(VLTShared.SessionManager.Flag flag)
+    private static void Wave(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
         var director = race.sessionManager.raceDirector.safetyCarDirector;
         switch (flag)
         {
-            case VLTShared.SessionManager.Flag.Yellow: director.SetState(VLTShared.SafetyCarDirector.State.DebrisOnTrack); break;
-            case VLTShared.SessionManager.Flag.VirtualSafetyCar: director.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active); break;
-            case VLTShared.SessionManager.Flag.SafetyCar:
+            case RaceFlag.Yellow: director.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
+            case RaceFlag.VirtualSafetyCar: director.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
+            case RaceFlag.SafetyCar:
                 race.sessionManager.SetDesiredFlag(flag);
                 race.vehicleManager.safetyVehicle!.SendOut();
                 break;

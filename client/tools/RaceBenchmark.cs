@@ -53,7 +53,7 @@ public sealed class RaceBenchmark
         Measure("and back", 90, Key.PageUp);
         var car = RaceDisplay.Race!.PlayersCars().First();
         car.Follow();
-        car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, repair: true, fuelLaps: null);
+        car.Orders!.Pit(Compound.Medium, repair: true, fuelLaps: null);
         Pass(() => car.IsInPitLane);
         Measure("pit stop", 240);
         Pass(() => RaceDisplay.Race is not { } shown || shown.Lap >= Laps);

@@ -80,14 +80,14 @@ public static class RacePictures
         else
         {
             var parts = name.Split(':');
-            var stage = Open(Enum.Parse<VLTShared.Circuit.ECircuit>(parts[1]), 0, parts.Length > 3 ? parts[3] : "GrandPrix", parts.ElementAtOrDefault(2) ?? "");
+            var stage = Open(Enum.Parse<ECircuit>(parts[1]), 0, parts.Length > 3 ? parts[3] : "GrandPrix", parts.ElementAtOrDefault(2) ?? "");
             for (var i = 0; i < 3; i++) window.Step(1 / 30f);
             window.SavePng(file);
             stage.Node.Destroy();
         }
     }
 
-    private static RaceStage Open(VLTShared.Circuit.ECircuit venue, int layout, string body, string moment)
+    private static RaceStage Open(ECircuit venue, int layout, string body, string moment)
     {
         var race = new HeadlessRace(new RaceSetup(venue, layout) { Laps = 3 }, new FieldOfTeams(), seed: 4);
         var wait = moment switch { "grid" => 0f, "start" => 5, "pits" => 150, _ => 12 };
@@ -151,7 +151,7 @@ public static class RacePictures
     private static void Circuits(GameWindow window, string file)
     {
         const int columns = 6, width = 426, height = 240;
-        var venues = Enum.GetValues<VLTShared.Circuit.ECircuit>().Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
+        var venues = Enum.GetValues<ECircuit>().Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
         using var sheet = new SKBitmap(columns * width, (venues.Length + columns - 1) / columns * height);
         using var canvas = new SKCanvas(sheet);
         for (var i = 0; i < venues.Length; i++)
@@ -252,7 +252,7 @@ public static class RacePictures
         var before = 0L;
         for (var race = 0; race < 7; race++)
         {
-            var stage = Open(race % 2 == 0 ? VLTShared.Circuit.ECircuit.Tondela : VLTShared.Circuit.ECircuit.Monaco, 0, "GrandPrix", "grid");
+            var stage = Open(race % 2 == 0 ? ECircuit.Tondela : ECircuit.Monaco, 0, "GrandPrix", "grid");
             for (var frame = 0; frame < 4; frame++, window.Step(1 / 30f)) Follow(stage, frame);
             stage.Node.Destroy();
             window.Step(1 / 30f);

@@ -86,17 +86,17 @@ public static class SampleCareer
         {
             case TrackInfoDialogBox track: track.Show(game.circuitManager.circuits.First(circuit => circuit.Trait.Length > 0)); return true;
             case ConfirmChampionshipDialogBox join: join.Show(championship, true); return true;
-            case ChampionshipOverviewDialogBox overview: overview.Show(VLTShared.GameModes.Championship); return true;
+            case ChampionshipOverviewDialogBox overview: overview.Show(GameModes.Championship); return true;
             case MastersNotificationDialogBox enter: enter.Show(null, () => { }); return true;
             case MastersPrizesDialogBox prizes: prizes.Show(); return true;
             case EventEndedDialogBox ended:
                 (game.endTournamentRewards.results.RewardsToCollect, game.endTournamentRewards.results.PlayerTournamentPosition, game.endTournamentRewards.results.TournamentPlayerCount) =
                     (EndSeasonRewardsStatus.Available, 8, 121);
-                return ended.Show(VLTShared.GameModes.Tournament);
+                return ended.Show(GameModes.Tournament);
             case WelcomeToEndgameDialogBox top: top.Show(championship); return true;
             case RaceStartDialogBox start:
                 game.player.playerChampionshipData.raceIndex = 0;
-                MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
+                MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
                 start.Show();
                 return true;
             case ContractNegotiationDialogBox answer:

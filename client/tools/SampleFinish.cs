@@ -75,7 +75,7 @@ public static class SampleFinish
             mState = PostRaceRewards.State.Finished,
             mPostRaceReward = new()
             {
-                D1P = First, D2P = Second, Pos = First - 1, GM = (int)VLTShared.GameModes.Championship, Pts = points, RaceIndex = 3,
+                D1P = First, D2P = Second, Pos = First - 1, GM = (int)GameModes.Championship, Pts = points, RaceIndex = 3,
                 TotalPoints = place.GetTotalChampionshipPoints(place.currentChampionship!) + points,
                 Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money }, DC = award,
             },
@@ -89,10 +89,10 @@ public static class SampleFinish
         switch (kind)
         {
             case Event:
-                (rewards.GM, rewards.EventPts, balance.EC, won.EC) = ((int)VLTShared.GameModes.Event, 34, 1_260, 180);
+                (rewards.GM, rewards.EventPts, balance.EC, won.EC) = ((int)GameModes.Event, 34, 1_260, 180);
                 break;
             case Tournament:
-                (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, won.TT) = ((int)VLTShared.GameModes.Tournament, 34, 1, 1_410, 160);
+                (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, won.TT) = ((int)GameModes.Tournament, 34, 1, 1_410, 160);
                 if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0) game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex, new() { points = 22, position = 6 });
                 break;
             case TopTier:

@@ -5,7 +5,7 @@ public static class SampleRace
 {
     public static void Show(int laps = 14, int untilLap = 8, int weather = -1, int seed = 5)
     {
-        var race = new HeadlessRace(new RaceSetup(VLTShared.Circuit.ECircuit.Tondela) { Laps = laps, WeatherCurve = weather }, new FieldOfTeams(), seed);
+        var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = laps, WeatherCurve = weather }, new FieldOfTeams(), seed);
         while (race.Session.lap < untilLap && !race.HasEnded) race.RunFrame();
         RaceDisplay.Shown = new SimulatedRaceView(race, 0, number =>
         {

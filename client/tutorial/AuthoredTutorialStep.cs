@@ -52,7 +52,7 @@ public sealed class AuthoredTutorialStep : TutorialData
     public UITutorialStep.CompletionMethod Completion;
     public float Delay;
 
-    private static readonly JsonSerializerOptions Readable = new(VLTShared.Json.Options) { Converters = { new JsonStringEnumConverter() } };
+    private static readonly JsonSerializerOptions Readable = new(Json.Options) { Converters = { new JsonStringEnumConverter() } };
 
     private sealed class Table { public List<AuthoredTutorialStep> Data = []; }
 

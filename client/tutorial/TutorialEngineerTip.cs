@@ -70,5 +70,5 @@ public sealed class AuthoredTip
     /// <summary>Its page, and the name of its text.</summary>
     public string Screen = "", Text = "";
 
-    public static List<AuthoredTip> ReadAll(string contentFolder) => VLTShared.Json.ReadFile<List<AuthoredTip>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
+    public static List<AuthoredTip> ReadAll(string contentFolder) => Json.ReadFile<List<AuthoredTip>>(Path.Combine(contentFolder, "tutorial", "Tips.json"));
 }

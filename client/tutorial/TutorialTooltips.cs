@@ -237,5 +237,5 @@ public sealed class AuthoredTooltip
 
     public string Screen => Control.Split('.')[0];
 
-    public static List<AuthoredTooltip> ReadAll(string contentFolder) => VLTShared.Json.ReadFile<List<AuthoredTooltip>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
+    public static List<AuthoredTooltip> ReadAll(string contentFolder) => Json.ReadFile<List<AuthoredTooltip>>(Path.Combine(contentFolder, "tutorial", "Tooltips.json"));
 }

@@ -11,18 +11,18 @@ public sealed class SoundLibrary
         ["sodium-lamps", "last-light", "long-way-round", "sodium-lamps-quiet", "last-light-quiet", "long-way-round-quiet"];
 
     private readonly Dictionary<string, SoundRecipe> _recipes =
-        SoundRecipe.Read(Sim.ContentFolder.Path("sounds", "sounds.txt")).ToDictionary(recipe => recipe.Name);
+        SoundRecipe.Read(ContentFolder.Path("sounds", "sounds.txt")).ToDictionary(recipe => recipe.Name);
     private readonly Dictionary<string, SoundClip> _clips = [];
     private IReadOnlyDictionary<string, EngineSound>? _engines;
 
     /// <summary>Beside the program's other products, or where UNDERCUT_SOUNDS says.</summary>
     public string Folder { get; init; } =
-        Environment.GetEnvironmentVariable("UNDERCUT_SOUNDS") ?? Path.Combine(Sim.ContentFolder.Root, "..", "artifacts", "sounds");
+        Environment.GetEnvironmentVariable("UNDERCUT_SOUNDS") ?? Path.Combine(ContentFolder.Root, "..", "artifacts", "sounds");
 
     /// <summary>The class of the race's cars: <c>gp</c>, <c>endurance</c>, <c>electric</c>, <c>gt</c>, <c>concept</c>, <c>stock</c> or <c>retro</c>.</summary>
     public string CarClass { get; set; } = "gp";
 
-    public EngineSound Engine => (_engines ??= EngineSound.Read(Sim.ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass, _engines["gp"]);
+    public EngineSound Engine => (_engines ??= EngineSound.Read(ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass, _engines["gp"]);
 
     public SoundRecipe? Recipe(string name) => _recipes.GetValueOrDefault(name);
 

@@ -115,7 +115,7 @@ public sealed class TournamentManager
 
     private void OnFetchTournamentDataResponse(DataReply reply)
     {
-        if (reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_DATA, out var text) && VLTShared.Json.Read<TournamentData>(text) is var data
+        if (reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_DATA, out var text) && Json.Read<TournamentData>(text) is var data
             && (data.GlobalIndex != mGlobalIndexServer || data.ID != mTournamentIDServer))
         {
             (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
@@ -126,7 +126,7 @@ public sealed class TournamentManager
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
         var (longBefore, shortBefore) = (longStore?.storeID, shortStore?.storeID);
-        mTournamentStoreData = VLTShared.Json.Read<TournamentStoreData>(text);
+        mTournamentStoreData = Json.Read<TournamentStoreData>(text);
         if (longStore?.storeID != longBefore) storeLongRefreshOnDailyTick?.Invoke();
         if (shortStore?.storeID != shortBefore) storeShortRefreshOnDailyTick?.Invoke();
     }

@@ -1,5 +1,4 @@
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 /// <summary>All that members and host ask of the server. Each wish is sent until it is answered.</summary>
 public sealed class PlayWithFriends_ActionManager

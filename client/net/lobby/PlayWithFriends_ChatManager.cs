@@ -1,5 +1,4 @@
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 /// <summary>A line that the server has not taken yet.</summary>
 public sealed record PWFChatSendEntry(int chatMessageID, PWFChatEntry data);

@@ -1,5 +1,4 @@
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 /// <summary>Whether the player may do what he wants to do in the room.</summary>
 public enum PWFActionStatus { Failed, HostOnlyAction, MemberOnlyAction, InvalidParameters, Success }

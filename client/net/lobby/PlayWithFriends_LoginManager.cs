@@ -1,6 +1,5 @@
 using Career;
 using VLTShared;
-using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 /// <summary>Lets whoever waits for a room give up waiting.</summary>
 public interface IPWFLoginManagerActions { void Stop(); }

@@ -10,7 +10,7 @@ public interface IRaceOrders
 /// </summary>
 public sealed class MultiplayerTargetVehicleData
 {
-    public int engineMode = (int)Sim.EngineMode.Medium, drivingStyle = (int)Sim.DrivingStyle.Neutral;
+    public int engineMode = (int)EngineMode.Medium, drivingStyle = (int)DrivingStyle.Neutral;
     public bool fixCarCondition;
 
     /// <summary>Fuel to leave the pits with.</summary>

@@ -1,5 +1,4 @@
 using SkiaSharp;
-using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
 
 /// <summary>How a car fares in the race: all that displays, commentary and radio know of it.</summary>
 public sealed class MultiplayerVehicleData
@@ -10,7 +9,7 @@ public sealed class MultiplayerVehicleData
     /// <summary>Laps completed; never falls within a race.</summary>
     public int currentLap;
     public int currentSector, lastPitStopLap, stops;
-    public int engineMode = (int)Sim.EngineMode.Medium, drivingStyle = (int)Sim.DrivingStyle.Neutral;
+    public int engineMode = (int)EngineMode.Medium, drivingStyle = (int)DrivingStyle.Neutral;
     public bool hasSeenChequeredFlag, hasCrossedStartLine;
     public readonly Fuel fuel = new();
     public float ERSCharge01;
@@ -80,17 +79,17 @@ public sealed class MultiplayerVehicleData
     }
 
     /// <summary>Tyres, fuel and condition.</summary>
-    public void UpdateCar(Sim.RegularNetworkState inState)
+    public void UpdateCar(RegularNetworkState inState)
     {
         UpdateTyreSet((TyreSet.Compound)inState.tyreCompound, inState.tyreCondition);
         (fuel.fuelLapCount, fuel.fuelLapDelta) = (inState.fuelLapCount, inState.fuelLapDelta);
         carConditionNormalized = inState.carConditionNormalized;
     }
 
-    public void UpdateFlags(Sim.RegularNetworkState inState) =>
+    public void UpdateFlags(RegularNetworkState inState) =>
         (hasSeenChequeredFlag, hasCrossedStartLine, isPitting) = (inState.hasSeenChequeredFlag, inState.hasCrossedStartLine, inState.isPitting);
 
-    public void UpdateLaps(Sim.RegularNetworkState inState)
+    public void UpdateLaps(RegularNetworkState inState)
     {
         (currentLapTime, lastLapTime, currentSector) = (inState.currentLapTime, inState.lastLapTime, inState.currentSector);
         UpdateCurrentLap(inState.currentLap);
@@ -164,18 +163,18 @@ public sealed class MultiplayerVehicleData
     public bool IsInPitBoxArea() => Path is >= PathController.PathType.PitboxEntry and <= PathController.PathType.GarageExit;
     public bool IsInPitlaneArea() => Path is >= PathController.PathType.Pitlane and <= PathController.PathType.GarageExit;
 
-    public float GetDrivingStyleTyreWearRateImpact() => GetTyreWearRate((Sim.DrivingStyle)drivingStyle);
+    public float GetDrivingStyleTyreWearRateImpact() => GetTyreWearRate((DrivingStyle)drivingStyle);
 
-    public static float GetTyreWearRate(Sim.DrivingStyle style)
+    public static float GetTyreWearRate(DrivingStyle style)
     {
-        var styles = Sim.DesignData.instance.carPerformance.drivingStyle;
+        var styles = DesignData.instance.carPerformance.drivingStyle;
         return style switch
         {
-            Sim.DrivingStyle.Attack => styles.attackTyreWearRate,
-            Sim.DrivingStyle.Neutral => styles.neutralTyreWearRate,
-            Sim.DrivingStyle.Conserve => styles.conserveTyreWearRate,
-            Sim.DrivingStyle.SuperAttack => styles.superAttackTyreWearRate,
-            Sim.DrivingStyle.SuperConserve => styles.superConserveTyreWearRate,
+            DrivingStyle.Attack => styles.attackTyreWearRate,
+            DrivingStyle.Neutral => styles.neutralTyreWearRate,
+            DrivingStyle.Conserve => styles.conserveTyreWearRate,
+            DrivingStyle.SuperAttack => styles.superAttackTyreWearRate,
+            DrivingStyle.SuperConserve => styles.superConserveTyreWearRate,
             _ => 0,
         };
     }

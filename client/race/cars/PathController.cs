@@ -1,5 +1,4 @@
 using System.Numerics;
-using SimVector3 = VLTShared.SimVector3;
 
 /// <summary>
 /// Where a car is on the circuit's paths, as the race reports it: the path, the gates on both sides, and how far round the
@@ -54,7 +53,7 @@ public sealed class PathController
 
         private int Car => vehicle is RacingVehicle racing ? racing.carID : 0;
 
-        private Sim.TeamPitGarage Garage => (vehicle is RacingVehicle racing
+        private TeamPitGarage Garage => (vehicle is RacingVehicle racing
             ? Circuit.GetTeamPitGarage(racing.driver.GetSimTeamData()!) : Circuit.GetGarageForSafetyCar())
             ?? throw new InvalidOperationException("The car has no garage.");
 
@@ -161,8 +160,8 @@ public sealed class PathController
     {
         var besidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();
         (previous, next) = besidePits && Game.instance.sessionManager.circuit is { } circuit
-            ? Sim.PathController.FindGatesAround(inPath.data, inPosition, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID)
-            : Sim.PathController.FindGatesAround(inPath.data, inPosition);
+            ? SimPathController.FindGatesAround(inPath.data, inPosition, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID)
+            : SimPathController.FindGatesAround(inPath.data, inPosition);
     }
 
     /// <summary>The gate so many places further on, for steps of up to a lap.</summary>

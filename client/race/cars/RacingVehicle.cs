@@ -34,7 +34,7 @@ public sealed class RacingVehicle : Vehicle
 
         sessionTraits = new();
         sessionTraits.Start(this);
-        enabledEngineModes = new bool[(int)Sim.EngineMode.Count];
+        enabledEngineModes = new bool[(int)EngineMode.Count];
         foreach (var mode in Game.instance.player.team.GetCar(inCarID).ToRaceCar(0).EngineModes)
             if ((uint)mode < (uint)enabledEngineModes.Length) enabledEngineModes[mode] = true;
     }
@@ -47,8 +47,8 @@ public sealed class RacingVehicle : Vehicle
     {
         switch (inState.networkState)
         {
-            case Sim.FrequentNetworkState: frequentStateController.ReceiveNetworkState(inState); break;
-            case Sim.RegularNetworkState: regularStateController.ReceiveNetworkState(inState); break;
+            case FrequentNetworkState: frequentStateController.ReceiveNetworkState(inState); break;
+            case RegularNetworkState: regularStateController.ReceiveNetworkState(inState); break;
         }
     }
 
@@ -88,7 +88,7 @@ public sealed class RacingVehicle : Vehicle
     private IEnumerable<RacingVehicle> Team =>
         Game.instance.sessionManager.standings.Where(other => other.driver.GetSimTeamData() == driver.GetSimTeamData());
 
-    private static Sim.GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
+    private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
 
     public int GetPredictedTeamPoints(EventChampionshipData? currentEvent) =>
         Team.Sum(car => Game.instance.sessionManager.GetPointsForPosition(car.mStandingsPosition, GameMode, currentEvent));

@@ -35,7 +35,7 @@ public abstract class Vehicle
     public Transform visualTransform => mVisualVehicle!.Node.Transform;
 
     /// <summary>Where the race has the car, without any smoothing.</summary>
-    public Sim.SimVector3 position { get; private set; }
+    public SimVector3 position { get; private set; }
 
     /// <summary>As a share of a full turn to the right.</summary>
     public float heading01 { get; private set; }
@@ -58,7 +58,7 @@ public abstract class Vehicle
     /// <summary>Races of the match server arrive smooth already.</summary>
     private static bool IsOnline => Game.instance.sessionManager.raceOrders == null;
 
-    public void SetPosition(Sim.SimVector3 inPosition)
+    public void SetPosition(SimVector3 inPosition)
     {
         position = inPosition;
         if (mVisualVehicle == null) return;
@@ -147,7 +147,7 @@ public sealed class SafetyVehicle : Vehicle
 
     public override void AddNetworkState(NetworkStateEntry inState)
     {
-        if (inState.networkState is Sim.SafetyCarFrequentNetworkState) safetyCarStateController.ReceiveNetworkState(inState);
+        if (inState.networkState is SafetyCarFrequentNetworkState) safetyCarStateController.ReceiveNetworkState(inState);
     }
 
     public override void OnSessionStart()

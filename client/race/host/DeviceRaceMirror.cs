@@ -1,5 +1,4 @@
 using VLTShared;
-using SimCar = VLTShared.RacingVehicle;
 using ClientCar = global::RacingVehicle;
 
 /// <summary>
@@ -63,7 +62,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         Session.UpdateSessionFlag((global::SessionManager.Flag)session.flag, session.raceDirector.safetyCarDirector.stateDuration01);
     }
 
-    private static void CopyPlace(VLTShared.Vehicle from, global::Vehicle to)
+    private static void CopyPlace(SimVehicle from, global::Vehicle to)
     {
         var ahead = from.transform.forward;
         to.SetPosition(from.transform.position);
@@ -73,7 +72,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
             from.pathController.GetPreviousGate()?.id ?? 0);
     }
 
-    private void CopyMotion(SimCar from, ClientCar to)
+    private void CopyMotion(SimRacingVehicle from, ClientCar to)
     {
         var data = to.vehicleData;
         CopyPlace(from, to);
@@ -96,7 +95,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
             if (Cars.GetVehicle(i) is { } car) CopyState(race.vehicleManager.GetVehicle(i)!, car);
     }
 
-    private void CopyState(SimCar from, ClientCar to)
+    private void CopyState(SimRacingVehicle from, ClientCar to)
     {
         var (data, state) = (to.vehicleData, mState);
         state.UpdateState(from);
@@ -113,7 +112,7 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         data.fanBoostTime01 = from.fanBoostController.GetRemainingTime01();
     }
 
-    private void CopyTimes(SimCar from, ClientCar to)
+    private void CopyTimes(SimRacingVehicle from, ClientCar to)
     {
         var data = to.vehicleData;
         data.UpdateFlags(mState);
@@ -140,10 +139,10 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         }
     }
 
-    private static void TutorialSim_Order_SetStrategy(SimCar car, ORDSetStrategy order) => car.strategy.OrderStrategy(
+    private static void TutorialSim_Order_SetStrategy(SimRacingVehicle car, ORDSetStrategy order) => car.strategy.OrderStrategy(
         (EngineMode)order.engineMode, (DrivingStyle)order.drivingStyle, (SessionStrategy.TeamOrders)order.teamOrder);
 
-    private static void TutorialSim_Order_PitVehicle(SimCar car, ORDPitVehicle order)
+    private static void TutorialSim_Order_PitVehicle(SimRacingVehicle car, ORDPitVehicle order)
     {
         var reply = car.strategy.OrderPit(order.changeTyre, (TyreOption)order.tyreOption, order.fixCarCondition, order.changeFuel, order.targetFuel);
         if (Cars.GetVehicle(order.vehicleID)?.vehicleData is not { } data) return;
@@ -152,8 +151,8 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
         (data.targetCompound, data.targetFuelNormalized) = ((int)reply.Compound, reply.TargetFuel01);
     }
 
-    private static void TutorialSim_Order_CancelPit(SimCar car) => car.strategy.OrderCancelPit();
-    private static void TutorialSim_Order_ChangeERSMode(SimCar car, ORDSetERSMode order) => car.ERSController.SetERSMode((ERSController.Mode)order.ERSMode);
-    private static void TutorialSim_Order_ChangeAttackMode(SimCar car, ORDSetAttackMode order) => car.attackModeController.SetMode((AttackModeController.Mode)order.attackMode);
-    private static void TutorialSim_Order_ChangeFanBoostMode(SimCar car, ORDSetFanBoostMode order) => car.fanBoostController.SetMode((FanBoostController.Mode)order.fanBoostMode);
+    private static void TutorialSim_Order_CancelPit(SimRacingVehicle car) => car.strategy.OrderCancelPit();
+    private static void TutorialSim_Order_ChangeERSMode(SimRacingVehicle car, ORDSetERSMode order) => car.ERSController.SetERSMode((ERSController.Mode)order.ERSMode);
+    private static void TutorialSim_Order_ChangeAttackMode(SimRacingVehicle car, ORDSetAttackMode order) => car.attackModeController.SetMode((AttackModeController.Mode)order.attackMode);
+    private static void TutorialSim_Order_ChangeFanBoostMode(SimRacingVehicle car, ORDSetFanBoostMode order) => car.fanBoostController.SetMode((FanBoostController.Mode)order.fanBoostMode);
 }

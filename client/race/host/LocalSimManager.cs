@@ -37,7 +37,7 @@ public sealed partial class LocalSimManager
     {
         mLocalSimulation = new();
         mLocalSimulation.Create(MultiplayerManager.OnSimulationLogMessage);
-        VLTShared.Debug.minimumLevel = DebugLogLevel.Warning;
+        SimDebug.minimumLevel = DebugLogLevel.Warning;
     }
 
     // ---- Circuit, weather, balance ----
@@ -136,7 +136,7 @@ public sealed partial class LocalSimManager
 
     /// <summary>Far beyond the slowest lap: whoever is still out then is not going to finish.</summary>
     private const float LongestLap = 600;
-    private const float Frame = VLTShared.GameTimer.baseSimulationDeltaTime;
+    private const float Frame = SimGameTimer.baseSimulationDeltaTime;
 
     /// <summary>
     /// Whoever leaves a race leaves it to the computer, which also makes the calls from here on. It is over in a moment,
@@ -150,7 +150,7 @@ public sealed partial class LocalSimManager
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();
         foreach (var team in mLocalSimulation.raceManager.gameData.teams)
-            if (!team.isBot) team.player.state = VLTShared.Player.State.Disconnected;
+            if (!team.isBot) team.player.state = SimPlayer.State.Disconnected;
         var patience = LongestLap * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
         for (; mLocalSimulation.state != SimulationState.EndRace && patience > 0; patience -= Frame) mLocalSimulation.UpdateSimulation(Frame);
         return mLocalSimulation.state == SimulationState.EndRace;

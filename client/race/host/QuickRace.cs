@@ -18,9 +18,9 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     /// <param name="circuit">A number or a name.</param>
     /// <exception cref="InvalidDataException">There is no such circuit.</exception>
     public static QuickRace At(string circuit, int laps, QuickRaceWeather weather) =>
-        Enum.TryParse<VLTShared.Circuit.ECircuit>(circuit, true, out var venue) && venue is >= 0 and < VLTShared.Circuit.ECircuit.Count
+        Enum.TryParse<ECircuit>(circuit, true, out var venue) && venue is >= 0 and < ECircuit.Count
             ? new((int)venue, 0, laps, weather)
-            : throw new InvalidDataException($"There is no circuit {circuit}, only 0 to 23 and {string.Join(", ", Enum.GetNames<VLTShared.Circuit.ECircuit>()[..^1])}.");
+            : throw new InvalidDataException($"There is no circuit {circuit}, only 0 to 23 and {string.Join(", ", Enum.GetNames<ECircuit>()[..^1])}.");
 
     public int Seed => _seed ??= RandomUtility.GetRandom(0, int.MaxValue);
     private int? _seed;
@@ -33,7 +33,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     /// <summary>Balance for as many laps as are wanted.</summary>
     public (byte[] Session, byte[] Tyres) GetSessionLength()
     {
-        var design = SimContent.CreateConfig(new((VLTShared.Circuit.ECircuit)Circuit, Layout, Length) { Laps = Laps }).simulationDesignData;
+        var design = SimContent.CreateConfig(new((ECircuit)Circuit, Layout, Length) { Laps = Laps }).simulationDesignData;
         return (design.sessionLengthDesignData!, design.trackTyresDesignData!);
     }
 

@@ -10,7 +10,7 @@ public interface ILocalRaceField
     bool IsOrdered => false;
 
     /// <summary>Makes the teams of the race.</summary>
-    void SetupTeams(VLTShared.RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(records);
+    void SetupTeams(RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(records);
 
     void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure);
 
@@ -46,7 +46,7 @@ public sealed class BackendRaceField : ILocalRaceField
         Servers_GetAllMatchPlayersSimStats, new RequestGetAllMatchPlayersSimStats { players = teams }, reply =>
         {
             // The simulation reads the text itself; here it only has to be one.
-            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<VLTShared.PlayFabTeamStats.JsonEntry>>(reply, out _)) onReply(reply.FunctionResult!);
+            if (PlayFabUtils.TryDeserializeCloudScriptResult<List<PlayFabTeamStats.JsonEntry>>(reply, out _)) onReply(reply.FunctionResult!);
             else onFailure($"{Servers_GetAllMatchPlayersSimStats} was refused.");
         }, error => Refuse(error, onFailure));
 

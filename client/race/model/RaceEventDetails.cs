@@ -12,7 +12,7 @@ public sealed class RaceEventDetails
     public SpecialTypes specialType;
     public int lapCount = -1;
 
-    public float simulationDeltaTime => Clock.Delta * Sim.DesignData.instance.sessionData.timeScale;
+    public float simulationDeltaTime => Clock.Delta * DesignData.instance.sessionData.timeScale;
 
     public void SetCircuit(Circuit inCircuit) => circuit = inCircuit;
     public bool IsSpecialRace(SpecialTypes inType) => specialType == inType;
@@ -20,7 +20,7 @@ public sealed class RaceEventDetails
     /// <summary>From the balance data of the circuit, which must have been loaded.</summary>
     public void SetLapCount()
     {
-        var design = Sim.DesignData.instance;
+        var design = DesignData.instance;
         if (design.trackLayoutDesignData.TrackData.lapTimeSeconds <= 0)
             Debug.LogWarning($"Estimated Lap Time Not Set For {circuit.Name}, Layout {circuit.GetTrackVariation()}");
         lapCount = design.GetLapCount();

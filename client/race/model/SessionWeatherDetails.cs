@@ -2,7 +2,7 @@
 /// The weather of the race as the game shows and foretells it. Race and game read the same curve at the same moment, so
 /// nothing about the weather has to be told.
 /// </summary>
-public sealed class SessionWeatherDetails : Sim.SessionWeatherDetails
+public sealed class SessionWeatherDetails : SimSessionWeatherDetails
 {
     public float mTrackWater => GetNormalizedTrackWater();
 

@@ -40,11 +40,11 @@ public sealed class Fuel
     public float GetFuelBurnRate()
     {
         if (mVehicle == null) return 0;
-        var fuel = Sim.DesignData.instance.carPerformance.fuel;
-        var mode = fuel.engineModes.GetEngineModeData((Sim.EngineMode)mVehicle.vehicleData.engineMode)?.fuelBurnRate ?? 1;
+        var fuel = DesignData.instance.carPerformance.fuel;
+        var mode = fuel.engineModes.GetEngineModeData((EngineMode)mVehicle.vehicleData.engineMode)?.fuelBurnRate ?? 1;
         var efficiency = Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID);
-        var rate = mode - Sim.SimMathf.Lerp(fuel.fuelEfficiencyRangeMin, fuel.fuelEfficiencyRangeMax, Math.Clamp(efficiency / 100f, 0, 1));
+        var rate = mode - SimMathf.Lerp(fuel.fuelEfficiencyRangeMin, fuel.fuelEfficiencyRangeMax, Math.Clamp(efficiency / 100f, 0, 1));
         return mVehicle.sessionTraits is { } traits
-            ? rate * (1 - traits.GetBonusModifier(Sim.RaceTraitShared.TraitBonus.FUEL_BURN_RATE) / 100) : rate;
+            ? rate * (1 - traits.GetBonusModifier(TraitBonus.FUEL_BURN_RATE) / 100) : rate;
     }
 }

@@ -1,5 +1,3 @@
-using Tread = VLTShared.TyreSet.Tread;
-
 /// <summary>How treads cope with water, and which one costs least over the laps that can be foreseen.</summary>
 public static class TyrePerformanceUtility
 {

@@ -1,7 +1,5 @@
-using Compounds = VLTShared.TyreSet.Compound;
-
 /// <summary>The tyres of a car as the race shows them: the compound, and how much is left of it.</summary>
-public sealed class TyreSet : Sim.TyreSet
+public sealed class TyreSet : SimTyreSet
 {
     private sealed record Look(Tread Tread, string ShortName, float Durability, float Speed);
 
@@ -19,7 +17,7 @@ public sealed class TyreSet : Sim.TyreSet
     public Compound mCompound = Compound.Soft;
 
     private static Circuit? Circuit => Game.instance.sessionManager.eventDetails?.circuit;
-    private static Sim.RaceRules Rules => Game.instance.sessionManager.raceRules;
+    private static RaceRules Rules => Game.instance.sessionManager.raceRules;
     private static Look LookOf(Compound compound) => (uint)compound < (uint)Looks.Length ? Looks[(int)compound] : Unknown;
 
     // ---- What the circuit offers ----
@@ -29,15 +27,15 @@ public sealed class TyreSet : Sim.TyreSet
         _ when inCompound == Circuit?.firstTyreOption => TyreOption.First,
         _ when inCompound == Circuit?.secondTyreOption => TyreOption.Second,
         _ when inCompound == Circuit?.thirdTyreOption => TyreOption.Third,
-        Compounds.Intermediate => TyreOption.Intermediates,
-        Compounds.Wet => TyreOption.Wets,
+        Compound.Intermediate => TyreOption.Intermediates,
+        Compound.Wet => TyreOption.Wets,
         _ => TyreOption.First,
     };
 
     public static Compound GetTyreCompound(TyreOption inOption)
     {
         // Who never stops needs tyres for everything.
-        if (!Rules.IsRuleActive(Sim.RaceRules.RuleType.Pitting)) return Compound.AllWeather;
+        if (!Rules.IsRuleActive(RuleType.Pitting)) return Compound.AllWeather;
         return inOption switch
         {
             TyreOption.First when Circuit is { } circuit => circuit.firstTyreOption,
@@ -86,12 +84,12 @@ public sealed class TyreSet : Sim.TyreSet
     public static void UpdateTyreLife(TyreSet set)
     {
         var data = DesignDataManager.GetTyrePerformanceData(set.tyreOption);
-        var lap = Sim.GameUtility.MilesToMeters(Circuit?.Length ?? 0);
+        var lap = SimGameUtility.MilesToMeters(Circuit?.Length ?? 0);
         Fill(set.highPerformanceRange, data.highPerformanceLapCount, data.highPerformanceTimeCost);
         Fill(set.mediumPerformanceRange, data.mediumPerformanceLapCount, data.mediumPerformanceTimeCost);
         Fill(set.lowPerformanceRange, data.lowPerformanceLapCount, data.lowPerformanceTimeCost);
 
-        void Fill(Sim.TyreSetPerformanceRange range, int laps, float timeCost)
+        void Fill(TyreSetPerformanceRange range, int laps, float timeCost)
         {
             range.SetMaxDistance(laps * lap);
             range.SetTimeCost(timeCost);
@@ -110,15 +108,15 @@ public sealed class TyreSet : Sim.TyreSet
     /// <summary>The text key of its name.</summary>
     public static string GetNameKey(Compound inCompound) => inCompound switch
     {
-        Compounds.UltraSoft => Texts.TyreUltraSoft,
-        Compounds.SuperSoft => Texts.TyreSuperSoft,
-        Compounds.Medium => Texts.TyreMedium,
-        Compounds.Hard => Texts.TyreHard,
-        Compounds.Intermediate => Texts.TyreIntermediate,
-        Compounds.Wet => Texts.TyreWet,
-        Compounds.HyperSoft => Texts.TyreHyperSoft,
-        Compounds.SuperHard => Texts.TyreSuperHard,
-        Compounds.AllWeather => Texts.TyreAllWeather,
+        Compound.UltraSoft => Texts.TyreUltraSoft,
+        Compound.SuperSoft => Texts.TyreSuperSoft,
+        Compound.Medium => Texts.TyreMedium,
+        Compound.Hard => Texts.TyreHard,
+        Compound.Intermediate => Texts.TyreIntermediate,
+        Compound.Wet => Texts.TyreWet,
+        Compound.HyperSoft => Texts.TyreHyperSoft,
+        Compound.SuperHard => Texts.TyreSuperHard,
+        Compound.AllWeather => Texts.TyreAllWeather,
         _ => Texts.TyreSoft,
     };
 
@@ -137,10 +135,10 @@ public sealed class TyreSet : Sim.TyreSet
         var team = Game.instance.player.team;
         var traits = team.GetCar(inCarIndex).traits;
         traits.SetCompoundForCar(mCompound);
-        var smoothness = team.GetStat01IncludeConditionalRaceTraits(Sim.DriverStats.Type.Smoothness, inCarIndex);
+        var smoothness = team.GetStat01IncludeConditionalRaceTraits(DriverStat.Smoothness, inCarIndex);
         var tyres = DesignDataManager.GetTyreData();
-        var wear = Sim.SimMathf.Lerp(tyres.lowRatingDriverSmoothnessTyreWear, tyres.highRatingDriverSmoothnessTyreWear, smoothness);
-        return 1 / wear * (1 + traits.GetTraitBonusForCar(Sim.RaceTraitShared.TraitBonus.TYRE_WEAR) / 100);
+        var wear = SimMathf.Lerp(tyres.lowRatingDriverSmoothnessTyreWear, tyres.highRatingDriverSmoothnessTyreWear, smoothness);
+        return 1 / wear * (1 + traits.GetTraitBonusForCar(TraitBonus.TYRE_WEAR) / 100);
     }
 
     public float GetMaxDistance(int inCarIndex) => GetMaxDistanceBase() * GetTyreWearModifier(inCarIndex);

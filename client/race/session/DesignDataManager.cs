@@ -1,5 +1,4 @@
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
 
 /// <summary>
 /// The balance of races as the game needs it: for its own displays, and as the documents that a race on this machine is
@@ -48,7 +47,7 @@ public sealed class DesignDataManager
     /// <summary>A layout without documents of its own races by those of the first one.</summary>
     private static byte[] GetLayoutBytes(int circuit, int layout, string document)
     {
-        var known = CircuitBuilder.Venue((VLTShared.Circuit.ECircuit)circuit).Layouts.Length;
+        var known = CircuitBuilder.Venue((ECircuit)circuit).Layouts.Length;
         return GetBytes($"{circuit}_{(layout < known ? layout : 0)}_{document}");
     }
 
@@ -74,10 +73,10 @@ public sealed class DesignDataManager
 
     public static FuelDesignData GetFuelData() => DesignData.instance.carPerformance.fuel;
     public static TyreDesignData GetTyreData() => DesignData.instance.tyreData;
-    public static TyreCompoundDesignData GetCompoundData(Compound inCompound) => VLTShared.DesignDataManager.GetCompoundData(inCompound);
+    public static TyreCompoundDesignData GetCompoundData(Compound inCompound) => SimDesignDataManager.GetCompoundData(inCompound);
 
     public static TyrePerformanceDesignData GetTyrePerformanceDesignData(Compound inCompound) =>
-        VLTShared.DesignDataManager.GetTyrePerformanceDesignData(inCompound == Compound.AllWeather ? Compound.Soft : inCompound);
+        SimDesignDataManager.GetTyrePerformanceDesignData(inCompound == Compound.AllWeather ? Compound.Soft : inCompound);
 
     public static TyrePerformanceDesignData GetTyrePerformanceData(TyreOption inOption)
     {
@@ -96,7 +95,7 @@ public sealed class DesignDataManager
 /// <summary>Circuits and weather as a race reads them, by number.</summary>
 public static class LocalRedisCache
 {
-    public static byte[] GetCircuit(int circuit) => CircuitBuilder.Blob((VLTShared.Circuit.ECircuit)circuit);
+    public static byte[] GetCircuit(int circuit) => CircuitBuilder.Blob((ECircuit)circuit);
 
     /// <summary>The nearest one there is.</summary>
     public static byte[] GetWeatherCurve(int curve) => SimContent.GetWeatherCurve(Math.Clamp(curve, 0, SimContent.WeatherCurveNames.Count - 1));

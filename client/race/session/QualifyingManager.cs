@@ -1,16 +1,14 @@
 using System.Numerics;
-using Compound = VLTShared.TyreSet.Compound;
-using Tread = VLTShared.TyreSet.Tread;
 
 /// <summary>What each tyre is worth in qualifying.</summary>
 public sealed class QualifyingManager
 {
     public readonly record struct TyreCompoundQualifyingPower(Compound compound, int qualifyingPower);
 
-    private Sim.RaceRules mRaceRules = new();
+    private RaceRules mRaceRules = new();
     private readonly List<TyreCompoundQualifyingPower> mTyreQualifyingData = [];
 
-    public void Start(Sim.RaceRules inRaceRules) => mRaceRules = inRaceRules;
+    public void Start(RaceRules inRaceRules) => mRaceRules = inRaceRules;
 
     /// <summary>Only tyres for the weather that is expected bring anything.</summary>
     public void SetupTyreQualifyingPowersForSession()

@@ -21,8 +21,8 @@ public sealed class RaceDataManager
         foreach (var entry in history.tyreHistory)
         {
             if (previous != null && stints.Count > 0) stints[^1].lapCount = entry.lapNumber - previous.lapNumber;
-            if (entry.newTyreCompound != (int)Sim.TyreSet.Compound.Count)
-                stints.Add(new() { tyreCompound = (Sim.TyreSet.Compound)entry.newTyreCompound, changedTyres = previous != null, startingLap = entry.lapNumber + 1 });
+            if (entry.newTyreCompound != (int)Compound.Count)
+                stints.Add(new() { tyreCompound = (Compound)entry.newTyreCompound, changedTyres = previous != null, startingLap = entry.lapNumber + 1 });
             previous = entry;
         }
         if (previous != null && stints.Count > 0) stints[^1].lapCount = history.lapsCompleted - previous.lapNumber;

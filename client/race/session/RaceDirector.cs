@@ -1,5 +1,3 @@
-using RuleType = VLTShared.RaceRules.RuleType;
-
 /// <summary>What special rules show of themselves. The decisions fall in the race itself.</summary>
 public sealed class RaceDirector
 {

@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 // What places are worth.
 public sealed partial class SessionManager

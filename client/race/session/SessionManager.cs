@@ -17,7 +17,7 @@ public sealed partial class SessionManager
 
     public readonly CommentaryManager commentaryManager = new();
     public readonly RadioMessagesManager radioMessageManager = new();
-    public readonly Sim.RaceRules raceRules = new();
+    public readonly RaceRules raceRules = new();
     public readonly RaceDirector raceDirector = new();
     public EventResultsManager eventResultsManager { get; private set; } = new();
     public DesignDataManager designDataManager { get; private set; } = new();
@@ -356,7 +356,7 @@ public sealed partial class SessionManager
 
     public bool CanPlayerForfeitRace() => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ForfeitRace)
         && isSessionActive && !mHasSessionEnded && GetLapsRemaining() > 1
-        && MultiplayerClient.instance.data.mGameMode is Sim.GameModes.Championship or Sim.GameModes.Exhibition
+        && MultiplayerClient.instance.data.mGameMode is GameModes.Championship or GameModes.Exhibition
         && (Game.instance.stateManager.IsInState(EGameState.MultiplayerRaceState) || Game.instance.stateManager.IsInState(EGameState.LocalSimRaceState));
 
     public RacingVehicle? GetVehicleWithFastestLap() => mFastestLapVehicle?.id == mFastestLapVehicleID

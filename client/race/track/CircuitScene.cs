@@ -1,8 +1,3 @@
-using PathDataComponent = VLTShared.PathDataComponent;
-using TeamPitGarage = VLTShared.TeamPitGarage;
-using SimulationLoader = VLTShared.SimulationLoader;
-using CircuitBuilder = VLTShared.CircuitBuilder;
-
 /// <summary>
 /// A circuit in the game's world. Its paths are those on which the simulation drives, so a car's place in the race is its
 /// place here.
@@ -10,13 +5,13 @@ using CircuitBuilder = VLTShared.CircuitBuilder;
 public sealed partial class CircuitScene : Component
 {
     private readonly Dictionary<SimulationTeamData, TeamPitGarage> mTeamPitGaragesByTeam = [];
-    private VLTShared.CircuitScene mGeometry = new();
+    private SimCircuitScene mGeometry = new();
 
     /// <summary>The number of the venue.</summary>
     public int circuitNumber { get; private set; }
 
     /// <summary>The layout that is raced, with its pit lane and garages.</summary>
-    public VLTShared.CircuitScene geometry => mGeometry;
+    public SimCircuitScene geometry => mGeometry;
 
     public int trackLayout { get; private set; } = -1;
     public PathDataComponent pitlanePath => mGeometry.pitlanePath;
@@ -47,16 +42,16 @@ public sealed partial class CircuitScene : Component
     /// <summary>A layout that the circuit lacks gives way to its first one.</summary>
     public void SetTrackLayout(int inLayout, bool inIgnoreInvalid = false)
     {
-        if (inLayout < 0 || inLayout >= CircuitBuilder.Venue((VLTShared.Circuit.ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
+        if (inLayout < 0 || inLayout >= CircuitBuilder.Venue((ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
         if (inLayout == trackLayout) return;
-        var loaded = new VLTShared.CircuitScene();
+        var loaded = new SimCircuitScene();
         SimulationLoader.LoadCircuit(loaded, new()
         {
             circuit = (short)circuitNumber, layout = (short)inLayout,
             simulationDesignData = new() { trackData = LocalRedisCache.GetCircuit(circuitNumber) },
         });
         if (loaded.loadFailure is { } reason) throw new InvalidDataException(reason);
-        loaded.SetTrackLayout((VLTShared.Circuit.TrackLayout)inLayout, false);
+        loaded.SetTrackLayout((SimCircuit.TrackLayout)inLayout, false);
         (mGeometry, trackLayout) = (loaded, inLayout);
         OnLayoutChanged();
     }

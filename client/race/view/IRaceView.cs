@@ -1,6 +1,5 @@
 using SkiaSharp;
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
 
 /// <summary>
 /// A race to look at, wherever it runs: on this machine, on a match server, or in a test. Everything is read when it is
@@ -20,7 +19,7 @@ public interface IRaceView
 
     /// <summary>0 at the start, 1 at the end.</summary>
     float Progress { get; }
-    VLTShared.SessionManager.Flag Flag { get; }
+    RaceFlag Flag { get; }
 
     /// <summary>How far a safety-car phase has come, 0 to 1.</summary>
     float FlagProgress { get; }
@@ -45,8 +44,8 @@ public interface IRaceView
 
     /// <summary>Expected water on the track at a moment of the race, 0 to 1.</summary>
     float GetTrackWaterAt(float progress);
-    VLTShared.SessionWeatherDetails.RainType GetRainAt(float progress);
-    VLTShared.SessionWeatherDetails.CloudType GetCloudAt(float progress);
+    RainType GetRainAt(float progress);
+    CloudType GetCloudAt(float progress);
 
     /// <summary>What a place is worth at the flag.</summary>
     int GetPoints(int position);
@@ -138,13 +137,13 @@ public interface ICarView
     EngineMode EngineMode { get; }
     DrivingStyle DrivingStyle { get; }
     bool LetsTeamMateBy { get; }
-    VLTShared.ERSController.Mode EnergyMode { get; }
+    EnergyMode EnergyMode { get; }
     float EnergyCharge { get; }
-    VLTShared.AttackModeController.Mode AttackMode { get; }
+    AttackModeController.Mode AttackMode { get; }
     float AttackModeCharge { get; }
-    VLTShared.FanBoostController.Mode FanBoost { get; }
+    FanBoostController.Mode FanBoost { get; }
 
-    VLTShared.AIBehaviourStateManager.Behaviour Behaviour { get; }
+    Behaviour Behaviour { get; }
     bool IsOut { get; }
     bool HasFinished { get; }
 
@@ -222,7 +221,7 @@ public interface ICarOrders
     float GetFuelPerLap(EngineMode mode);
 
     /// <summary>Empty for cars without a battery to play with.</summary>
-    IReadOnlyList<VLTShared.ERSController.Mode> EnergyModes { get; }
+    IReadOnlyList<EnergyMode> EnergyModes { get; }
     bool HasAttackMode { get; }
 
     /// <summary>Gates between the car and the end of the zone where attack mode is armed.</summary>
@@ -237,7 +236,7 @@ public interface ICarOrders
     bool IsTraitActive(BaseTrait trait);
 
     void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy);
-    void SetEnergyMode(VLTShared.ERSController.Mode mode);
-    void SetAttackMode(VLTShared.AttackModeController.Mode mode);
-    void SetFanBoost(VLTShared.FanBoostController.Mode mode);
+    void SetEnergyMode(EnergyMode mode);
+    void SetAttackMode(AttackModeController.Mode mode);
+    void SetFanBoost(FanBoostController.Mode mode);
 }

@@ -1,6 +1,5 @@
 using SkiaSharp;
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
 
 /// <summary>The race that the player takes part in.</summary>
 public sealed class LiveRaceView(global::SessionManager session) : IRaceView
@@ -16,7 +15,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public int Lap => Math.Min(session.lap, LapCount);
     public int LapCount => session.lapCount;
     public float Progress => session.mNormalizedSessionTime;
-    public VLTShared.SessionManager.Flag Flag => (VLTShared.SessionManager.Flag)session.flag;
+    public RaceFlag Flag => (RaceFlag)session.flag;
     public float FlagProgress => session.flagDuration01;
     public bool HasEnded => session.hasSessionEnded;
     public RaceRules Rules => session.raceRules;
@@ -26,8 +25,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public float TrackWater => Weather.GetNormalizedTrackWater();
     public float Rain => Weather.GetNormalizedRain();
     public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
-    public VLTShared.SessionWeatherDetails.RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
-    public VLTShared.SessionWeatherDetails.CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
+    public RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
+    public CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
     public int GetPoints(int position) => IsQuickRace ? 0 : session.GetPointsForPosition(position, GameMode, null);
     public int GetPrize(int position) => IsQuickRace ? 0 : session.GetExhibitionPrizeMoneyForPosition(position, GameMode);
     public int SponsorTarget => IsQuickRace ? 0 : session.target.position;
@@ -177,7 +176,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public float GetFuelPerLap(EngineMode mode)
         {
-            var fuel = VLTShared.DesignData.instance.carPerformance.fuel;
+            var fuel = DesignData.instance.carPerformance.fuel;
             var saving = float.Lerp(fuel.fuelEfficiencyRangeMin, fuel.fuelEfficiencyRangeMax,
                 Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, car.carID) / 100f);
             return ((fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1) - saving) * (1 - (car.sessionTraits?.GetBonusModifier(RaceTraitShared.TraitBonus.FUEL_BURN_RATE) ?? 0) / 100);
@@ -198,7 +197,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         /// <summary>Some traits let an engine go on as if it were whole.</summary>
         public float GetRedZone(EngineMode mode) => Has(RaceTraitShared.TraitBonus.RED_ZONE) || Has(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
-            ? 0 : VLTShared.DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
+            ? 0 : DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
 
         private global::Car Card => Game.instance.player.team.GetCar(car.driver.teamDriverID);
 

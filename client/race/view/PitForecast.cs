@@ -25,7 +25,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// Seconds by which the way through the pits takes longer than the track beside it. Where the whole field is slow, as
     /// behind a safety car, they are fewer.
     /// </summary>
-    public static float LaneCost(IRaceView race, VLTShared.CircuitScene circuit)
+    public static float LaneCost(IRaceView race, SimCircuitScene circuit)
     {
         // Pit lanes lie along the fastest part of the lap.
         const float straight = 1.2f, usual = 60;
@@ -34,7 +34,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         var track = PathUtility.GetDistanceBetweenGates(lap, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
         return Math.Max(0, lane / Math.Max(1, race.Rules.pitlaneSpeed) - track / (Speed() * straight));
 
-        float Speed() => race.FastestLapTime > 0 && race.Flag is not (VLTShared.SessionManager.Flag.SafetyCar or VLTShared.SessionManager.Flag.VirtualSafetyCar)
+        float Speed() => race.FastestLapTime > 0 && race.Flag is not (RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar)
             ? lap.length / race.FastestLapTime : MeanSpeed(race) is > 0 and var now ? now : usual;
     }
 

@@ -1,7 +1,5 @@
 using SkiaSharp;
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
-using SimCar = VLTShared.RacingVehicle;
 
 /// <summary>Looks straight into a simulated race, without any game around it: for tests and for building displays.</summary>
 /// <param name="playersTeam">Whose cars take orders.</param>
@@ -11,7 +9,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
     private Car[] _cars => field ??= [.. race.Race.vehicleManager.vehicles.ToArray().Select(car => new Car(this, race, car, playersTeam, drivers?.Invoke(car.id) ?? ("Driver", $"{car.id + 1}", default))
     {
         // One car with all that a car can have, one without.
-        EnergyModes = car.carID == 0 ? [] : [VLTShared.ERSController.Mode.Harvest, VLTShared.ERSController.Mode.Hybrid, VLTShared.ERSController.Mode.Power],
+        EnergyModes = car.carID == 0 ? [] : [EnergyMode.Harvest, EnergyMode.Hybrid, EnergyMode.Power],
         HasAttackMode = car.carID == 1,
         Traits = Traits,
     })];
@@ -20,15 +18,15 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
     public IReadOnlyList<TraitView> Traits { get; init; } = [];
     private Car? _followed;
 
-    private VLTShared.SessionManager Session => race.Session;
-    private VLTShared.SessionWeatherDetails Weather => Session.currentSessionWeather;
+    private SimSessionManager Session => race.Session;
+    private SimSessionWeatherDetails Weather => Session.currentSessionWeather;
 
     public string Circuit => $"KRD_Circuits_100001{(int)Session.eventDetails.circuit.circuit:00}";
     public SimVector3[] TrackLine => [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
     public int Lap => Math.Min(Session.lap, LapCount);
     public int LapCount => Session.lapCount;
     public float Progress => Ask(() => Session.GetNormalizedSessionTime());
-    public VLTShared.SessionManager.Flag Flag => Session.flag;
+    public RaceFlag Flag => Session.flag;
     public float FlagProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
     public bool HasEnded => race.HasEnded;
     public RaceRules Rules => Session.raceRules;
@@ -40,8 +38,8 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
     public float TrackWater => Weather.GetNormalizedTrackWater();
     public float Rain => Weather.GetNormalizedRain();
     public float GetTrackWaterAt(float progress) => Weather.GetNormalizedTrackWaterAtNormalizedTime(progress);
-    public VLTShared.SessionWeatherDetails.RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
-    public VLTShared.SessionWeatherDetails.CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
+    public RainType GetRainAt(float progress) => Weather.GetRainAtNormalizedTime(progress);
+    public CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
     public int GetPoints(int position) => position is >= 1 and <= 10 ? new[] { 25, 18, 15, 12, 10, 8, 6, 4, 2, 1 }[position - 1] : 0;
 
     public int GetPrize(int position) => 0;
@@ -56,7 +54,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         using (race.Context.Enter()) return question();
     }
 
-    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimCar car, int playersTeam, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
+    private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, int playersTeam, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
     {
         private float _pitTime;
 
@@ -71,7 +69,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public bool IsPlayers => Team == playersTeam;
         public int Position => car.standingsPosition;
         public int Lap => car.timer.lap;
-        public float LapProgress => In(() => car.pathController.GetDistanceAlongPath01(VLTShared.PathController.PathType.Track));
+        public float LapProgress => In(() => car.pathController.GetDistanceAlongPath01(SimPathController.PathType.Track));
         public SimVector3 Place => car.transform.position;
         public float Speed => car.speed;
         public float GapToLeader => car.timer.gapToLeader;
@@ -92,20 +90,20 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public bool IsFuelLocked => car.performance.fuel.isEngineModeLocked;
         public EngineMode EngineMode => car.performance.fuel.engineMode;
         public DrivingStyle DrivingStyle => car.performance.drivingStyleMode;
-        public bool LetsTeamMateBy => car.strategy.teamOrders == VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough;
-        public VLTShared.ERSController.Mode EnergyMode => car.ERSController.mode;
+        public bool LetsTeamMateBy => car.strategy.teamOrders == TeamOrders.AllowTeamMateThrough;
+        public EnergyMode EnergyMode => car.ERSController.mode;
         public float EnergyCharge => car.ERSController.GetCharge01();
-        public VLTShared.AttackModeController.Mode AttackMode => car.attackModeController.mode;
+        public AttackModeController.Mode AttackMode => car.attackModeController.mode;
         public float AttackModeCharge => In(car.attackModeController.GetCharge01);
-        public VLTShared.FanBoostController.Mode FanBoost => car.fanBoostController.mode;
-        public VLTShared.AIBehaviourStateManager.Behaviour Behaviour => car.behaviourManager.currentBehaviourType;
+        public FanBoostController.Mode FanBoost => car.fanBoostController.mode;
+        public Behaviour Behaviour => car.behaviourManager.currentBehaviourType;
         public bool IsOut => car.behaviourManager.isOutOfRace;
         public bool HasFinished => car.timer.hasSeenChequeredFlag;
         public bool IsInEliminationDanger => false;
         public bool IsGoingToPit => car.strategy.IsGoingToPit();
         public bool IsInPitLane => car.pathController.IsOnPitlanePath();
-        public bool IsPenalised => car.strategy.status == VLTShared.SessionStrategy.Status.PitThruPenalty;
-        public bool IsServed => car.setup.state == VLTShared.SessionSetup.State.ChangingSetup;
+        public bool IsPenalised => car.strategy.status == SessionStrategy.Status.PitThruPenalty;
+        public bool IsServed => car.setup.state == SessionSetup.State.ChangingSetup;
         public ICarOrders? Orders => IsPlayers ? this : null;
         public PortraitLook Portrait => driver.Portrait;
         public System.Numerics.Vector3? PictureAt => null;
@@ -131,7 +129,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public (float Tyres, float Fuel, float Repair) PitSteps { get; private set; }
         public float RepairedCondition => Math.Min(1, CarCondition + .5f);
         public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
-        public IReadOnlyList<VLTShared.ERSController.Mode> EnergyModes { get; init; } = [];
+        public IReadOnlyList<EnergyMode> EnergyModes { get; init; } = [];
         public bool HasAttackMode { get; init; }
         public int GatesToAttackZone => 0;
         public int Rating => 72;
@@ -160,22 +158,22 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public void Drive(EngineMode engine, DrivingStyle style, bool letTeamMateBy) => In(() =>
         {
             car.strategy.OrderStrategy(engine, style,
-                letTeamMateBy ? VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough : VLTShared.SessionStrategy.TeamOrders.Race);
+                letTeamMateBy ? TeamOrders.AllowTeamMateThrough : TeamOrders.Race);
             return true;
         });
 
-        public void SetEnergyMode(VLTShared.ERSController.Mode mode) => In(() => { car.ERSController.SetERSMode(mode); return true; });
-        public void SetAttackMode(VLTShared.AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
-        public void SetFanBoost(VLTShared.FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
+        public void SetEnergyMode(EnergyMode mode) => In(() => { car.ERSController.SetERSMode(mode); return true; });
+        public void SetAttackMode(AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
+        public void SetFanBoost(FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
 
-        private VLTShared.SessionStrategy.TyreOption OptionOf(Compound compound)
+        private TyreOption OptionOf(Compound compound)
         {
-            if (compound == Compound.Intermediate) return VLTShared.SessionStrategy.TyreOption.Intermediates;
-            if (compound == Compound.Wet) return VLTShared.SessionStrategy.TyreOption.Wets;
+            if (compound == Compound.Intermediate) return TyreOption.Intermediates;
+            if (compound == Compound.Wet) return TyreOption.Wets;
             var offer = In(() => DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions);
-            if ((int)compound == offer.firstTyreOption) return VLTShared.SessionStrategy.TyreOption.First;
+            if ((int)compound == offer.firstTyreOption) return TyreOption.First;
             return (int)compound == offer.secondTyreOption && race.Session.raceRules.tyreCompoundsAvailable != 2
-                ? VLTShared.SessionStrategy.TyreOption.Second : VLTShared.SessionStrategy.TyreOption.Third;
+                ? TyreOption.Second : TyreOption.Third;
         }
 
         private T In<T>(Func<T> question)

@@ -33,7 +33,7 @@ public sealed partial class CircuitScene
     {
         if (trackLayout == mBuiltLayout) return;
         mBuiltLayout = trackLayout;
-        var venue = Sim.CircuitBuilder.Venue((Sim.Circuit.ECircuit)circuitNumber);
+        var venue = CircuitBuilder.Venue((ECircuit)circuitNumber);
         try
         {
             visual?.Root.Destroy();
@@ -54,7 +54,7 @@ public sealed partial class CircuitScene
         }
     }
 
-    private EnvironmentManager AddEnvironment(Sim.Venue venue)
+    private EnvironmentManager AddEnvironment(Venue venue)
     {
         // Its light counts from the moment at which it is switched on.
         var node = new Node("Environment", Node, active: false);
@@ -153,7 +153,7 @@ public sealed partial class CircuitScene
 
     partial void PlaceChevrons()
     {
-        attackModeVisible = Game.instance.vehicleManager.GetPlayerVehicles().Any(vehicle => vehicle.sessionTraits?.HasTraitContainingBonus(Sim.RaceTraitShared.TraitBonus.ATTACK_MODE) == true);
+        attackModeVisible = Game.instance.vehicleManager.GetPlayerVehicles().Any(vehicle => vehicle.sessionTraits?.HasTraitContainingBonus(TraitBonus.ATTACK_MODE) == true);
         if (attackModeVisible && mChevronGroup == null && visual != null) CreateChevrons();
         for (var i = 0; i < mChevrons.Count; i++)
         {
@@ -179,9 +179,9 @@ public sealed partial class CircuitScene
         for (var zone = 0; zone < track.attackModeData.Length; zone++)
         {
             var data = track.attackModeData[zone];
-            var gates = Sim.PathDataComponent.CalculateGates(track, path.matrix, data.side, distanceBetwenChevrons);
-            var first = Sim.PathDataComponent.GetClosestGate(gates, track.gates[data.startGateID].position);
-            var last = Sim.PathDataComponent.GetClosestGate(gates, track.gates[data.endGateID].position);
+            var gates = PathDataComponent.CalculateGates(track, path.matrix, data.side, distanceBetwenChevrons);
+            var first = PathDataComponent.GetClosestGate(gates, track.gates[data.startGateID].position);
+            var last = PathDataComponent.GetClosestGate(gates, track.gates[data.endGateID].position);
             if (first == null || last == null) continue;
             for (var i = first.id; i <= last.id; i++)
             {

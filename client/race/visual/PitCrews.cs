@@ -20,8 +20,8 @@ public sealed class PitCrews : Component
     // Seconds after a car has stopped between which it stands without wheels.
     private const double off = 0.15, on = 0.65;
 
-    private readonly float[] mWork = new float[Sim.PitLane.Garages], mShown = new float[Sim.PitLane.Garages];
-    private readonly double[] mStopped = new double[Sim.PitLane.Garages];
+    private readonly float[] mWork = new float[PitLane.Garages], mShown = new float[PitLane.Garages];
+    private readonly double[] mStopped = new double[PitLane.Garages];
     private InstancedRenderer mPeople = null!, mKits = null!, mKneeling = null!, mKneelingKits = null!, mWheels = null!;
     private (Vector3 At, Vector3 Ahead)[] mBoxes = [];
 
@@ -29,11 +29,11 @@ public sealed class PitCrews : Component
     {
         var crews = new Node("PitCrews", parent).Add<PitCrews>();
         var pits = circuit.Venue.Pits;
-        crews.mBoxes = [.. Enumerable.Range(0, Math.Min(teams.Count, Sim.PitLane.Garages)).Select(i =>
+        crews.mBoxes = [.. Enumerable.Range(0, Math.Min(teams.Count, PitLane.Garages)).Select(i =>
         {
-            var along = pits.FirstGarage + i * Sim.PitLane.GarageSpacing;
+            var along = pits.FirstGarage + i * PitLane.GarageSpacing;
             var ahead = circuit.Track.Shape.Forward(along);
-            return (circuit.Track.Along(along, pits.Sign * Sim.PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
+            return (circuit.Track.Along(along, pits.Sign * PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
         })];
         (Vector3, SKColor)[] all = [.. crews.mBoxes.SelectMany((box, i) => Posts.Select(_ => (box.At, teams[i])))];
         (crews.mPeople, crews.mKits) = CircuitModel.BuildCrew(crews.Node, all);
@@ -49,7 +49,7 @@ public sealed class PitCrews : Component
     {
         if (!Game.IsActive()) return;
         const float comesOut = 0.09f, steps = 0.3f;
-        Span<bool> expected = stackalloc bool[Sim.PitLane.Garages], stands = stackalloc bool[Sim.PitLane.Garages];
+        Span<bool> expected = stackalloc bool[PitLane.Garages], stands = stackalloc bool[PitLane.Garages];
         foreach (var car in Game.instance.sessionManager.standings)
         {
             var team = car.id / 2;

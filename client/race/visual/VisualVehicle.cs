@@ -20,7 +20,7 @@ public sealed class VisualVehicle : Component
     private float mKept, mFromMiddle;
     private Vector3 mPlaced;
     private int mVehicleID;
-    private Sim.TyreSet.Compound? mCompound;
+    private Compound? mCompound;
 
     public Vehicle vehicle { get; private set; } = null!;
     public IconMode iconMode { get; private set; } = IconMode.Visible;

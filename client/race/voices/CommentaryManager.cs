@@ -1,4 +1,3 @@
-using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
 using PathType = PathController.PathType;
 
 /// <summary>Tells the race in single lines: once a frame it compares the race with what it last saw, and says what is new.</summary>

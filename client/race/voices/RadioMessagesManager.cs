@@ -1,4 +1,3 @@
-using Tread = VLTShared.TyreSet.Tread;
 using WaterLevelChange = WeatherLapData.WaterLevelChange;
 
 /// <summary>The pit wall speaks to the player's two cars. Each thing is said once a race to each of them.</summary>
@@ -100,7 +99,7 @@ public sealed class RadioMessagesManager
             return;
         }
         if (data.isEliminated) return;
-        if (session.raceRules.IsRuleActive(Sim.RaceRules.RuleType.Pitting))
+        if (session.raceRules.IsRuleActive(RuleType.Pitting))
         {
             if (TyreAdvice(data.tyreSet.GetTread(), GetRecommendedTyreTread()) is { } advice) ExecuteMessage(advice, car);
             var change = mWeatherLapData.waterLevelChange;

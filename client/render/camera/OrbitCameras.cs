@@ -133,7 +133,7 @@ public sealed class HelicopterCameraBehaviour : CameraBehaviour
 {
     public float distanceToFollow = 300, height = 200;
 
-    private List<Sim.PathData.Gate> trackGates = [];
+    private List<PathData.Gate> trackGates = [];
 
     public override void Reset() => trackGates = Game.instance.sessionManager.circuit?.GetTrackPath().data.gates ?? [];
 

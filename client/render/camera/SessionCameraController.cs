@@ -113,7 +113,7 @@ public sealed class SessionCameraController : Component
             behaviour.isActiveBehaviour = i == (int)inType;
             if (behaviour.isActiveBehaviour) behaviour.OnActiveBehaviour();
         }
-        mCamera.TiltShift = inType != Behaviour.Static && GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.VeryHigh ? tiltShift : 0;
+        mCamera.TiltShift = inType != Behaviour.Static && GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.VeryHigh ? tiltShift : 0;
         mCameraDampening = 1;
         if (inTransition) SetTransitioning(inDuration);
         if (mPreviousBehaviour == Behaviour.Count) return;

@@ -1,16 +1,14 @@
-using Setting = VLTShared.Scenery.Setting;
-
 /// <summary>How the sky over a circuit differs from the usual one.</summary>
 public sealed class EnvironmentAsset
 {
     public float cloudAmount = EnvironmentManager.UsualClouds, cloudSpeed = 1, SunIntensity = 1;
 
     /// <summary>By the sea the wind drives the clouds, over mountains they gather, over sand there are few.</summary>
-    public static EnvironmentAsset Of(Sim.Venue venue)
+    public static EnvironmentAsset Of(Venue venue)
     {
         var (clouds, wind, sun) = venue.Scenery.Kind switch
         {
-            Setting.Coast or Setting.Harbour => (.9f, 1.8f, 1), Setting.Mountains => (1.35f, 1.3f, .96f), Setting.Desert => (.5f, .6f, 1.06f), Setting.Forest => (1.2f, .8f, .97f), _ => (1f, 1f, 1f),
+            SceneSetting.Coast or SceneSetting.Harbour => (.9f, 1.8f, 1), SceneSetting.Mountains => (1.35f, 1.3f, .96f), SceneSetting.Desert => (.5f, .6f, 1.06f), SceneSetting.Forest => (1.2f, .8f, .97f), _ => (1f, 1f, 1f),
         };
         return new() { cloudAmount = EnvironmentManager.UsualClouds * clouds, cloudSpeed = wind, SunIntensity = sun };
     }

@@ -7,7 +7,7 @@ public sealed class EnvironmentManager : Component
     public const string NIGHT_KEYWORD = "NIGHT_MODE";
     private const float weatherStep = 0.01f, cloudToggleTime = 0.5f;
 
-    public Sim.Venue Venue = null!;
+    public Venue Venue = null!;
     public float cloudAmount = UsualClouds, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
 
     /// <summary>Clouds of their own, where a scene has some: each is switched on while its kind of sky is seen.</summary>
@@ -17,14 +17,14 @@ public sealed class EnvironmentManager : Component
     private readonly AnimatedFloat mOvercastFade = new(), mCloudyFade = new(), mStormFade = new(), mCloudToggleFade = new();
     private readonly AnimatedFloat[] mFades;
     private float mWeatherValue, mLastWeatherValue = -1, mShownWeather;
-    private Sim.SessionWeatherDetails.CloudType mCurrentCloudType;
-    private Sim.SessionWeatherDetails.RainType mCurrentRainType;
+    private CloudType mCurrentCloudType;
+    private RainType mCurrentRainType;
     private SessionCameraController.Behaviour mCurrentBehaviour = SessionCameraController.Behaviour.Count;
     private bool mCloudsEnabled = true, mCloudedForcedOff;
 
     public EnvironmentManager() => mFades = [mOvercastFade, mCloudyFade, mStormFade, mCloudToggleFade];
 
-    public bool isNight => Venue.Light.Time == Sim.Daylight.TimeOfDay.Night;
+    public bool isNight => Venue.Light.Time == Daylight.TimeOfDay.Night;
 
     private static SessionWeatherDetails? Weather => Game.IsActive() ? Game.instance.sessionManager.mEventDetails?.weather : null;
 
@@ -46,8 +46,8 @@ public sealed class EnvironmentManager : Component
     {
         mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudToggleTime, EasingUtility.Easing.Linear);
         mWeatherValue = mLastWeatherValue = mShownWeather = Weather?.GetNormalizedWeather() ?? 0;
-        SetCloudType(Sim.SessionWeatherDetails.GetCloudType(mWeatherValue), true);
-        SetRainType(Sim.SessionWeatherDetails.GetRainType(mWeatherValue), true);
+        SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), true);
+        SetRainType(SimSessionWeatherDetails.GetRainType(mWeatherValue), true);
         ApplyParameters();
     }
 
@@ -83,8 +83,8 @@ public sealed class EnvironmentManager : Component
         if (MathF.Abs(mLastWeatherValue - mWeatherValue) > weatherStep)
         {
             mLastWeatherValue = mWeatherValue;
-            SetCloudType(Sim.SessionWeatherDetails.GetCloudType(mWeatherValue), false);
-            SetRainType(Sim.SessionWeatherDetails.GetRainType(mWeatherValue), false);
+            SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), false);
+            SetRainType(SimSessionWeatherDetails.GetRainType(mWeatherValue), false);
         }
         Material.Globals.Set("_WindStrength", MathF.Round(mWeatherValue * MAX_WIND_STRENGTH, 1));
     }
@@ -97,7 +97,7 @@ public sealed class EnvironmentManager : Component
 
     public void SetRainFade(Material? inMaterial, AnimatedFloat inFade) => inMaterial?.Set("_Color", rainTint with { W = inFade.value });
 
-    public void SetRainType(Sim.SessionWeatherDetails.RainType inType, bool isForced)
+    public void SetRainType(RainType inType, bool isForced)
     {
         if (inType != mCurrentRainType || isForced) mCurrentRainType = inType;
     }
@@ -111,15 +111,15 @@ public sealed class EnvironmentManager : Component
 
     public void ForceCloudsOff(bool inForced) => mCloudedForcedOff = inForced;
 
-    public void SetCloudType(Sim.SessionWeatherDetails.CloudType inType, bool isForced)
+    public void SetCloudType(CloudType inType, bool isForced)
     {
         if (inType == mCurrentCloudType && !isForced || !mCloudsEnabled) return;
         mCurrentCloudType = inType;
-        Fade(mOvercastFade, Sim.SessionWeatherDetails.CloudType.Overcast);
-        Fade(mCloudyFade, Sim.SessionWeatherDetails.CloudType.Cloudy);
-        Fade(mStormFade, Sim.SessionWeatherDetails.CloudType.Stormy);
+        Fade(mOvercastFade, CloudType.Overcast);
+        Fade(mCloudyFade, CloudType.Cloudy);
+        Fade(mStormFade, CloudType.Stormy);
 
-        void Fade(AnimatedFloat fade, Sim.SessionWeatherDetails.CloudType type) =>
+        void Fade(AnimatedFloat fade, CloudType type) =>
             fade.SetValue(fade.value, type == inType ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudTransitionTime, EasingUtility.Easing.Linear);
     }
 

@@ -548,7 +548,7 @@ public sealed class FactoryScene : Component
             var shade = .75f + random.NextSingle() * .35f;
             (random.NextSingle() < .62f ? firs : round).Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(at.X, -.1f, at.Y), new(shade * .42f, shade * .5f, shade * .8f, 1)));
         }
-        foreach (var (kind, places) in new[] { (VLTShared.Scenery.TreeKind.Round, round), (VLTShared.Scenery.TreeKind.Fir, firs) })
+        foreach (var (kind, places) in new[] { (Scenery.TreeKind.Round, round), (Scenery.TreeKind.Fir, firs) })
         {
             var trees = new Node($"{kind}Trees", Node).Add<InstancedRenderer>();
             (trees.Instances, trees.Mirrored) = ([.. places], false);

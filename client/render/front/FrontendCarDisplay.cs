@@ -194,7 +194,7 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>The floor mirrors the car at the highest quality only: everything is drawn twice for it.</summary>
     public void RefreshCameraSettings()
     {
-        float? floor = GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.VeryHigh ? 0 : null;
+        float? floor = GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.VeryHigh ? 0 : null;
         foreach (var view in mScreenCameras.Values.Append(sceneCamera)) view.Get<Camera>()!.MirrorHeight = floor;
     }
     public void RenderFrame() => camera.DrawNow();

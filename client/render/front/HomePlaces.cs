@@ -292,7 +292,7 @@ internal sealed class HomePlaces(Node parent)
             var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * far, -.1f, MathF.Cos(angle) * far);
             kinds[random.NextSingle() < firs ? 0 : 1].Add(new(place * _place!.Transform.World, new(shade * .5f, shade * .62f, shade * .7f, 1)));
         }
-        foreach (var (kind, places) in new[] { (VLTShared.Scenery.TreeKind.Fir, kinds[0]), (VLTShared.Scenery.TreeKind.Round, kinds[1]) })
+        foreach (var (kind, places) in new[] { (Scenery.TreeKind.Fir, kinds[0]), (Scenery.TreeKind.Round, kinds[1]) })
         {
             var trees = new Node($"{kind}Trees", _place).Add<InstancedRenderer>();
             (trees.Instances, trees.Mirrored) = ([.. places], false);

@@ -1,16 +1,14 @@
-using Level = VLTShared.GameEnums.Level;
-
 /// <summary>How fine the 3D picture is, as the player chose it.</summary>
 public static class GraphicsQualitySettings
 {
     public const string qualityPreference = "GraphicsQualitySetting";
     public const int mediumResolution = 1080, lowResolution = 720;
-    public static readonly Level[] qualityLevels = [Level.Low, Level.Medium, Level.High, Level.VeryHigh];
+    public static readonly QualityLevel[] qualityLevels = [QualityLevel.Low, QualityLevel.Medium, QualityLevel.High, QualityLevel.VeryHigh];
 
     public static int GetCurrentSettingIdx() => Preferences.GetInt(qualityPreference, 0);
-    public static Level GetCurrentSetting() => GetQualitySettingLevel(GetCurrentSettingIdx());
+    public static QualityLevel GetCurrentSetting() => GetQualitySettingLevel(GetCurrentSettingIdx());
 
-    public static void SetCurrentSetting(Level inLevel)
+    public static void SetCurrentSetting(QualityLevel inLevel)
     {
         var index = GetQualitySettingInt(inLevel);
         Preferences.SetInt(qualityPreference, index);
@@ -24,20 +22,20 @@ public static class GraphicsQualitySettings
         else SetDefaultQualitySetting();
     }
 
-    public static void SetDefaultQualitySetting() => SetCurrentSetting(Level.Medium);
-    public static bool ShouldLimitResolution() => GetCurrentSetting() < Level.High;
+    public static void SetDefaultQualitySetting() => SetCurrentSetting(QualityLevel.Medium);
+    public static bool ShouldLimitResolution() => GetCurrentSetting() < QualityLevel.High;
 
     public static void GetScreenResolutionLimited(int inMaxResolutionHeight, int inMaxResolutionWidth, out int outHeight, out int outWidth)
     {
         (outHeight, outWidth) = (inMaxResolutionHeight, inMaxResolutionWidth);
-        var cap = GetCurrentSetting() switch { Level.Medium => mediumResolution, Level.Low => lowResolution, _ => int.MaxValue };
+        var cap = GetCurrentSetting() switch { QualityLevel.Medium => mediumResolution, QualityLevel.Low => lowResolution, _ => int.MaxValue };
         if (cap >= inMaxResolutionHeight) return;
         outHeight = cap;
         outWidth = (int)MathF.Round((float)World.Current.Width / World.Current.Height * cap);
     }
 
-    public static int GetQualitySettingInt(Level inLevel) => inLevel is Level.Medium or Level.High or Level.VeryHigh ? (int)inLevel - 1 : 0;
-    public static Level GetQualitySettingLevel(int inIndex) => inIndex is 1 or 2 or 3 ? (Level)(inIndex + 1) : Level.Low;
+    public static int GetQualitySettingInt(QualityLevel inLevel) => inLevel is QualityLevel.Medium or QualityLevel.High or QualityLevel.VeryHigh ? (int)inLevel - 1 : 0;
+    public static QualityLevel GetQualitySettingLevel(int inIndex) => inIndex is 1 or 2 or 3 ? (QualityLevel)(inIndex + 1) : QualityLevel.Low;
 }
 
 /// <summary>Notices when frames have been slow for a while.</summary>
@@ -67,17 +65,17 @@ public sealed class GraphicsBenchmarker
     public struct BenchmarkerPhase
     {
         public float startTime, endTime, totalFrames;
-        public Level level;
+        public QualityLevel level;
     }
 
     private const float settling = 2, enough = 28;
     private const int shownLivery = 39;
 
-    private readonly BenchmarkerPhase[] mPhases = [new() { level = Level.High }, new() { level = Level.Medium }, new() { level = Level.Low }];
+    private readonly BenchmarkerPhase[] mPhases = [new() { level = QualityLevel.High }, new() { level = QualityLevel.Medium }, new() { level = QualityLevel.Low }];
     private int mCurrentPhaseIndex;
     private float mStartTime;
     private bool mIsTestRunning, mIsResultWaiting;
-    private Level mResultLevel, mOriginalLevel;
+    private QualityLevel mResultLevel, mOriginalLevel;
 
     private static float Now => (float)Clock.Time;
     public bool IsRunning => mIsTestRunning;
@@ -124,9 +122,9 @@ public sealed class GraphicsBenchmarker
         CarRenderManager.instance.Disable();
     }
 
-    public bool GetResult(out Level outLevel)
+    public bool GetResult(out QualityLevel outLevel)
     {
-        outLevel = mIsResultWaiting ? mResultLevel : Level.Medium;
+        outLevel = mIsResultWaiting ? mResultLevel : QualityLevel.Medium;
         var waited = mIsResultWaiting;
         mIsResultWaiting = false;
         return waited;

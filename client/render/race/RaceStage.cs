@@ -25,13 +25,13 @@ public sealed class RaceStage : Component
     public float? Weather { get; set; }
     public Vector3 PlaceOf(int car) => _places[car].Transform.Position;
 
-    public static RaceStage Open(IRaceView race, VLTShared.Circuit.ECircuit venue, int layout, string body, Action? runRace = null)
+    public static RaceStage Open(IRaceView race, ECircuit venue, int layout, string body, Action? runRace = null)
     {
         var root = new Node("RaceStage", null, active: false);
         var stage = root.Add<RaceStage>();
         (stage.Race, stage.RunRace) = (race, runRace);
         var teams = race.Cars.Where(car => car.CarOfTeam == 0).Select(car => (car.TeamName, car.TeamColour)).ToArray();
-        stage.Circuit = CircuitModel.Build(new Node("Circuit", root), CircuitBuilder.Venue((VLTShared.Circuit.ECircuit)venue), layout, Localisation.Localise(race.Circuit), teams);
+        stage.Circuit = CircuitModel.Build(new Node("Circuit", root), CircuitBuilder.Venue((ECircuit)venue), layout, Localisation.Localise(race.Circuit), teams);
         stage.Camera = new Node("Camera", root).Add<Camera>();
         stage._effects = new Node("Effects", root).Add<RaceEffects>();
         stage._effects.Camera = stage.Camera;

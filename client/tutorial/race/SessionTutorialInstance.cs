@@ -37,7 +37,7 @@ public sealed class SessionTutorialInstance : Component, IRaceOrders
 
     // ---- From the file ----
 
-    public static ScriptedRace ReadFirstRace() => VLTShared.Json.ReadFile<ScriptedRace>(VLTShared.ContentFolder.Path("tutorial", "FirstRace.json"));
+    public static ScriptedRace ReadFirstRace() => Json.ReadFile<ScriptedRace>(ContentFolder.Path("tutorial", "FirstRace.json"));
 
     public void Load(ScriptedRace inRace)
     {

@@ -41,7 +41,7 @@ public sealed partial class TutorialManager
     {
         var place = Run.player.playerChampionshipData;
         MultiplayerGame.LoadDataForCircuit(place.GetCurrentRace(), place.currentChampionship!.RaceLength, place.currentChampionship.Ruleset);
-        MultiplayerClient.instance.data.SetGameMode(VLTShared.GameModes.Championship);
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         place.GoRacing();
         Run.teamManager.ClearTeams();
         Run.stateManager.SetState(EGameState.TutorialLocalSimMatchmakingState);

@@ -1,4 +1,3 @@
-using ERace = VLTShared.Circuit.ECircuit;
 using VLTShared;
 using Driver = global::Driver;
 
@@ -41,10 +40,10 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         var (stage, details) = (Tutorials.sessionTutorialId, Run.championship.GetCurrentEventDetails());
         details.lapCount = stage != TutorialManager.TUTORIAL_INTRO ? 4 : 14;
         details.sessionType = SessionDetails.SessionType.Race;
-        ERace? venue = stage switch
+        ECircuit? venue = stage switch
         {
-            TutorialManager.TUTORIAL_INTRO or TutorialManager.RACE_2 => ERace.CapeTown,
-            TutorialManager.RACE_1 => ERace.Ardennes,
+            TutorialManager.TUTORIAL_INTRO or TutorialManager.RACE_2 => ECircuit.CapeTown,
+            TutorialManager.RACE_1 => ECircuit.Ardennes,
             _ => null,
         };
         if (venue is { } circuit) details.SetCircuit(Run.circuitManager.GetCircuitByLocationNameLayout((int)circuit, 0)!);

@@ -1,5 +1,3 @@
-using System.Numerics;
-
 /// <summary>
 /// Leads a car of the scripted race along its way. What the display shows of it stands at points of the way; between two of
 /// them it changes evenly.
@@ -164,7 +162,7 @@ public sealed class TutorialVehicleStateController
         var ((place, ahead), car) = (mSplineController.Place, mRacingVehicle);
         car.speed = speed;
         car.SetPosition(place);
-        if (ahead != default) car.SetRotation(VLTShared.SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * VLTShared.SimMathf.Rad2Deg));
+        if (ahead != default) car.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * SimMathf.Rad2Deg));
         var path = car.pathController;
         var road = path.GetCurrentPath();
         var (previous, next) = (road.previousGateId, road.nextGateId);

@@ -34,7 +34,7 @@ public class CircuitMap : UIElement
         _places.Clear();
         foreach (var car in race.Standings)
             if (!car.IsOut) _places.Add((car.Place.x, car.Place.z, car.TeamColour, car.IsPlayers));
-        _safetyCar = race.Flag == VLTShared.SessionManager.Flag.SafetyCar ? race.SafetyCarAt : null;
+        _safetyCar = race.Flag == RaceFlag.SafetyCar ? race.SafetyCarAt : null;
         cars.Repaint();
     }
 

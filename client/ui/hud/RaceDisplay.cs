@@ -1,4 +1,3 @@
-using SkiaSharp;
 using VLTShared;
 
 /// <summary>What all parts of the race's display share.</summary>
@@ -14,7 +13,7 @@ public static class RaceDisplay
     public static IRaceView? Race => Shown ?? (Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Game.instance.sessionManager.view : null);
 
     /// <summary>Seconds that the race has gone on since the last frame.</summary>
-    public static float DeltaTime => Clock.Delta * VLTShared.DesignData.instance.sessionData.timeScale;
+    public static float DeltaTime => Clock.Delta * DesignData.instance.sessionData.timeScale;
 
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayers).OrderBy(car => car.CarOfTeam);
 

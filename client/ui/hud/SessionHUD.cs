@@ -1,5 +1,4 @@
 using VLTShared;
-using RaceFlag = VLTShared.SessionManager.Flag;
 
 /// <summary>
 /// What lies over the race: who is where, what the player's cars can do, and what race control and the radio say. It reads

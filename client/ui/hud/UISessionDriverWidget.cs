@@ -1,6 +1,4 @@
-using SkiaSharp;
 using VLTShared;
-using RaceFlag = VLTShared.SessionManager.Flag;
 using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>

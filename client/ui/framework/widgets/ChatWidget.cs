@@ -1,5 +1,3 @@
-using Smiley = VLTShared.ChatEntry;
-
 /// <summary>Quick smileys between the teams of a match, newest first.</summary>
 public class ChatWidget : UIElement
 {
@@ -25,7 +23,7 @@ public class ChatWidget : UIElement
         ui.Column(panel =>
         {
             // Two rows leave race control its place.
-            for (var first = Smiley.SmileyAngry; first < Smiley.Count; first += PerRow)
+            for (var first = SimChatEntry.SmileyAngry; first < SimChatEntry.Count; first += PerRow)
                 panel.Row(row =>
                 {
                     for (var smiley = first; smiley < first + PerRow; smiley++)
@@ -66,7 +64,7 @@ public class ChatWidget : UIElement
     {
         for (var i = 0; i < mTimers.Length; i++)
             if (mTimers[i] > 0 && (mTimers[i] -= Clock.RealDelta) <= 0)
-                Show(i, RandomUtility.GetRandom((int)Smiley.SmileyAngry, (int)Smiley.SmileyVeryHappy));
+                Show(i, RandomUtility.GetRandom((int)SimChatEntry.SmileyAngry, (int)SimChatEntry.SmileyVeryHappy));
     }
 
     public void OnChatButton() => GameUtility.ToggleActive(chatSelectionWidget);
@@ -81,7 +79,7 @@ public class ChatWidget : UIElement
     }
 
     /// <summary>What the match says each team has sent; the player's own row is kept here.</summary>
-    public void OnChatDataUpdate(IReadOnlyList<Sim.ChatMessage> messages)
+    public void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
         foreach (var message in messages)
             if (message.teamID != TeamManager.PLAYER_TEAM_INDEX && Game.instance.teamManager is var teams && teams.GetTeamByID(message.teamID) != null)
@@ -181,12 +179,12 @@ public sealed class SmileyLook : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if ((Smiley)Entry is <= Smiley.None or >= Smiley.Count) return;
+        if ((SimChatEntry)Entry is <= SimChatEntry.None or >= SimChatEntry.Count) return;
         canvas.Scale(rect.Width / 24);
-        canvas.Disc(12, 12, 11, (Smiley)Entry is Smiley.SmileyAngry or Smiley.SmileyBorderlineAngry ? Theme.Hex("F0755A") : Theme.Amber);
+        canvas.Disc(12, 12, 11, (SimChatEntry)Entry is SimChatEntry.SmileyAngry or SimChatEntry.SmileyBorderlineAngry ? Theme.Hex("F0755A") : Theme.Amber);
         using var mouth = SkiaSharp.SKPath.ParseSvgPathData(Mouths[Entry - 1])!;
         canvas.Stroke(mouth, Theme.OnAmber, 1.6f);
-        if ((Smiley)Entry == Smiley.SmileySunglasses) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.OnAmber, 2);
+        if ((SimChatEntry)Entry == SimChatEntry.SmileySunglasses) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.OnAmber, 2);
         else
         {
             canvas.Disc(8.4f, 9.5f, 1.5f, Theme.OnAmber);

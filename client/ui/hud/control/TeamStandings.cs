@@ -1,5 +1,3 @@
-using RaceFlag = VLTShared.SessionManager.Flag;
-
 /// <summary>A team has moved up: which, to where, and past whom.</summary>
 public class TeamStandingsCommentaryWidget : UIElement
 {
@@ -201,7 +199,7 @@ public class UIRivalStandings : UIElement
         playerChatAnimator.Play("Pop");
     }
 
-    private void OnChatDataUpdate(IReadOnlyList<Sim.ChatMessage> messages)
+    private void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
         foreach (var message in messages)
             if (message.teamID == RaceDisplay.Race?.RivalTeam && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);

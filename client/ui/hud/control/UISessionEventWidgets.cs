@@ -1,4 +1,3 @@
-using RaceFlag = VLTShared.SessionManager.Flag;
 using VLTShared;
 
 /// <summary>Tells something that has happened in the race and goes again. It lives from the display's opening to its end.</summary>

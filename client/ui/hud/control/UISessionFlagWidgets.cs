@@ -1,5 +1,3 @@
-using RaceFlag = VLTShared.SessionManager.Flag;
-
 /// <summary>What race control shows while a flag is out.</summary>
 public abstract class UISessionFlagWidget : UIElement
 {

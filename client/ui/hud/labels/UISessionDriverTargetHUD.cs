@@ -1,8 +1,5 @@
 using System.Numerics;
 using SkiaSharp;
-using Behaviour = VLTShared.AIBehaviourStateManager.Behaviour;
-using EnergyMode = VLTShared.ERSController.Mode;
-using RaceFlag = VLTShared.SessionManager.Flag;
 
 /// <summary>
 /// Names over the cars in the picture: both own cars, the safety car, the leader, and who races right before and behind the
@@ -377,7 +374,7 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
         new(VehicleEventsEnum.None, Behaviour.Retired, Theme.Bad, "close"),
         new(VehicleEventsEnum.None, Behaviour.CriticalIssue, Theme.Bad, "warning"),
         new(VehicleEventsEnum.PitlaneDriveTrough, default, Theme.Bad, "flag"),
-        new(VehicleEventsEnum.None, Behaviour.BlueFlag, Theme.Tyres[(int)VLTShared.TyreSet.Compound.Wet], "flag"),
+        new(VehicleEventsEnum.None, Behaviour.BlueFlag, Theme.Tyres[(int)Compound.Wet], "flag"),
         new(VehicleEventsEnum.None, Behaviour.TeamOrder, Theme.Bone, "swap"),
         new(VehicleEventsEnum.ERSInPowerMode, default, UISessionERSWidget.ColourOf(EnergyMode.Power), "instant"),
         new(VehicleEventsEnum.ERSInHybridMode, default, UISessionERSWidget.ColourOf(EnergyMode.Hybrid), "battery"),

@@ -1,6 +1,4 @@
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
-using TreadOf = VLTShared.TyreSet.Tread;
 
 /// <summary>One kind of work that the crew can do.</summary>
 public abstract class UIPitOption : UIElement
@@ -259,7 +257,7 @@ public class UITyreEntry : UIElement
     }).Fill().Part(out _face);
 
     /// <param name="suits">The tread for the coming laps.</param>
-    public void Setup(Compound what, ICarView car, TreadOf suits)
+    public void Setup(Compound what, ICarView car, Tread suits)
     {
         (mCompound, _wornBy, _condition) = (what, null, 1);
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)what, 1);
@@ -283,7 +281,7 @@ public class UITyreEntry : UIElement
     }
 
     /// <summary>The set on the car, as it wears while the driver waits for a decision.</summary>
-    public void SetupFitted(ICarView car, TreadOf suits)
+    public void SetupFitted(ICarView car, Tread suits)
     {
         Setup(car.Tyres, car, suits);
         tyreSetName.Say(Texts.FittedTyres);
@@ -306,7 +304,7 @@ public class UITyreEntry : UIElement
 
     private static string WaterRange(Compound compound)
     {
-        var tyres = VLTShared.DesignData.instance.tyreData;
+        var tyres = DesignData.instance.tyreData;
         var (from, to) = compound == Compound.Intermediate
             ? (tyres.lightTreadSurfaceWaterRangeCurvePoint2, tyres.lightTreadSurfaceWaterRangeCurvePoint3)
             : (tyres.heavyTreadSurfaceWaterRangeCurvePoint2, tyres.heavyTreadSurfaceWaterRangeCurvePoint3);

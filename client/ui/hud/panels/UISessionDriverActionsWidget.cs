@@ -34,13 +34,13 @@ public class UISessionDriverActionsWidget : UIElement
     public void SetVehicle(ICarView car)
     {
         mVehicle = car;
-        SetActive(RaceDisplay.Race is not { } race || race.Rules.IsRuleActive(VLTShared.RaceRules.RuleType.Pitting) && !race.IsElectric);
+        SetActive(RaceDisplay.Race is not { } race || race.Rules.IsRuleActive(RuleType.Pitting) && !race.IsElectric);
     }
 
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        var running = race.Flag != VLTShared.SessionManager.Flag.None && !car.HasFinished && !car.IsOut;
+        var running = race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOut;
         cancelButton.SetActive(running && car.IsGoingToPit);
         cancelButton.Interactable = car.Orders?.CanCancelPit == true;
         pitStrategyButton.SetActive(!cancelButton.Node.ActiveSelf);
@@ -51,7 +51,7 @@ public class UISessionDriverActionsWidget : UIElement
             if (car.Orders?.OrderedTyres is { } compound) cancelButtonTyreIcon.SetTyre(compound);
             cancelButtonRepairIcon.SetActive(car.Orders?.OrderedRepair == true);
         }
-        ShowUrgency(car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1 && race.Flag != VLTShared.SessionManager.Flag.Chequered);
+        ShowUrgency(car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1 && race.Flag != RaceFlag.Chequered);
     }
 
     /// <summary>The lesson about stops waits for tyres that need one.</summary>

@@ -145,14 +145,14 @@ public class UISessionDriverStrategyPanel : UIElement
 
     private static int GetSpeedLevel(DrivingStyle style)
     {
-        var data = VLTShared.DesignData.instance.carPerformance.drivingStyle;
+        var data = DesignData.instance.carPerformance.drivingStyle;
         return style switch
         {
             DrivingStyle.Attack => data.attackRateLevelEnum,
             DrivingStyle.Neutral => data.neutralRateLevelEnum,
             DrivingStyle.Conserve => data.conserveRateLevelEnum,
             DrivingStyle.SuperConserve => data.superConserveRateLevelEnum,
-            _ => (int)GameEnums.Level.VeryHigh,
+            _ => (int)QualityLevel.VeryHigh,
         };
     }
 
@@ -276,7 +276,7 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconLarge(mode);
-        var power = VLTShared.DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.performance ?? .5f;
+        var power = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.performance ?? .5f;
         fuelBurnRateEnum.Say(RaceDisplay.PaceKey((int)MathF.Round(power * 4)));
         if (RaceDisplay.SpeaksPlainly) fuelBurnRate.Say(RaceDisplay.FuelKey(car.Orders!.GetFuelPerLap(mode)));
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))}{OptionExtensions.PerLap(car.Orders.EngineModes.Count)}";

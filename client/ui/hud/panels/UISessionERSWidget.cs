@@ -1,6 +1,4 @@
 using VLTShared;
-using RaceFlag = VLTShared.SessionManager.Flag;
-using Mode = VLTShared.ERSController.Mode;
 
 /// <summary>A car's stored energy: how much there is, what it is used for, and what it could be used for.</summary>
 public class UISessionERSWidget : UISessionInfoWidget
@@ -18,7 +16,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     private Button _close = null!;
     private UIDriverPanelManager _panels = null!;
     private UISessionAttackModeWidget _attackMode = null!;
-    private Mode mMode = Mode.Count;
+    private EnergyMode mMode = EnergyMode.Count;
     private double _nextLook;
     private bool mRefreshingToggles, mIsInteractable = true;
 
@@ -42,11 +40,11 @@ public class UISessionERSWidget : UISessionInfoWidget
         panel = page.Panel(out _, out _close, Texts.EnergyModes);
         page.Row(row =>
         {
-            modeToggles = row.PerValue<Mode, Toggle>(mode =>
+            modeToggles = row.PerValue<EnergyMode, Toggle>(mode =>
             {
                 row.Choice(out var toggle, ChoiceFace.Form.Option, face =>
                 {
-                    face.Icon(out var icon, mode switch { Mode.Harvest => "battery", Mode.Defence => "defend", Mode.Off => "close", _ => "instant" }, 24).Along(24, 10);
+                    face.Icon(out var icon, mode switch { EnergyMode.Harvest => "battery", EnergyMode.Defence => "defend", EnergyMode.Off => "close", _ => "instant" }, 24).Along(24, 10);
                     icon.Color = ColourOf(mode);
                     Words(face, NameOf(mode), GainOf(mode));
                 }).Grow();
@@ -69,25 +67,25 @@ public class UISessionERSWidget : UISessionInfoWidget
         face.Text(out _, gain, Cut.Small, Ink.Faint, Align.Centre).Along(18, 60, 4, 4).Shrinks(10);
     }
 
-    public static string NameOf(Mode mode) => mode switch
+    public static string NameOf(EnergyMode mode) => mode switch
     {
-        Mode.Hybrid => Texts.EnergyHybrid, Mode.Power => Texts.EnergyPower, Mode.BootstrapPower => Texts.EnergyBootstrapPower,
-        Mode.ExperimentalHybrid => Texts.EnergyExperimentalHybrid, Mode.Defence => Texts.EnergyDefence, Mode.PushToPass => Texts.EnergyPushToPass,
-        Mode.Off => Texts.EnergyOff, _ => Texts.EnergyHarvest,
+        EnergyMode.Hybrid => Texts.EnergyHybrid, EnergyMode.Power => Texts.EnergyPower, EnergyMode.BootstrapPower => Texts.EnergyBootstrapPower,
+        EnergyMode.ExperimentalHybrid => Texts.EnergyExperimentalHybrid, EnergyMode.Defence => Texts.EnergyDefence, EnergyMode.PushToPass => Texts.EnergyPushToPass,
+        EnergyMode.Off => Texts.EnergyOff, _ => Texts.EnergyHarvest,
     };
 
-    private static string GainOf(Mode mode) => mode switch
+    private static string GainOf(EnergyMode mode) => mode switch
     {
-        Mode.Hybrid => Texts.EnergyHybridGain, Mode.Power => Texts.EnergyPowerGain, Mode.BootstrapPower => Texts.EnergyBootstrapPowerGain,
-        Mode.ExperimentalHybrid => Texts.EnergyExperimentalHybridGain, Mode.Defence => Texts.EnergyDefenceGain, Mode.PushToPass => Texts.EnergyPushToPassGain,
-        Mode.Off => Texts.EnergyOffGain, _ => Texts.EnergyHarvestGain,
+        EnergyMode.Hybrid => Texts.EnergyHybridGain, EnergyMode.Power => Texts.EnergyPowerGain, EnergyMode.BootstrapPower => Texts.EnergyBootstrapPowerGain,
+        EnergyMode.ExperimentalHybrid => Texts.EnergyExperimentalHybridGain, EnergyMode.Defence => Texts.EnergyDefenceGain, EnergyMode.PushToPass => Texts.EnergyPushToPassGain,
+        EnergyMode.Off => Texts.EnergyOffGain, _ => Texts.EnergyHarvestGain,
     };
 
-    public static SkiaSharp.SKColor ColourOf(Mode mode) => mode switch
+    public static SkiaSharp.SKColor ColourOf(EnergyMode mode) => mode switch
     {
-        Mode.Harvest => Theme.Good,
-        Mode.Off => Theme.Bone3,
-        Mode.Hybrid or Mode.ExperimentalHybrid or Mode.Defence => Theme.Qualities[2].Light,
+        EnergyMode.Harvest => Theme.Good,
+        EnergyMode.Off => Theme.Bone3,
+        EnergyMode.Hybrid or EnergyMode.ExperimentalHybrid or EnergyMode.Defence => Theme.Qualities[2].Light,
         _ => Theme.Qualities[4].Light,
     };
 
@@ -99,16 +97,16 @@ public class UISessionERSWidget : UISessionInfoWidget
         attackModeButton.Clicked.Add(OnAttackMode);
         for (var i = 0; i < modeToggles.Length; i++)
         {
-            var mode = (Mode)i;
+            var mode = (EnergyMode)i;
             modeToggles[i].Changed.Add(on => OnValueChanged(on, mode));
         }
     }
 
     public override void Setup(ICarView car)
     {
-        mMode = Mode.Count;
+        mMode = EnergyMode.Count;
         isActive = car.Orders is { } own && (own.EnergyModes.Count > 0 || own.HasAttackMode);
-        for (var i = 0; i < modeToggles.Length; i++) modeToggles[i].SetActive(car.Orders?.EnergyModes.Contains((Mode)i) == true);
+        for (var i = 0; i < modeToggles.Length; i++) modeToggles[i].SetActive(car.Orders?.EnergyModes.Contains((EnergyMode)i) == true);
         SetActive(isActive);
         base.Setup(car);
     }
@@ -139,11 +137,11 @@ public class UISessionERSWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         var (car, own) = (mVehicle!, mVehicle!.Orders!);
-        UpdateAnimationStates(mMode == Mode.Count);
+        UpdateAnimationStates(mMode == EnergyMode.Count);
         if (own.EnergyModes.Count == 0)
         {
-            if (mMode == Mode.Count) modeLabel.Say(Texts.AttackMode);
-            mMode = Mode.Off;
+            if (mMode == EnergyMode.Count) modeLabel.Say(Texts.AttackMode);
+            mMode = EnergyMode.Off;
             (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
             foreach (var marker in new[] { harvestingArrow, depletingArrow, fullyCharged }) marker.SetActive(false);
         }
@@ -162,18 +160,18 @@ public class UISessionERSWidget : UISessionInfoWidget
         if (Clock.Time < _nextLook) return;
         _nextLook = Clock.Time + 1;
         if (!mIsInteractable || panel.isOn || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) != 1) return;
-        var rests = car.EnergyMode is Mode.Harvest or Mode.Off;
+        var rests = car.EnergyMode is EnergyMode.Harvest or EnergyMode.Off;
         if (!rests && car.EnergyCharge <= .05f) SetDefaultMode(own);
         else if (rests && car.EnergyCharge >= .95f)
-            foreach (var mode in own.EnergyModes.Where(mode => mode is Mode.Hybrid or Mode.Power or Mode.PushToPass).Take(1)) own.SetEnergyMode(mode);
+            foreach (var mode in own.EnergyModes.Where(mode => mode is EnergyMode.Hybrid or EnergyMode.Power or EnergyMode.PushToPass).Take(1)) own.SetEnergyMode(mode);
     }
 
     private void ShowCharge(ICarView car)
     {
         chargeLabel.Text = $"{(int)(car.EnergyCharge * 100)}%";
         backingFill.Value = car.EnergyCharge;
-        harvestingArrow.SetActive(car.EnergyMode == Mode.Harvest && car.EnergyCharge < 1);
-        depletingArrow.SetActive(car.EnergyMode is not (Mode.Harvest or Mode.Off));
+        harvestingArrow.SetActive(car.EnergyMode == EnergyMode.Harvest && car.EnergyCharge < 1);
+        depletingArrow.SetActive(car.EnergyMode is not (EnergyMode.Harvest or EnergyMode.Off));
         fullyCharged.SetActive(car.EnergyCharge >= 1 && !depletingArrow.ActiveSelf);
         if (car.EnergyMode == mMode) return;
         mMode = car.EnergyMode;
@@ -183,7 +181,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     }
 
     /// <summary>Switching a mode off goes back to what the car does by itself.</summary>
-    private void OnValueChanged(bool on, Mode mode)
+    private void OnValueChanged(bool on, EnergyMode mode)
     {
         if (mRefreshingToggles || mVehicle?.Orders is not { } own) return;
         mRefreshingToggles = true;
@@ -196,8 +194,8 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private static void SetDefaultMode(ICarOrders own)
     {
-        if (own.EnergyModes.Contains(Mode.Harvest)) own.SetEnergyMode(Mode.Harvest);
-        else if (own.EnergyModes.Contains(Mode.Off)) own.SetEnergyMode(Mode.Off);
+        if (own.EnergyModes.Contains(EnergyMode.Harvest)) own.SetEnergyMode(EnergyMode.Harvest);
+        else if (own.EnergyModes.Contains(EnergyMode.Off)) own.SetEnergyMode(EnergyMode.Off);
     }
 
     private void OnAttackMode()
@@ -278,7 +276,7 @@ public class UISessionAttackModeWidget : UIElement
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.ActiveSelf) UpdateArmedVehiclePositionSlider(car);
         if (!active.ActiveSelf) return;
-        countdownLabel.Text = RaceDisplay.Decimal(VLTShared.DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge, "0.0");
+        countdownLabel.Text = RaceDisplay.Decimal(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge, "0.0");
         for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : .15f;
     }
 

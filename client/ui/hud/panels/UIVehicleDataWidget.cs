@@ -1,5 +1,4 @@
 using VLTShared;
-using TeamOrders = VLTShared.SessionStrategy.TeamOrders;
 
 public readonly record struct EngineModeToggle(Toggle toggle, EngineMode engineMode);
 public readonly record struct DrivingStyleToggle(Toggle toggle, DrivingStyle drivingStyle);

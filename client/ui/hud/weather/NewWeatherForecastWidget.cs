@@ -1,7 +1,5 @@
 using SkiaSharp;
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
-using Tread = VLTShared.TyreSet.Tread;
 
 /// <summary>Water and treads in colours.</summary>
 internal static class WeatherGraph
@@ -189,7 +187,7 @@ public class NewWeatherForecastWidget : UIElement
     public static float GetCompoundTimeCost(Compound compound, float water)
     {
         if (compound is Compound.Medium or Compound.Hard) compound = Compound.Soft;
-        return VLTShared.DesignDataManager.GetCompoundData(compound).wrongTreadForWaterLevelTimeCost * (1 - TyrePerformanceUtility.GetPerformanceForSurfaceWater(TyreSet.GetTread(compound), water));
+        return SimDesignDataManager.GetCompoundData(compound).wrongTreadForWaterLevelTimeCost * (1 - TyrePerformanceUtility.GetPerformanceForSurfaceWater(TyreSet.GetTread(compound), water));
     }
 
     private void SetRecommendedTyre(IRaceView race)
@@ -280,6 +278,6 @@ public class NewWeatherForecastWidget : UIElement
 
     /// <summary>Others are better, and it can be felt already.</summary>
     private bool IsOnWrongTyres(ICarView car, int lapIndex) => lapIndex < mLapTyreData.Length && !car.IsOut
-        && RaceDisplay.Race!.Flag != VLTShared.SessionManager.Flag.Chequered
+        && RaceDisplay.Race!.Flag != RaceFlag.Chequered
         && TyreSet.GetTread(car.Tyres) != mLapTyreData[lapIndex].tread && GetCompoundTimeCost(car.Tyres, RaceDisplay.Race!.TrackWater) > .1f;
 }

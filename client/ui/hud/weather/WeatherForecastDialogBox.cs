@@ -1,6 +1,4 @@
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
-using Tread = VLTShared.TyreSet.Tread;
 
 /// <summary>The weather of the race at full width, and the tyres for it.</summary>
 public class WeatherForecastDialogBox : UIDialogBox
@@ -57,7 +55,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         var data = new WeatherLapData();
         data.Setup(race.Lap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.Progress - .05f)));
         _trend.Text = $"{(int)(race.TrackWater * 100)}%  {Localisation.Localise(WeatherLapData.NameOf(data.waterLevelChange))}";
-        var design = VLTShared.DesignData.instance.tyreData;
+        var design = DesignData.instance.tyreData;
         var best = (int)WeatherGraph.BestTread(race.TrackWater);
         (float From, float To)[] ranges =
         [

@@ -1,6 +1,5 @@
 using SkiaSharp;
 using VLTShared;
-using Compound = VLTShared.TyreSet.Compound;
 
 /// <summary>The last laps and the next ones, with the water that each kind of tyre wants below them.</summary>
 public class WeatherForecastWidget : UIElement

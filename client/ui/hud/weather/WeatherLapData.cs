@@ -1,6 +1,3 @@
-using CloudType = VLTShared.SessionWeatherDetails.CloudType;
-using RainType = VLTShared.SessionWeatherDetails.RainType;
-
 /// <summary>How wet a lap is, and how that has changed since the one before.</summary>
 public sealed class WeatherLapData
 {

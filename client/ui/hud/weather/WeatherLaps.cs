@@ -1,6 +1,5 @@
 using VLTShared;
 using Change = WeatherLapData.WaterLevelChange;
-using Compound = VLTShared.TyreSet.Compound;
 
 /// <summary>One lap of a forecast: how much water, where that is going, and the tyre for it.</summary>
 public class WeatherLapInformationBar : UIElement

@@ -47,7 +47,7 @@ public static class PortraitArt
     private static Dictionary<string, SKPath> Load()
     {
         var parts = new Dictionary<string, SKPath>();
-        foreach (var line in File.ReadLines(Sim.ContentFolder.Path("ui", "portraits.txt")))
+        foreach (var line in File.ReadLines(ContentFolder.Path("ui", "portraits.txt")))
         {
             var start = line.IndexOf('M', line.IndexOf(' '));
             if (start < 0) continue;

@@ -6,7 +6,7 @@ public static class Recipes
     public static Dictionary<string, string> Read(string file, int wordsInName = 1)
     {
         var recipes = new Dictionary<string, string>();
-        foreach (var line in File.ReadLines(Sim.ContentFolder.Path("ui", file)))
+        foreach (var line in File.ReadLines(ContentFolder.Path("ui", file)))
         {
             if (line.Length == 0 || line[0] == '#') continue;
             var end = -1;

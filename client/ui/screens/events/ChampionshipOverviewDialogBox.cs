@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>Explains the competition that the player looks at.</summary>
 public class ChampionshipOverviewDialogBox : UIDialogBox
 {

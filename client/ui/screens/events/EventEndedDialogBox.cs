@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>A tournament or an event is over: the player's place, and what it brings.</summary>
 public class EventEndedDialogBox : UIDialogBox

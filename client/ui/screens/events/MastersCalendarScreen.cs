@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>The tournament day by day: what the past ones brought, today's way onto the grid, and where it goes next.</summary>
 public class MastersCalendarScreen : UIScreen

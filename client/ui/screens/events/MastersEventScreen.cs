@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>
 /// The week's tournament: today's circuit fills the page, the other days stand below it in their order. At the right is what

@@ -27,14 +27,14 @@ public class UITournamentRules : UIElement
         position.Say(Tournament.PlayerPosition is { } bracket ? TournamentManager.NameOf(bracket.bracket) : "-");
         if (Game.instance.titleDataManager.GetRules(Tournament.TournamentRuleset) is not { } rules) return;
         refuelling.Say(rules.refueling ? Texts.Refuelling : Texts.NoRefuelling);
-        safetyCar.Say((VLTShared.RaceRules.RuleType)rules.safetyCar switch
+        safetyCar.Say((RuleType)rules.safetyCar switch
         {
-            VLTShared.RaceRules.RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar, VLTShared.RaceRules.RuleType.SafetyCar_Real => Texts.SafetyCar,
-            VLTShared.RaceRules.RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars, _ => Texts.NoSafetyCar,
+            RuleType.SafetyCar_Virtual => Texts.VirtualSafetyCar, RuleType.SafetyCar_Real => Texts.SafetyCar,
+            RuleType.SafetyCar_RealAndVirtual => Texts.BothSafetyCars, _ => Texts.NoSafetyCar,
         });
-        qualifying.Say((VLTShared.RaceRules.RuleType)rules.qualifying switch
+        qualifying.Say((RuleType)rules.qualifying switch
         {
-            VLTShared.RaceRules.RuleType.Qualifying_Random => Texts.Random, VLTShared.RaceRules.RuleType.Qualifying_Reverse => Texts.ReverseQualifying, _ => Texts.StandardQualifying,
+            RuleType.Qualifying_Random => Texts.Random, RuleType.Qualifying_Reverse => Texts.ReverseQualifying, _ => Texts.StandardQualifying,
         });
         tyreCompounds.Say(Texts.TyreChoice, rules.DryCompounds());
     }

@@ -45,13 +45,13 @@ public class BenchmarkScreen : UIScreen
         }
     }
 
-    private void ShowResult(Sim.GameEnums.Level level)
+    private void ShowResult(QualityLevel level)
     {
         progress.Value = 1;
         selectedQualityLevelText.Say(level switch
         {
-            Sim.GameEnums.Level.High => Texts.High,
-            Sim.GameEnums.Level.Medium => Texts.Medium,
+            QualityLevel.High => Texts.High,
+            QualityLevel.Medium => Texts.Medium,
             _ => Texts.Low,
         });
         cancelText.Say(Texts.QualityApply);

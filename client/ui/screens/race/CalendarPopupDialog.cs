@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>Says only what it is: the calendar itself answers everything.</summary>
 public class CalendarPopupDialog : UIDialogBox

@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>The races of the championship, the next one on pole, and the way onto its grid.</summary>
 public class CalendarScreen : UIScreen

@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>Where the race is, seen from the air, and what the sponsor wants there.</summary>
 public class CircuitOverviewScreen : UIScreen

@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>Says how the races of the day work.</summary>
 public class DailyRaceInfoDialogBox : UIDialogBox
 {

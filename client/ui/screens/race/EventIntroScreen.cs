@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>Shows for a moment what kind of race comes; any key or touch goes on.</summary>
 public class EventIntroScreen : UIScreen
 {

@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>The running event: what it is about, where it races next, and the way in.</summary>
 public class EventsScreen : UIScreen

@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>Some events lend every player a team: which one?</summary>
 public class EventsSelectTeamScreen : UIScreen

@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>The way to a race that is only about money: when the next one starts and what it can pay.</summary>
 public class UIExhibitionRace : RaceKind

@@ -80,7 +80,7 @@ public class GridScreen : UIScreen
     /// <summary>What the car has on its wheels as it rolls to its place.</summary>
     internal static int TyreOf(QualifyingResultsEntry entry) =>
         entry.team.simTeamData?.GetSimulationDriver(entry.carID) is { } driver && Game.instance.vehicleManager.GetVehicle(driver) is { } car
-            ? (int)car.vehicleData.tyreSet.GetCompound() : (int)VLTShared.TyreSet.Compound.Soft;
+            ? (int)car.vehicleData.tyreSet.GetCompound() : (int)Compound.Soft;
 
     internal static int PowerOf(QualifyingResultsEntry entry) => entry.carID == 0 ? entry.team.Q1 : entry.team.Q2;
 }
@@ -193,8 +193,8 @@ public class UIGridScreenDriverResult : UIElement
         teamColorImage.Color = TeamColours.instance.playerColour.carColor;
         GameUtility.SetOptionalText(timeLabel, position == 1 ? "" : GameUtility.GetGapTimeText(entry.time));
         var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.TyreOf(entry);
-        tyreIcon.SetActive(tyre != (int)VLTShared.TyreSet.Compound.AllWeather);
-        tyreIconAllWeather.SetActive(tyre == (int)VLTShared.TyreSet.Compound.AllWeather);
+        tyreIcon.SetActive(tyre != (int)Compound.AllWeather);
+        tyreIconAllWeather.SetActive(tyre == (int)Compound.AllWeather);
         (carRender.Livery, carRender.Number) = (TeamSigns.LiveryOf(entry.team), entry.carID + 1);
     }
 }

@@ -1,5 +1,4 @@
 using Career;
-using DriverStat = VLTShared.DriverStats.Type;
 
 /// <summary>What the sponsor asks for in this race, and what he pays for it.</summary>
 public class UIGridScreenBonusObjective : UIElement

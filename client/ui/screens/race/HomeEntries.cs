@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>Which races can be entered from home: it follows from the player's tier, his room with friends, and what he waits for.</summary>
 /// <param name="Series">0 is the first tier.</param>
 /// <param name="Tournament">One runs, and the player's tier may race in it.</param>

@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 using Notification = PopupNotificationQueue.NotificationType;
 
 /// <summary>

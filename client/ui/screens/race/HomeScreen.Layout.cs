@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>How home is laid out: the car in the middle, the next race at the right, the team at the foot.</summary>
 public partial class HomeScreen
 {

@@ -1,6 +1,5 @@
 using System.Numerics;
 using Career;
-using GameModes = VLTShared.GameModes;
 using Notification = PopupNotificationQueue.NotificationType;
 
 /// <summary>The hub: the player's car, the next race, and a way to everything that belongs to the team.</summary>

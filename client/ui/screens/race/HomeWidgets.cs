@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>A team's sign and name.</summary>
 public class UIPlayerProfileWidget : UIElement

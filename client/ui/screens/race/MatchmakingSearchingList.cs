@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>
 /// The places on the grid, found one after another. The match server does not lead it: everybody who looks for the same race
 /// at the same hour sees the same.

@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>A map that travels to the next circuit.</summary>
 public class NextRaceScreen : UIScreen
 {

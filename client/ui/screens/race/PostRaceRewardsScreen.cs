@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 using Source = Career.SourceEnum.Source;
 
 /// <summary>What the race has earned: the place, the money and what it is made of, and the way to promotion.</summary>

@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>How everybody finished, and on which tyres: the last page of a race.</summary>
 public class PostRaceSessionScreen : UIScreen

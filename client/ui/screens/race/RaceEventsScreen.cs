@@ -1,6 +1,3 @@
-using Career;
-using GameModes = VLTShared.GameModes;
-
 /// <summary>All kinds of races one can enter, and the gate through which each of them is reached.</summary>
 public class RaceEventsScreen : UIScreen
 {

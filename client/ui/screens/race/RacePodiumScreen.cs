@@ -1,6 +1,5 @@
 using Career;
 using SkiaSharp;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>After the flag: the first three on their steps, and what the player's team has made of the race.</summary>
 public class RacePodiumScreen : UIScreen

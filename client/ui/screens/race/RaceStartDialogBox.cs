@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>The last seconds before a race that the player waits for: where it goes, and a clock that ticks.</summary>
 public class RaceStartDialogBox : UIDialogBox
 {

@@ -1,5 +1,3 @@
-using GameModes = VLTShared.GameModes;
-
 /// <summary>Where the race is and what is at stake, while the circuit is built and the other teams arrive.</summary>
 public class SessionLoadingScreen : UIScreen
 {

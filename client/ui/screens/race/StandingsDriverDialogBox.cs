@@ -113,7 +113,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         if (!inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) return;
         engine.SetActive(false);
         customEngine.SetActive(true);
-        customEngine.Setup(VLTShared.Json.Read<CustomEngine>(json), mCarIndex);
+        customEngine.Setup(Json.Read<CustomEngine>(json), mCarIndex);
     }
 
     public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();

@@ -1,5 +1,4 @@
 using Career;
-using SkiaSharp;
 
 /// <summary>How the teams of a race are told apart: by badge and colour.</summary>
 public static class TeamSigns
@@ -36,10 +35,10 @@ public static class TeamSigns
     public static ChampionshipRulesetData? Rules => MultiplayerGame.instance.circuitDetails is { } match ? Game.instance.titleDataManager.GetRules(match.rulesetID) : null;
 
     /// <summary>What decides who starts where, in words.</summary>
-    public static string GridRule => (VLTShared.RaceRules.RuleType?)Rules?.qualifying switch
+    public static string GridRule => (RuleType?)Rules?.qualifying switch
     {
-        VLTShared.RaceRules.RuleType.Qualifying_Random => Texts.GridByDraw,
-        VLTShared.RaceRules.RuleType.Qualifying_Reverse => Texts.GridReversed,
+        RuleType.Qualifying_Random => Texts.GridByDraw,
+        RuleType.Qualifying_Reverse => Texts.GridReversed,
         _ => Texts.GridByQualifying,
     };
 }

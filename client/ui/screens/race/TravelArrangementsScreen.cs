@@ -1,5 +1,4 @@
 using Career;
-using GameModes = VLTShared.GameModes;
 
 /// <summary>The last stop before a race: the place, both cars, and the fee.</summary>
 public class TravelArrangementsScreen : UIScreen

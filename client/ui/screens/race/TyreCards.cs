@@ -1,7 +1,4 @@
 using Career;
-using Compound = VLTShared.TyreSet.Compound;
-using Option = VLTShared.SessionStrategy.TyreOption;
-using Tread = VLTShared.TyreSet.Tread;
 
 /// <summary>What a compound can do today on one of the player's cars.</summary>
 public class UITyreEntryFrontend : UIElement
@@ -115,7 +112,7 @@ public class UITyreEntryFrontend : UIElement
 
     /// <summary>What the tyres that can follow last at best.</summary>
     private static int LongestStint(int car, Compound first) => TyreSet.GetTread(first) != Tread.Slick ? Laps(car, first)
-        : new[] { Option.First, Option.Second, Option.Third }.Max(option => Laps(car, TyreSet.GetTyreCompound(option)));
+        : new[] { TyreOption.First, TyreOption.Second, TyreOption.Third }.Max(option => Laps(car, TyreSet.GetTyreCompound(option)));
 
     /// <summary>What starting on tyres that last so long means for the race, when the longest-lasting ones follow.</summary>
     public static void SayPlan(Label label, int lasts, int longest, int race)
@@ -156,7 +153,7 @@ public class UITyreEntryFrontend : UIElement
 
     private static int Laps(int car, Compound compound)
     {
-        var lap = VLTShared.GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
+        var lap = SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
         return (int)MathF.Floor(TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), lap));
     }
 
@@ -212,7 +209,7 @@ public class UIDeckSelectTyreToggle : UIElement
 /// <summary>The compounds that the event allows, to choose one for the car that asked.</summary>
 public class UITyreScreenSelectionWidget : UIElement
 {
-    private static readonly Option[] Options = [Option.First, Option.Second, Option.Third, Option.Intermediates, Option.Wets];
+    private static readonly TyreOption[] Options = [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
 
     public UIDeckSelectTyreToggle[] tyres;
     public Label title;
@@ -270,9 +267,9 @@ public class UITyreScreenSelectionWidget : UIElement
         for (var i = 0; i < tyres.Length; i++)
         {
             // Of two dry compounds the second is the circuit's third.
-            tyres[i].SetActive(!(two && Options[i] == Option.Second));
+            tyres[i].SetActive(!(two && Options[i] == TyreOption.Second));
             tyres[i].RemoveListener();
-            tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && Options[i] == Option.Third ? Option.Second : Options[i]), false);
+            tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && Options[i] == TyreOption.Third ? TyreOption.Second : Options[i]), false);
             tyres[i].toggle.SetQuietly(tyres[i].compound == inDefault);
             tyres[i].AddListener(OnTyreSelectionToggled);
         }

@@ -1,8 +1,4 @@
 using Career;
-using Compound = VLTShared.TyreSet.Compound;
-using Option = VLTShared.SessionStrategy.TyreOption;
-using RuleType = VLTShared.RaceRules.RuleType;
-using Tread = VLTShared.TyreSet.Tread;
 
 /// <summary>On which tyres the two cars start.</summary>
 public class TyreSelectScreen : UIScreen, ITyreChoice
@@ -139,7 +135,7 @@ public class UITyreScreenTyreWidget : UIElement
     {
         Tread.LightTread => Compound.Intermediate,
         Tread.HeavyTread => Compound.Wet,
-        _ => TyreSet.GetTyreCompound(Option.First),
+        _ => TyreSet.GetTyreCompound(TyreOption.First),
     };
 
     public void SetTyre(Compound inCompound)
@@ -194,7 +190,7 @@ public sealed class ForecastPlate(Ui row)
         if (change > 0) Show(_later, !wet, wet ? Texts.DryFromLap : Texts.RainFromLap, change);
         else Show(_later, wet, Texts.WeatherHolds, seen);
 
-        bool Rains(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps) != VLTShared.SessionWeatherDetails.RainType.None;
+        bool Rains(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps) != RainType.None;
     }
 
     private static void Show((Icon Icon, Label Label) part, bool wet, string text, int number = 0)

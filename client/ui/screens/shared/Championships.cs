@@ -1,5 +1,4 @@
 using Career;
-using RuleType = VLTShared.RaceRules.RuleType;
 
 /// <summary>
 /// Everything that can be said about a championship. Whoever shows one places the parts he wants and hangs them in here.

@@ -1,7 +1,6 @@
 using System.Collections.Concurrent;
 using Career;
 using SkiaSharp;
-using SimCircuit = VLTShared.Circuit;
 
 /// <summary>What pages show of a circuit beyond its own record: its line, its laps, the names of its tyres.</summary>
 public static class CircuitLooks
@@ -20,17 +19,17 @@ public static class CircuitLooks
     public static OutlineArt.Outline? OutlineOf(CircuitEntry? circuit) => circuit == null ? null
         : OutlineArt.Named(circuit.Outline) ?? Outlines.GetOrAdd((circuit.CircuitEnum, circuit.Layout), static place =>
         {
-            if (!Enum.IsDefined((SimCircuit.ECircuit)place.Circuit) || !File.Exists(Sim.ContentFolder.Path("circuits", $"{(SimCircuit.ECircuit)place.Circuit}.json"))) return null;
-            var venue = Sim.CircuitBuilder.Venue((SimCircuit.ECircuit)place.Circuit);
+            if (!Enum.IsDefined((SimCircuit.ECircuit)place.Circuit) || !File.Exists(ContentFolder.Path("circuits", $"{(SimCircuit.ECircuit)place.Circuit}.json"))) return null;
+            var venue = CircuitBuilder.Venue((SimCircuit.ECircuit)place.Circuit);
             if (venue.Layouts.ElementAtOrDefault(place.Layout) is not { } layout) return null;
-            var shape = new Sim.TrackShape(venue, layout);
+            var shape = new TrackShape(venue, layout);
 
             // Maps count upwards, pictures downwards.
             return OutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => shape.At(i * shape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
         });
 
     public static int Laps(CircuitEntry circuit, int raceLength) =>
-        Sim.SimContent.GetLapCount((SimCircuit.ECircuit)circuit.CircuitEnum, circuit.Layout, (Sim.RaceSessionLength)raceLength);
+        SimContent.GetLapCount((SimCircuit.ECircuit)circuit.CircuitEnum, circuit.Layout, (RaceSessionLength)raceLength);
 
     public static string Tyre(int compound) => (uint)compound < (uint)Tyres.Length ? Tyres[compound] : "";
     public static string Climate(int climate) => Climates[Math.Clamp(climate, 0, Climates.Length - 1)];

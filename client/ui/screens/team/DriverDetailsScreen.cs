@@ -1,5 +1,4 @@
 using Career;
-using SimStat = VLTShared.DriverStats.Type;
 
 /// <summary>
 /// One driver, large: somebody from the team, somebody who could be approached, or somebody who does not know the team
@@ -287,8 +286,8 @@ public class DriverDetialsScreenModifiers : UIElement
         if (Game.instance.player.team.GetCar(driver) is { } car)
         {
             car.traits.GetUIAllDriverStatModifier(mTraitModifiers);
-            AddAll(SimStat.Count);
-            for (var stat = SimStat.Overtaking; stat <= SimStat.Starts; stat++)
+            AddAll(DriverStat.Count);
+            for (var stat = DriverStat.Overtaking; stat <= DriverStat.Starts; stat++)
             {
                 car.traits.GetTraitsModifyingCarFrontend(stat, mTraitModifiers, inRemoveAllStatImpacts: true);
                 AddAll(stat);
@@ -304,7 +303,7 @@ public class DriverDetialsScreenModifiers : UIElement
         Node.SetActive(mEntryIndex > 0);
         for (var i = mEntryIndex; i < entry.Length; i++) entry[i].SetActive(false);
 
-        void AddAll(SimStat stat)
+        void AddAll(DriverStat stat)
         {
             foreach (var (trait, value) in mTraitModifiers) AddEntry(trait.name, value, stat);
         }
@@ -314,10 +313,10 @@ public class DriverDetialsScreenModifiers : UIElement
     {
         if (trait.allDriverStatsBonusUI != 0)
         {
-            AddEntry(trait.name, trait.allDriverStatsBonusUI, SimStat.Count);
+            AddEntry(trait.name, trait.allDriverStatsBonusUI, DriverStat.Count);
             return;
         }
-        foreach (var stat in new[] { SimStat.Overtaking, SimStat.Defending, SimStat.Smoothness, SimStat.Race, SimStat.Qualifying, SimStat.Starts })
+        foreach (var stat in new[] { DriverStat.Overtaking, DriverStat.Defending, DriverStat.Smoothness, DriverStat.Race, DriverStat.Qualifying, DriverStat.Starts })
             if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
 
@@ -325,20 +324,20 @@ public class DriverDetialsScreenModifiers : UIElement
     {
         if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) return;
         var name = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID)?.nameID ?? Texts.LeadEngineer;
-        Add(FrontendBonuses.Type.Driver_Qualifying_Positive, SimStat.Qualifying);
-        Add(FrontendBonuses.Type.Driver_Smoothness_Positive, SimStat.Smoothness);
-        Add(FrontendBonuses.Type.Driver_Overtaking_Negative, SimStat.Overtaking, -1);
-        Add(FrontendBonuses.Type.Driver_RaceStarts_Positive, SimStat.Starts);
-        Add(FrontendBonuses.Type.Driver_Overtaking_Positive, SimStat.Overtaking);
-        Add(FrontendBonuses.Type.Driver_Race_Positive, SimStat.Race);
+        Add(FrontendBonuses.Type.Driver_Qualifying_Positive, DriverStat.Qualifying);
+        Add(FrontendBonuses.Type.Driver_Smoothness_Positive, DriverStat.Smoothness);
+        Add(FrontendBonuses.Type.Driver_Overtaking_Negative, DriverStat.Overtaking, -1);
+        Add(FrontendBonuses.Type.Driver_RaceStarts_Positive, DriverStat.Starts);
+        Add(FrontendBonuses.Type.Driver_Overtaking_Positive, DriverStat.Overtaking);
+        Add(FrontendBonuses.Type.Driver_Race_Positive, DriverStat.Race);
 
-        void Add(FrontendBonuses.Type bonus, SimStat stat, int sign = 1)
+        void Add(FrontendBonuses.Type bonus, DriverStat stat, int sign = 1)
         {
             if (bonuses.GetBonus(bonus) is > 0 and var value) AddEntry(name, sign * value, stat);
         }
     }
 
-    private void AddEntry(string name, int value, SimStat stat)
+    private void AddEntry(string name, int value, DriverStat stat)
     {
         if (mEntryIndex >= entry.Length) return;
         entry[mEntryIndex].SetActive(true);
@@ -361,10 +360,10 @@ public class DriverDetailsScreenModifierEntry : UIElement
     }
 
     /// <param name="driver_stat">Count stands for all skills at once.</param>
-    public void Setup(string modifier_loc_id, int value, SimStat driver_stat)
+    public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.Say(modifier_loc_id);
-        var name = driver_stat == SimStat.Count ? Texts.AllSkills : CardLooks.GetLocalisationString(driver_stat);
+        var name = driver_stat == DriverStat.Count ? Texts.AllSkills : CardLooks.GetLocalisationString(driver_stat);
         stat.Text = $"{Localisation.Localise(name)} {(value < 0 ? "" : "+")}{value}";
         stat.Color = value < 0 ? Theme.Bad : Theme.Good;
     }
