@@ -4,10 +4,10 @@ using VLTShared;
 public sealed class CarRaceTraits : SessionRaceTraitsShared
 {
     private Compound mCompound = Compound.Count;
-    private global::Car mCar = null!;
+    private Car mCar = null!;
     private readonly List<int> traitsForCar = [];
 
-    public void Start(global::Car car, global::Car teamMate) => mCar = car;
+    public void Start(Car car, Car teamMate) => mCar = car;
 
     public void SetTyreCompound(Compound compound)
     {

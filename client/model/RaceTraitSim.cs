@@ -12,13 +12,13 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
 
     // ---- Now, in the race ----
 
-    public bool IsBonusToggled(global::RacingVehicle? inVehicle, TraitBonus inBonus, out bool outActive) =>
+    public bool IsBonusToggled(RacingVehicle? inVehicle, TraitBonus inBonus, out bool outActive) =>
         Find(mToggleBonuses, inBonus, out outActive, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
 
-    public bool GetModifierBonus(global::RacingVehicle? inVehicle, TraitBonus inBonus, out float outValue) =>
+    public bool GetModifierBonus(RacingVehicle? inVehicle, TraitBonus inBonus, out float outValue) =>
         Find(mModifierBonuses, inBonus, out outValue, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
 
-    public bool IsAllConditionsMet(global::RacingVehicle? inVehicle)
+    public bool IsAllConditionsMet(RacingVehicle? inVehicle)
     {
         foreach (var condition in mBinaryConditions ?? [])
             if (GetState(inVehicle, condition.first) is not { } state || state != condition.second) return false;
@@ -27,7 +27,7 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
         return true;
     }
 
-    public static bool EvaluateCondition(global::RacingVehicle? inVehicle, TraitCondition inCondition, float inThreshold)
+    public static bool EvaluateCondition(RacingVehicle? inVehicle, TraitCondition inCondition, float inThreshold)
     {
         if (inVehicle == null) return false;
         var race = inVehicle.vehicleData;
@@ -40,7 +40,7 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
     }
 
     /// <summary>None for what is not simply true or false.</summary>
-    private static bool? GetState(global::RacingVehicle? vehicle, TraitCondition condition)
+    private static bool? GetState(RacingVehicle? vehicle, TraitCondition condition)
     {
         var session = Game.instance.sessionManager;
         switch (condition)

@@ -3,10 +3,10 @@ using VLTShared;
 /// <summary>Which race traits of one of the player's cars work at this moment, and what they give.</summary>
 public sealed class SessionRaceTraits : SessionRaceTraitsShared
 {
-    private global::RacingVehicle mVehicle = null!;
+    private RacingVehicle mVehicle = null!;
     private bool[] mIsTraitActive = [];
 
-    public void Start(global::RacingVehicle inVehicle)
+    public void Start(RacingVehicle inVehicle)
     {
         mVehicle = inVehicle;
         var ids = new List<int>();

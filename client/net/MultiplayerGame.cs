@@ -22,7 +22,7 @@ public sealed class MultiplayerGame
         if (App.IsActive()) App.instance.stateManager.GetState<LoadingAssetsState>()?.SetWaitForCircuitDetailsFromServer(false);
     }
 
-    public static void LoadDataForCircuit(global::Circuit? circuit, int raceLength, int rulesetID)
+    public static void LoadDataForCircuit(Circuit? circuit, int raceLength, int rulesetID)
     {
         if (circuit == null) throw new ArgumentNullException(nameof(circuit), "There is no such circuit.");
         var game = Game.instance;
@@ -54,7 +54,7 @@ public sealed class MultiplayerGame
         session.PrepareTrackPaths();
         vehicles.CreateVehiclesForSession(session.championship);
         session.SetStandings();
-        session.SetEndCondition(global::SessionManager.EndCondition.LapCount);
+        session.SetEndCondition(SessionManager.EndCondition.LapCount);
         if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
         session.StartSession();
         vehicles.OnSessionStart();
@@ -77,7 +77,7 @@ public sealed class MultiplayerGame
             }
             var message = BitSerializer.Deserialize(new MSG_Update_FrequentState(), inBytes)!;
             var session = Game.instance.sessionManager;
-            session.UpdateSessionFlag((global::SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
+            session.UpdateSessionFlag((SessionManager.Flag)message.sessionFlag, message.sessionFlagDuration01);
             session.UpdateSessionTime(message.lap, message.lapCount, message.normalizedSessionTime);
             UpdateVehicleNetworkStates(message.carStates, inServerTime);
             Game.instance.vehicleManager.safetyVehicle?.AddNetworkState(new(inServerTime, message.safetyCarState));

@@ -34,7 +34,7 @@ public abstract class NetworkStateController
         else if (inEntry.serverTime > playbackTime) mNetworkStates.Insert(place, inEntry);
     }
 
-    public void Update(global::Vehicle inVehicle)
+    public void Update(Vehicle inVehicle)
     {
         if (mNetworkStates.Count == 0) return;
         var playbackTime = GetCurrentClientTimeStamp();
@@ -61,14 +61,14 @@ public abstract class NetworkStateController
     }
 
     /// <summary>Without anything to compare with, or outside the race.</summary>
-    protected virtual void SetState(global::Vehicle inVehicle, NetworkStateEntry inEntry) { }
-    protected abstract void Interpolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01);
+    protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }
+    protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01);
 
     /// <summary>The next news is late.</summary>
-    protected abstract void Extrapolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket);
+    protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket);
 
     /// <summary>What knows nothing in between.</summary>
-    protected virtual void SetStateData(global::Vehicle inVehicle, NetworkStateEntry inMostRecent) { }
+    protected virtual void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent) { }
 }
 
 /// <summary>Moves a car. Whenever news arrives, it glides on from where it is shown, so it never jumps.</summary>
@@ -90,13 +90,13 @@ public sealed class FrequentStateController : NetworkStateController
 
     private static FrequentNetworkState Of(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
 
-    protected override void SetState(global::Vehicle inVehicle, NetworkStateEntry inEntry)
+    protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         var state = Of(inEntry);
         Place(inVehicle, new(state.positionX, 0, state.positionZ), state.heading);
     }
 
-    protected override void Interpolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var time = inPrevious.serverTime + (inMostRecent.serverTime - inPrevious.serverTime) * inTime01;
         if (inMostRecent.serverTime != previousPacketServerTime || mSourceState == null || mDestinationState == null)
@@ -104,32 +104,32 @@ public sealed class FrequentStateController : NetworkStateController
         Show(inVehicle, time, inMostRecent, Mode.Interpolate);
     }
 
-    protected override void Extrapolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
     {
         var time = inMostRecent.serverTime + inTimeSinceLastPacket;
         if (inMostRecent.serverTime != previousPacketServerTime || mSourceState == null || mDestinationState == null || time > mDestinationState.serverTime)
         {
             mSourceState = GetShown(inVehicle, inMostRecent);
             mDestinationState = CreateExtrapolatedPacket(inVehicle, inPrevious, inMostRecent, mMode == Mode.Interpolate ? 0.15f : 0,
-                (float)(inTimeSinceLastPacket + global::GameTimer.baseSimulationDeltaTime + GuessAhead));
+                (float)(inTimeSinceLastPacket + GameTimer.baseSimulationDeltaTime + GuessAhead));
         }
         Show(inVehicle, time, inMostRecent, Mode.Extrapolate);
     }
 
-    private void Show(global::Vehicle car, double time, NetworkStateEntry packet, Mode mode)
+    private void Show(Vehicle car, double time, NetworkStateEntry packet, Mode mode)
     {
         UpdateVehicleData(car, (float)MathsUtility.NormaliseValue(time, mDestinationState!.serverTime, mSourceState!.serverTime));
         (previousTimeStamp, previousPacketServerTime, mMode) = (time, packet.serverTime, mode);
     }
 
     /// <summary>The car as it is shown; the given news before it has been shown at all.</summary>
-    private NetworkStateEntry GetShown(global::Vehicle car, NetworkStateEntry first) => double.IsNaN(previousTimeStamp) ? first : new(previousTimeStamp, new FrequentNetworkState
+    private NetworkStateEntry GetShown(Vehicle car, NetworkStateEntry first) => double.IsNaN(previousTimeStamp) ? first : new(previousTimeStamp, new FrequentNetworkState
     {
         positionX = car.position.x, positionZ = car.position.z, heading = car.heading01, speed = (int)car.speed,
         ERSCharge01 = car.vehicleData.ERSCharge01, attackModeCharge01 = car.vehicleData.attackModeCharge01, fanBoostTime01 = car.vehicleData.fanBoostTime01,
     });
 
-    private void UpdateVehicleData(global::Vehicle car, float t)
+    private void UpdateVehicleData(Vehicle car, float t)
     {
         var (from, to) = (Of(mSourceState!), Of(mDestinationState!));
         var way = GetWay(from.speed, to.speed, (float)(mDestinationState!.serverTime - mSourceState!.serverTime), t);
@@ -155,39 +155,39 @@ public sealed class FrequentStateController : NetworkStateController
             PhysicsUtility.GetDistanceWhilstChangingSpeed(startSpeed, endSpeed, acceleration), 0);
     }
 
-    private static void Place(global::Vehicle car, SimVector3 position, float heading01)
+    private static void Place(Vehicle car, SimVector3 position, float heading01)
     {
         car.SetPosition(position);
         car.SetRotation(heading01);
         car.pathController.SetDistanceOnTrackPath01(position);
     }
 
-    protected override void SetStateData(global::Vehicle inVehicle, NetworkStateEntry inMostRecent)
+    protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
     {
         var state = Of(inMostRecent);
-        if (inVehicle is global::RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
+        if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         inVehicle.vehicleData.UpdateStrategyStatus(inMostRecent.serverTime, (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);
         inVehicle.speed = state.speed;
-        inVehicle.pathController.UpdateCurrentPath((global::PathController.PathType)state.currentPathType, state.previousGateID);
+        inVehicle.pathController.UpdateCurrentPath((PathController.PathType)state.currentPathType, state.previousGateID);
     }
 
     // ---- Guessing ----
 
     /// <summary>Where the car will be some time after the last news, if it drives on as it did.</summary>
-    private static NetworkStateEntry CreateExtrapolatedPacket(global::Vehicle car, NetworkStateEntry inPrevious, NetworkStateEntry inMostRecent, float slowDown, float ahead)
+    private static NetworkStateEntry CreateExtrapolatedPacket(Vehicle car, NetworkStateEntry inPrevious, NetworkStateEntry inMostRecent, float slowDown, float ahead)
     {
         var (last, before) = (Of(inMostRecent), Of(inPrevious));
 
         // News that arrives on each other's heels would send the car round the world.
-        var interval = Math.Max((float)(inMostRecent.serverTime - inPrevious.serverTime), (float)global::GameTimer.baseSimulationDeltaTime);
+        var interval = Math.Max((float)(inMostRecent.serverTime - inPrevious.serverTime), (float)GameTimer.baseSimulationDeltaTime);
         var position = new SimVector3(last.positionX, 0, last.positionZ);
         var move = position - new SimVector3(before.positionX, 0, before.positionZ);
         var heading = last.heading;
         if (move.magnitude > 0)
         {
             var forward = move;
-            if (car.pathController.currentPathType != global::PathController.PathType.Track) position += move * (ahead / interval);
+            if (car.pathController.currentPathType != PathController.PathType.Track) position += move * (ahead / interval);
             else (position, forward) = FollowTrack(car, position, last.previousGateID, move.magnitude / interval * ahead);
             heading = HeadingOf(forward);
         }
@@ -205,7 +205,7 @@ public sealed class FrequentStateController : NetworkStateController
     private static float HeadingOf(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
 
     /// <summary>Along the middle of the track, as far beside it as the car is now.</summary>
-    private static (SimVector3 Position, SimVector3 Forward) FollowTrack(global::Vehicle car, SimVector3 from, int gate, float distance)
+    private static (SimVector3 Position, SimVector3 Forward) FollowTrack(Vehicle car, SimVector3 from, int gate, float distance)
     {
         var path = car.pathController.GetCurrentPathData();
         var spline = path.mCenterLineSpline!;
@@ -240,21 +240,21 @@ public sealed class RegularStateController : NetworkStateController
 
     private static RegularNetworkState Of(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
 
-    protected override void Interpolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
     {
         var (data, from, to) = (inVehicle.vehicleData, Of(inPrevious), Of(inMostRecent));
         var condition = from.tyreCondition != to.tyreCondition ? to.tyreCondition
             : SimMathf.Lerp(data.tyreSet.GetCondition(), to.tyreCondition, LerpValue);
-        data.UpdateTyreSet((global::TyreSet.Compound)to.tyreCompound, condition);
+        data.UpdateTyreSet((TyreSet.Compound)to.tyreCompound, condition);
         data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, inTime01), LerpValue);
         data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, inTime01), LerpValue);
         data.carConditionNormalized = to.carConditionNormalized;
     }
 
-    protected override void Extrapolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
         inVehicle.vehicleData.UpdateCar(Of(inMostRecent));
 
-    protected override void SetState(global::Vehicle inVehicle, NetworkStateEntry inEntry)
+    protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         var (data, state) = (inVehicle.vehicleData, Of(inEntry));
         data.UpdateCar(state);
@@ -262,7 +262,7 @@ public sealed class RegularStateController : NetworkStateController
         data.SetAttackModeTutorialSim((AttackModeController.Mode)state.attackMode);
     }
 
-    protected override void SetStateData(global::Vehicle inVehicle, NetworkStateEntry inMostRecent)
+    protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
     {
         var (data, state, time) = (inVehicle.vehicleData, Of(inMostRecent), inMostRecent.serverTime);
         if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateFlags(state);
@@ -280,9 +280,9 @@ public sealed class SafetyCarStateController : NetworkStateController
     private static SimVector3 PlaceOf(NetworkStateEntry entry) =>
         entry.networkState is SafetyCarFrequentNetworkState state ? new(state.positionX, 0, state.positionZ) : default;
 
-    protected override void Interpolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01) =>
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01) =>
         inVehicle.SetPosition(SimVector3.Lerp(inVehicle.position, SimVector3.Lerp(PlaceOf(inPrevious), PlaceOf(inMostRecent), inTime01), LerpValue));
 
-    protected override void Extrapolate(global::Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
         inVehicle.SetPosition(PlaceOf(inMostRecent));
 }

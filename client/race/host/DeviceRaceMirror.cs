@@ -1,5 +1,5 @@
 using VLTShared;
-using ClientCar = global::RacingVehicle;
+using ClientCar = RacingVehicle;
 
 /// <summary>
 /// Shows a race that is simulated on this machine: steps it, copies its state onto the game's cars, and hands it the
@@ -13,8 +13,8 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
     private readonly RegularNetworkState mState = new();
     private float mRegulateStateTimer;
 
-    private static global::SessionManager Session => Game.instance.sessionManager;
-    private static global::VehicleManager Cars => Game.instance.vehicleManager;
+    private static SessionManager Session => Game.instance.sessionManager;
+    private static VehicleManager Cars => Game.instance.vehicleManager;
 
     private RaceManager Race => simulation().raceManager;
 
@@ -33,13 +33,13 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
     public void Update(bool forceRegularUpdate)
     {
         var wasRunning = simulation().state == SimulationState.Race;
-        simulation().UpdateSimulation(global::GameTimer.deltaTime);
+        simulation().UpdateSimulation(GameTimer.deltaTime);
         var hasJustEnded = wasRunning && simulation().state == SimulationState.EndRace;
         Session.SimulationUpdate();
         Cars.SimulationUpdate();
         var flag = Session.flag;
         FrequentUpdate();
-        mRegulateStateTimer += global::GameTimer.deltaTime;
+        mRegulateStateTimer += GameTimer.deltaTime;
         var hasNewFlag = Session.flag != flag;
         if (mRegulateStateTimer < mRegulateStateCooldownTime && !forceRegularUpdate && !hasJustEnded && !hasNewFlag) return;
         mRegulateStateTimer = 0;
@@ -59,16 +59,16 @@ public sealed class DeviceRaceMirror(Func<TutorialSimulation> simulation) : IRac
 
         var session = race.sessionManager;
         Session.UpdateSessionTime(session.lap, session.lapCount, session.GetNormalizedSessionTime());
-        Session.UpdateSessionFlag((global::SessionManager.Flag)session.flag, session.raceDirector.safetyCarDirector.stateDuration01);
+        Session.UpdateSessionFlag((SessionManager.Flag)session.flag, session.raceDirector.safetyCarDirector.stateDuration01);
     }
 
-    private static void CopyPlace(SimVehicle from, global::Vehicle to)
+    private static void CopyPlace(SimVehicle from, Vehicle to)
     {
         var ahead = from.transform.forward;
         to.SetPosition(from.transform.position);
         to.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.x, ahead.z) * SimMathf.Rad2Deg));
         to.speed = from.speed;
-        to.pathController.UpdateCurrentPath((global::PathController.PathType)from.pathController.currentPathType,
+        to.pathController.UpdateCurrentPath((PathController.PathType)from.pathController.currentPathType,
             from.pathController.GetPreviousGate()?.id ?? 0);
     }
 

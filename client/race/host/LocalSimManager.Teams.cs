@@ -1,6 +1,6 @@
 using Career;
 using VLTShared;
-using RaceTeam = global::Team;
+using RaceTeam = Team;
 
 // Who races, how good they are, and from where they start.
 public sealed partial class LocalSimManager

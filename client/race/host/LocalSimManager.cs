@@ -83,29 +83,29 @@ public sealed partial class LocalSimManager
             {
                 weatherData = weather,
                 trackData = GetTrackBytes(circuit),
-                genericDesignData = global::DesignDataManager.GetGenericDesignDataBytes(),
-                sessionLengthDesignData = session?.Session ?? global::DesignDataManager.GetSessionLengthDesignDataBytes(raceLength),
-                trackDesignData = global::DesignDataManager.GetTrackDesignData(circuit, layout),
-                trackTyresDesignData = session?.Tyres ?? global::DesignDataManager.GetTrackTyresDesignData(circuit, layout),
-                raceTraitsDesignData = global::DesignDataManager.GetRaceTraitsDesignDataBytes(),
-                eventDesignData = global::DesignDataManager.GetRulesetDesignData(rulesetID),
+                genericDesignData = DesignDataManager.GetGenericDesignDataBytes(),
+                sessionLengthDesignData = session?.Session ?? DesignDataManager.GetSessionLengthDesignDataBytes(raceLength),
+                trackDesignData = DesignDataManager.GetTrackDesignData(circuit, layout),
+                trackTyresDesignData = session?.Tyres ?? DesignDataManager.GetTrackTyresDesignData(circuit, layout),
+                raceTraitsDesignData = DesignDataManager.GetRaceTraitsDesignDataBytes(),
+                eventDesignData = DesignDataManager.GetRulesetDesignData(rulesetID),
             },
         };
     }
 
-    private byte[]? ChooseWeather(global::Circuit venue)
+    private byte[]? ChooseWeather(Circuit venue)
     {
         if (isTrial) return TakeCurve(-1);
         if (quickRace is { Weather: not QuickRaceWeather.Any } quick) return TakeCurve(quick.Weather == QuickRaceWeather.Dry ? -1 : quick.WetCurve);
-        var climate = global::DesignDataManager.instance.climateData.ClimateData[venue.Climate];
+        var climate = DesignDataManager.instance.climateData.ClimateData[venue.Climate];
         return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
     }
 
     /// <summary>Draws whether it rains, and how; some races have their weather fixed.</summary>
-    private byte[]? GetWeatherCurve(ClimateEntry climate, float chanceOfRain01, int championshipID, global::Circuit venue)
+    private byte[]? GetWeatherCurve(ClimateEntry climate, float chanceOfRain01, int championshipID, Circuit venue)
     {
         if (!climate.canRain || RandomUtility.GetRandom01() > chanceOfRain01) return TakeCurve(-1);
-        var forced = global::DesignDataManager.instance.forcedWeatherData.data.FindLast(entry =>
+        var forced = DesignDataManager.instance.forcedWeatherData.data.FindLast(entry =>
             entry.championshipID == championshipID && entry.circuitID == venue.ID && entry.layoutID == venue.Layout);
         List<int> candidates = [.. forced?.weatherCurves ?? climate.allowableCurves];
         if (candidates.Count > 0)

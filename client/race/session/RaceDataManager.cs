@@ -1,5 +1,5 @@
 using VLTShared;
-using Stint = global::SessionStints.SessionStintData;
+using Stint = SessionStints.SessionStintData;
 
 /// <summary>Which tyres everybody drove, for the screens after the race.</summary>
 public sealed class RaceDataManager

@@ -78,7 +78,7 @@ public sealed partial class CircuitScene : Component
     public int ValidCrashLanesCount() => mGeometry.ValidCrashLanesCount();
     public bool HasCrashLanes() => mGeometry.HasCrashLanes();
 
-    public PathDataComponent? GetRandomCrashLane(out int outIndex, global::Vehicle? inVehicle, int inLaneIndex) =>
+    public PathDataComponent? GetRandomCrashLane(out int outIndex, Vehicle? inVehicle, int inLaneIndex) =>
         mGeometry.GetRandomCrashLane(out outIndex, null!, inLaneIndex);
 
     // ---- What there is to see ----

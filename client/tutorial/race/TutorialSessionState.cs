@@ -1,5 +1,5 @@
 using VLTShared;
-using Driver = global::Driver;
+using Driver = Driver;
 
 /// <summary>Every newcomer's first race. Nothing is left to chance: six cars drive as they once did, and the player learns what he sees.</summary>
 public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessionState)
@@ -69,7 +69,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         MakeFakeTeams();
         var (session, vehicles, details) = (Run.sessionManager, Run.vehicleManager, Run.championship.GetCurrentEventDetails());
         var circuit = details.circuit;
-        global::DesignDataManager.instance.LoadDesignDataForCircuit(circuit.CircuitEnum, circuit.Layout, (int)RaceSessionLength.Short, -1);
+        DesignDataManager.instance.LoadDesignDataForCircuit(circuit.CircuitEnum, circuit.Layout, (int)RaceSessionLength.Short, -1);
         Run.player.team.OnPreSession();
         session.PrepareForSession();
         session.PrepareTrackPaths();
@@ -77,7 +77,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         vehicles.safetyVehicle?.Hide();
         session.eventResultsManager.CreateQualifyingResults();
         session.SetStandings();
-        session.SetEndCondition(global::SessionManager.EndCondition.LapCount);
+        session.SetEndCondition(SessionManager.EndCondition.LapCount);
         if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
         UI?.ClearBackStack();
         session.StartSession();
@@ -87,10 +87,10 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         StartStages(session);
     }
 
-    private void StartStages(global::SessionManager session)
+    private void StartStages(SessionManager session)
     {
         // It runs already, with everybody well under way.
-        session.UpdateSessionFlag(global::SessionManager.Flag.Green, 0);
+        session.UpdateSessionFlag(SessionManager.Flag.Green, 0);
         foreach (var vehicle in Run.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
         mInstance = new Node("ScriptedRace").Add<SessionTutorialInstance>();
         session.raceOrders = mInstance;

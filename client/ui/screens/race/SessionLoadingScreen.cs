@@ -22,7 +22,7 @@ public class SessionLoadingScreen : UIScreen
     private State mState;
     private Career.CircuitEntry? _shown;
 
-    private static float FirstWait => global::DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
+    private static float FirstWait => DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
     private static Career.ChampionshipData? Championship => Game.instance.player.playerChampionshipData.currentChampionship;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>

@@ -58,7 +58,7 @@ public class UIPurchaseButton : UIElement
 
     protected override void OnActivate()
     {
-        if (!global::Game.IsActive()) return;
+        if (!Game.IsActive()) return;
         Wallet.OnFinanceManagerUpdated += Refresh;
         Game.headquarters.OnStaffUpdated += Refresh;
     }
@@ -66,7 +66,7 @@ public class UIPurchaseButton : UIElement
     /// <summary>Whoever shows it again sets it up again.</summary>
     protected override void OnDeactivate()
     {
-        if (!global::Game.IsActive()) return;
+        if (!Game.IsActive()) return;
         Wallet.OnFinanceManagerUpdated -= Refresh;
         Game.headquarters.OnStaffUpdated -= Refresh;
     }
