@@ -28,26 +28,55 @@ public static class EventCollector
         return new() { Key = key };
     }
 
-    public static DoneReply Forget(ISession session, string player, ForgetEventsRequest request)
+    /// <summary>Whoever has changed careers on this installation said yes for all of them, and now no. Nobody else knows its name.</summary>
+    public static DoneReply Forget(ISession session, ForgetEventsRequest request)
     {
-        session.Execute("DELETE FROM events WHERE player = $1 AND source = $2", player, request.Source);
-        session.Execute("DELETE FROM event_sources WHERE player = $1 AND source = $2", player, request.Source);
+        foreach (var player in session.Query("SELECT player FROM event_sources WHERE source = $1", row => row.GetString(0), request.Source))
+            session.Execute("DELETE FROM events WHERE player = $1 AND source = $2", player, request.Source);
+        session.Execute("DELETE FROM event_sources WHERE source = $1", request.Source);
         return new();
     }
 
-    public static DoneReply Take(ISession session, string player, EventPackageRequest package)
+    public static EventPackageReply Take(ISession session, string player, EventPackageRequest package)
     {
         if (package.Body.Length > LargestBody) throw Refused("The package is too large.");
         if (KeyOf(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw Refused("The package is nobody's.");
-        foreach (var entry in Read(package))
-            session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, package.Source,
-                Calendar.Milliseconds(entry.At), entry.Type, entry.Session, entry.Body);
+        foreach (var entry in Read(package)) Keep(session, player, package.Source, entry);
+        KeepTheNewest(session, player, package.Source);
+        return new() { Answer = $$"""{"content":[{"type":"user_property","name":"recorded_since","value":"{{Since(session, player, package.Source):yyyy-MM-dd}}"}]}""" };
+    }
 
-        // Nobody fills the disk with them.
+    private static DateTime Since(ISession session, string player, string source) =>
+        Calendar.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
+
+    /// <summary>Nobody fills the disk with them.</summary>
+    private static void KeepTheNewest(ISession session, string player, string source) =>
         session.Execute("DELETE FROM events WHERE player = $1 AND source = $2 AND at < "
-            + "(SELECT at FROM events WHERE player = $1 AND source = $2 ORDER BY at DESC LIMIT 1 OFFSET $3)", player, package.Source, EventsPerSource);
+            + "(SELECT at FROM events WHERE player = $1 AND source = $2 ORDER BY at DESC LIMIT 1 OFFSET $3)", player, source, EventsPerSource);
+
+    private const int LargestCounter = 2_000;
+
+    /// <summary>How the sending itself fares.</summary>
+    public static DoneReply Count(ISession session, string player, EventCounterRequest counter, DateTime now)
+    {
+        if (counter.Body.Length > LargestCounter || KeyOf(session, player, counter.Source) == null) throw Refused("The counter is nobody's.");
+        string name;
+        try
+        {
+            name = (string)JsonNode.Parse(counter.Body)!["events"]![0]!["name"]!;
+        }
+        catch (Exception error) when (error is JsonException or InvalidOperationException or NullReferenceException or ArgumentException)
+        {
+            throw Refused("The counter has another shape.");
+        }
+        Keep(session, player, counter.Source, new(now, name.Length <= LongestType ? name : name[..LongestType], "", counter.Body));
+        KeepTheNewest(session, player, counter.Source);
         return new();
     }
+
+    private static void Keep(ISession session, string player, string source, KeptEvent entry) =>
+        session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, source,
+            Calendar.Milliseconds(entry.At), entry.Type, entry.Session, entry.Body);
 
     private const int LogsPerCall = 101;
 
@@ -58,11 +87,19 @@ public static class EventCollector
         if (session.Query("SELECT source FROM event_sources WHERE player = $1 ORDER BY source", row => row.GetString(0), player) is not [var source, ..]) return;
         var at = call.NowMs;
         foreach (var log in logs.Take(LogsPerCall).Where(log => log.category is { Length: > 0 and < LongestType } && log.json is { Length: < 10_000 }))
-            session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, source, at++, $"log {log.category}"[..Math.Min(LongestType, log.category.Length + 4)], "", log.json);
+            Keep(session, player, source, new(Calendar.FromMilliseconds(at++), $"log {log.category}"[..Math.Min(LongestType, log.category.Length + 4)], "", log.json));
     }
 
     public static List<KeptEvent> All(ISession session, string player) =>
         session.Query("SELECT at, type, session, body FROM events WHERE player = $1 ORDER BY at", Read, player);
+
+    /// <summary>The steps that each installation has finished, in order.</summary>
+    public static List<int[]> TutorialSteps(ISession session) =>
+    [
+        .. session.Query("SELECT player, source, body FROM events WHERE type = 'tutorial_step' ORDER BY at",
+                row => (Player: row.GetString(0), Source: row.GetString(1), Step: (int?)JsonNode.Parse(row.GetString(2))!["step_id"]))
+            .GroupBy(entry => (entry.Player, entry.Source), entry => entry.Step ?? 0).Select(steps => steps.Distinct().ToArray()),
+    ];
 
     public static List<KeptEvent> All(ISession session) => session.Query("SELECT at, type, session, body FROM events ORDER BY at", Read);
 

@@ -291,7 +291,8 @@ public sealed partial class GameServer : IDisposable
                 LinkProfileRequest link => With(session, player, call => Pictures.Link(call, link)),
                 StartEventsRequest start => EventCollector.Start(session, player, start),
                 EventPackageRequest package => EventCollector.Take(session, player, package),
-                ForgetEventsRequest forget => EventCollector.Forget(session, player, forget),
+                EventCounterRequest counter => EventCollector.Count(session, player, counter, Clock.UtcNow),
+                ForgetEventsRequest forget => EventCollector.Forget(session, forget),
                 PurchaseItemRequest purchase => Once(session, player, purchase.CallId, call => Shop.Purchase(call, purchase)),
                 _ => With(session, player, call => AnswerFromRecord(request, call.Player)),
             };

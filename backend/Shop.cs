@@ -189,7 +189,7 @@ public static class StoreFunctions
 
     /// <summary>The purchase itself has noted it.</summary>
     [ServerFunction("Store_PurchasedDeal")]
-    public static void PurchasedDeal(ServerCall call) { }
+    public static void PurchasedDeal(ServerCall call, RequestPurchasedDeal request) { }
 
     public sealed class OpenPackResult { public List<ItemInstance> Items = []; public Dictionary<string, int> Currency = []; }
 

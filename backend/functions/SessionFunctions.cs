@@ -197,7 +197,10 @@ public static class SessionFunctions
     // ---- what has nobody at the other end ----
 
     /// <summary>There is no push service between desktops: games ask for invitations, and friends see in their list who is here.</summary>
-    [ServerFunction("PushNotifications_SetPlayerFirebaseToken"), ServerFunction("PushNotifications_SendLoginNotificationToFriends")]
+    [ServerFunction("PushNotifications_SetPlayerFirebaseToken")]
+    public static void NobodySends(ServerCall call, SetFirebaseTokenRequest request) { }
+
+    [ServerFunction("PushNotifications_SendLoginNotificationToFriends")]
     public static void NobodyListens(ServerCall call) { }
 
     private static string Short(string text, int length) => text.Length <= length ? text : text[..length];

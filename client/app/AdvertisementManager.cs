@@ -108,6 +108,7 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
 
     private void End(bool watched)
     {
+        TallyhornManager.OnAdvertEvent(mCurrentPlacement?.MediatorKey ?? "", watched);
         mCurrentPlacement?.Dispose();
         (mCurrentPlacement, mRequestingPlacement) = (null, false);
         TalkingToPlayfabDialogBox.HideModal();

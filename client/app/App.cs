@@ -74,6 +74,8 @@ public sealed class App : Component
         playfabAccountManager = new();
         playfabAccountManager.OnStart();
         adverts = new();
+        AdjustManager.Start();
+        AchievementManager.instance.Authenticate();
         carRenderManager = new();
         GraphicsQualitySettings.Start();
         PreferencesScreen.Backend = new LivePreferences();

@@ -31,7 +31,7 @@ public static class UsageConsent
         else
         {
             TallyhornManager.End();
-            Tallyhorn.Erase(World.Current.Options.DataFolder);
+            Tallyhorn.EraseAll(World.Current.Options.DataFolder);
             if (before != null) Forget(before);
         }
     }

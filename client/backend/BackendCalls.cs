@@ -27,4 +27,12 @@ internal static class BackendCalls
         Game.instance.financeManager.Set(currency, balance, forceUpdate: false, sendEvent: true);
         TallyhornManager.OnVirtualCurrencyPurchaseEvent(reason, currency, balance, true);
     }
+
+    /// <summary>The same for a function that may bring something as well as cost it.</summary>
+    public static void Settle(CurrencyType currency, int balance, string function)
+    {
+        TallyhornManager.SaveCurrencyDataSnapshot();
+        Game.instance.financeManager.Set(currency, balance, forceUpdate: false, sendEvent: true);
+        TallyhornManager.OnVirtualCurrencyEvent(function, currency, balance, true);
+    }
 }

@@ -17,7 +17,7 @@ public static class DevelopmentItems
         {
             TalkingToPlayfabDialogBox.HideModal();
             if (!PlayFabUtils.TryDeserializeCloudScriptResult<PurchaseDevItemResults>(reply, out var result)) return;
-            Game.instance.financeManager.SetTokens(result.PT, true);
+            BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DevCurrency);
             var bought = Payout.Take(new GlobalPlayerResult
             {
                 rewardType = GlobalPlayerReward.RewardType.Material_Common1 + type, rewardValue = amount, rewardTotalValue = result.DevCurrency.DevItems[type],

@@ -57,8 +57,8 @@ public static class HeadquartersUpgrade
         {
             var game = Game.instance;
             if (result.HQData != null) game.headquarters.Setup(result.HQData);
-            if (result.MN is { } money) game.financeManager.SetMoney(money);
-            if (result.PT is { } tokens) game.financeManager.SetTokens(tokens);
+            if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
+            if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
             if (result.ProjectBuiltData is { } built)
             {
                 if (built.driver1_traits != null) game.player.team.driver1?.UpdateTemporaryTraits(built.driver1_traits);

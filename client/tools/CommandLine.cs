@@ -22,6 +22,7 @@ public static class CommandLine
         --listen FILE.wav          writes what would be heard and prints what commentary and radio say (with --until or --film-game)
         --trace-boot               tells what each part of the start waits for
         --trace-match              tells after a match what went over the line to its server
+        --trace-events             tells which usage events leave the game, once they may
         --live                     films in real time, for matches with other games
         --seasoned                 a new team begins in the second series
         --join=DIR                 joins the game with that profile
@@ -69,6 +70,7 @@ public static class CommandLine
                     case "--newcomer": firstSteps = true; break;
                     case "--trace-boot": BootTrace.Enabled = true; break;
                     case "--trace-match": TrafficLogger.Enabled = true; break;
+                    case "--trace-events": TallyhornLogger.Enabled = true; break;
                     case "--published": published = Path.GetFullPath(args[++at]); break;
                     case "--listen": heard = Path.GetFullPath(args[++at]); break;
                     case "--race": race = args[++at]; break;

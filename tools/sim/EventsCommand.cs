@@ -1,3 +1,4 @@
+using System.Text.Json.Nodes;
 using Backend;
 using VLTShared;
 
@@ -7,10 +8,21 @@ namespace SimTool;
 public sealed class EventsCommand : ISimCommand
 {
     public string Name => "events";
-    public string Summary => "Prints the usage events that arrived at a career's backend, by kind and by hour.";
+    public string Summary => "Prints the usage events that arrived at a career's backend, by kind and by hour, and where people leave the tutorial.";
     public string Usage => """
         --profile DIR              the folder of the game or service
         """;
+
+    /// <summary>Whoever has finished a step and no other after it left in the next one, or is still there.</summary>
+    private static void PrintTutorial(List<int[]> players)
+    {
+        if (players.Count == 0) return;
+        var names = JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "tutorial", "Steps.json")))!["Data"]!.AsArray()
+            .ToDictionary(step => (int)step!["Id"]!, step => (string?)step!["Label"]);
+        Console.WriteLine("   done  stopped after it");
+        foreach (var step in players.SelectMany(steps => steps).Distinct().OrderBy(step => players.Max(steps => Array.IndexOf(steps, step))))
+            Console.WriteLine($"{players.Count(steps => steps.Contains(step)),7}  {players.Count(steps => steps[^1] == step),7}  {names.GetValueOrDefault(step) ?? $"{step}"}");
+    }
 
     public int Run(Arguments arguments)
     {
@@ -23,6 +35,7 @@ public sealed class EventsCommand : ISimCommand
         var events = storage.Transaction(EventCollector.All);
         foreach (var kind in events.GroupBy(entry => entry.Type).OrderByDescending(kind => kind.Count())) Console.WriteLine($"{kind.Count(),7}  {kind.Key}");
         foreach (var hour in events.GroupBy(entry => entry.At.ToString("yyyy-MM-dd HH:00"))) Console.WriteLine($"{hour.Key}  {hour.Count(),7}");
+        PrintTutorial(storage.Transaction(EventCollector.TutorialSteps));
         return 0;
     }
 }

@@ -18,11 +18,15 @@ public static class DeviceLanguages
         ["lv"] = DeviceLanguage.Latvian, ["lt"] = DeviceLanguage.Lithuanian, ["nb"] = DeviceLanguage.Norwegian,
         ["nn"] = DeviceLanguage.Norwegian, ["no"] = DeviceLanguage.Norwegian, ["pl"] = DeviceLanguage.Polish,
         ["pt"] = DeviceLanguage.Portuguese, ["ro"] = DeviceLanguage.Romanian, ["ru"] = DeviceLanguage.Russian,
-        ["hr"] = DeviceLanguage.SerboCroatian, ["sr"] = DeviceLanguage.SerboCroatian, ["bs"] = DeviceLanguage.SerboCroatian,
+        ["hr"] = DeviceLanguage.SerboCroatian, ["bs"] = DeviceLanguage.SerboCroatian, ["sr"] = DeviceLanguage.SerboCroatian,
         ["sk"] = DeviceLanguage.Slovak, ["sl"] = DeviceLanguage.Slovenian, ["es"] = DeviceLanguage.Spanish,
         ["sv"] = DeviceLanguage.Swedish, ["th"] = DeviceLanguage.Thai, ["tr"] = DeviceLanguage.Turkish,
         ["uk"] = DeviceLanguage.Ukrainian, ["vi"] = DeviceLanguage.Vietnamese,
     };
+
+    /// <summary>Of several codes the last stands for the language itself.</summary>
+    public static string CodeOf(DeviceLanguage language) => language == DeviceLanguage.ChineseTraditional ? "zh"
+        : Codes.LastOrDefault(entry => entry.Value == language).Key ?? "--";
 
     public static DeviceLanguage Current => Read(Environment.GetEnvironmentVariable);
 

@@ -113,6 +113,9 @@ public sealed class StoreManager
         {
             mIsBuying = false;
             var payout = Payout.Take(reply);
+            TallyhornManager.OnVirtualCurrencyStorePurchase(item);
+            for (var type = CurrencyType.Money; type < CurrencyType.Count; type++)
+                if (payout.Currencies[(int)type] is > 0 and var amount) TallyhornManager.OnVirtualCurrencyEarningEvent(item, type, amount);
             dailyDeals.MarkPurchased(item);
             Changed?.Invoke();
             bought?.Invoke(payout);

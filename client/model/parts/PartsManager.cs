@@ -63,8 +63,8 @@ public sealed class PartsManager
         if (!PlayFabUtils.TryDeserializeCloudScriptResult<PlayfabPartsResult>(reply, out var result)) return false;
         var game = Game.instance;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        if (result.MN is { } money) game.financeManager.SetMoney(money, false);
-        if (result.PT is { } tokens) game.financeManager.SetTokens(tokens, false);
+        if (result.MN is { } money) BackendCalls.Settle(CurrencyType.Money, money, reply.FunctionName);
+        if (result.PT is { } tokens) BackendCalls.Settle(CurrencyType.Tokens, tokens, reply.FunctionName);
         if (result.carParts != null) SetPartsData(result.carParts);
         if (result.recycled != null) Workshop.ShowRecycled(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;

@@ -12,7 +12,7 @@ public sealed record EnvironmentProperties(string ApiKey, string HmacKey);
 /// on the game's thread and only while the player lets it.
 /// </summary>
 /// <param name="folder">Keeps the queue while the game is closed.</param>
-public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler handler) : IDisposable
+public sealed class Tallyhorn : IDisposable
 {
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
 
@@ -23,26 +23,52 @@ public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler 
 
     public sealed record Event(string globalParametersJson, string type, string json, long timeCreated);
 
-    private readonly HttpClient _http = new(handler) { Timeout = TimeSpan.FromSeconds(30) };
+    /// <param name="Callback">Waits for the answer; those that the clock sends have nobody who does.</param>
+    private sealed record Shipment(List<Event> Package, Task<HttpResponseMessage> Answer, Action<TransmitResponse>? Callback, bool IsDue);
+
+    private readonly string? _folder;
+    private readonly string _userId;
+    private readonly HttpClient _http;
+    private readonly List<Shipment> _underway = [];
     private List<Event> _events = [];
-    private (List<Event> Package, Task<HttpResponseMessage> Answer)? _sending;
     private double _next;
     private TimeSpan _pause = TimeSpan.FromMilliseconds(transmissionInterval);
     private long _last;
 
-    public EnvironmentProperties? Environment { get; set; }
+    public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
+    {
+        (_folder, _userId, _http) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
+        Contents = new(folder, Logger);
+        Metrics = new(_http);
+    }
+
+    public TallyhornLogger Logger { get; } = new();
+    public TallyhornDatadogReporter Metrics { get; }
+    public ServerContentPersistence Contents { get; }
+
+    /// <summary>None until the backend has handed out a key; until then everything waits.</summary>
+    private EnvironmentProperties? Environment { get; set; }
     public string SessionId { get; set; } = "";
     public bool Started { get; private set; }
 
     /// <summary>Packages that the collector would never take.</summary>
     public int Dropped { get; private set; }
 
-    public int Waiting => _events.Count + (_sending?.Package.Count ?? 0);
+    public int Waiting => _events.Count + _underway.Sum(shipment => shipment.Package.Count);
 
-    private string? File => FileIn(folder);
+    private string? File => FileIn(_folder);
     private static string? FileIn(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
 
+    /// <summary>Draws from no game's dice: whoever said yes races the same races.</summary>
+    public static bool ShouldQueue(int percentage) => percentage == 100 || RandomNumberGenerator.GetInt32(100) < percentage;
+
     // ---- Life ----
+
+    public void Setup(EnvironmentProperties environment)
+    {
+        if (Environment == null) Metrics.SendCounterMetric("tech_init", .1f);
+        Environment = environment;
+    }
 
     public void Start()
     {
@@ -60,7 +86,8 @@ public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler 
         }
 
         // A game that is killed must not send them a second time.
-        Erase(folder);
+        Erase(File);
+        Logger.Info($"{_events.Count} events deserialized");
     }
 
     private static bool IsWhole(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] };
@@ -69,8 +96,7 @@ public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler 
     {
         if (!Started) return;
         Started = false;
-        if (_sending is { } sending) PutBack(sending.Package);
-        _sending = null;
+        foreach (var shipment in _underway.ToArray()) TakeBack(shipment);
         if (File == null || _events.Count == 0) return;
         try
         {
@@ -85,9 +111,15 @@ public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler 
     }
 
     /// <summary>Nothing stays on this machine.</summary>
-    public static void Erase(string? folder)
+    public static void EraseAll(string? folder)
     {
-        if (FileIn(folder) is not { } file) return;
+        Erase(FileIn(folder));
+        Erase(ServerContentPersistence.FileIn(folder));
+    }
+
+    private static void Erase(string? file)
+    {
+        if (file == null) return;
         try
         {
             System.IO.File.Delete(file);
@@ -103,12 +135,40 @@ public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler 
 
     // ---- Queue ----
 
-    public void Queue(string type, string json)
+    private Event Create(string type, string json)
     {
         // The collector tells events apart by their time.
         _last = Math.Max(Services.Current.Clock.UtcNow.Ticks, _last + TimeSpan.TicksPerMillisecond);
-        _events.Add(new(EventJson.Write([new("user_id", userId), new("session_id", SessionId)]), type, json, _last));
+        if (SessionId == "") Metrics.SendCounterMetric("invalid_event_key", 1, ("missing_key", "session_id"));
+        return new(EventJson.Write([new("user_id", _userId), new("session_id", SessionId)]), type, json, _last);
+    }
+
+    public void Queue(string type, string json)
+    {
+        var entry = Create(type, json);
+        Logger.Info($"Event queued: {type} {json}");
+
+        // Whoever starts the game and ends it at once has been there too.
+        if (type is "init" or "client_init" && Started && Environment is { } environment) Send([entry], environment, null, false);
+        else Queue(entry);
+    }
+
+    private void Queue(Event entry)
+    {
+        _events.Add(entry);
         if (_events.Count > MostEvents) _events.RemoveRange(0, _events.Count - MostEvents);
+    }
+
+    public void TransmitWithResponse(string type, string json, Action<TransmitResponse> callback)
+    {
+        var entry = Create(type, json);
+        if (Started && Environment is { } environment)
+        {
+            Send([entry], environment, callback, false);
+            return;
+        }
+        Queue(entry);
+        callback(new(TransmitResponseError.FailedToTransmitPendingUserId));
     }
 
     private List<Event> ExtractPackage()
@@ -120,22 +180,24 @@ public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler 
         return package;
     }
 
-    private void PutBack(List<Event> package) => _events.InsertRange(0, package);
-
     // ---- Sending ----
 
     /// <param name="now">Running time in seconds.</param>
     public void Update(double now)
     {
-        if (_sending is ({ } package, { IsCompleted: true } answer))
+        foreach (var shipment in _underway.FindAll(shipment => shipment.Answer.IsCompleted))
         {
-            _sending = null;
-            Finish(package, answer);
-            _next = now + _pause.TotalSeconds;
+            Finish(shipment);
+            if (shipment.IsDue) _next = now + _pause.TotalSeconds;
         }
-        if (!Started || _sending != null || now < _next || _events.Count == 0 || Environment is not { } environment) return;
-        var next = ExtractPackage();
-        _sending = (next, Post(CreateBody(next, Services.Current.Clock.UtcNow.Ticks), environment));
+        if (Started && now >= _next && _events.Count > 0 && Environment is { } environment && !_underway.Exists(shipment => shipment.IsDue))
+            Send(ExtractPackage(), environment, null, true);
+    }
+
+    private void Send(List<Event> package, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isDue)
+    {
+        Logger.Info($"Transmitting {package.Count} events");
+        _underway.Add(new(package, Post(CreateBody(package, Services.Current.Clock.UtcNow.Ticks), environment), callback, isDue));
     }
 
     private Task<HttpResponseMessage> Post(string body, EnvironmentProperties environment)
@@ -147,17 +209,50 @@ public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler 
         return _http.SendAsync(request);
     }
 
-    private void Finish(List<Event> package, Task<HttpResponseMessage> answer)
+    /// <summary>It goes to the front again, and whoever waited for its answer hears so.</summary>
+    private void TakeBack(Shipment shipment)
     {
-        var status = answer.IsCompletedSuccessfully ? answer.GetAwaiter().GetResult().StatusCode : HttpStatusCode.ServiceUnavailable;
-        if (status is HttpStatusCode.RequestTimeout or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError)
+        _underway.Remove(shipment);
+        _events.InsertRange(0, shipment.Package);
+        shipment.Callback?.Invoke(new(TransmitResponseError.FailedToTransmit));
+    }
+
+    private void Finish(Shipment shipment)
+    {
+        if (!shipment.Answer.IsCompletedSuccessfully)
         {
-            PutBack(package);
-            _pause = _pause * 2 < LongestPause ? _pause * 2 : LongestPause;
+            Logger.Info("Unable to reach Tallyhorn server, going to requeue events");
+            Metrics.ReportException("Transmit", shipment.Answer.Exception?.InnerException?.GetType().Name ?? nameof(TimeoutException));
+            Wait();
             return;
         }
+        using var answer = shipment.Answer.GetAwaiter().GetResult();
+        var status = answer.StatusCode;
+        Logger.Info($"The collector answered {(int)status}");
+        if (status != HttpStatusCode.OK) Metrics.SendCounterMetric("evt_http_req_status", 1, ("status_code", $"{(int)status}"));
+        if (status is HttpStatusCode.RequestTimeout or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError)
+        {
+            Wait();
+            return;
+        }
+        _underway.Remove(shipment);
         _pause = TimeSpan.FromMilliseconds(transmissionInterval);
         if (status >= HttpStatusCode.BadRequest) Dropped++;
+        Read(answer, shipment);
+
+        void Wait()
+        {
+            TakeBack(shipment);
+            _pause = _pause * 2 < LongestPause ? _pause * 2 : LongestPause;
+        }
+    }
+
+    private void Read(HttpResponseMessage answer, Shipment shipment)
+    {
+        using var text = new StreamReader(answer.Content.ReadAsStream());
+        var response = ServerResponse.Read(text.ReadToEnd(), _userId, shipment.Package.Select(entry => entry.type).ToHashSet(), Logger);
+        if (response != null) Contents.Receive(response);
+        shipment.Callback?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
     }
 
     /// <summary>One line of JSON, with the events of each type together.</summary>
@@ -182,16 +277,20 @@ public sealed class Tallyhorn(string? folder, string userId, HttpMessageHandler 
 }
 
 /// <summary>Hands packages to the backend that keeps the career, whichever that is, and to nobody else.</summary>
-public sealed class CollectorHandler : HttpMessageHandler
+public sealed class CollectorHandler(string source) : HttpMessageHandler
 {
     protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
     {
         var answer = new TaskCompletionSource<HttpResponseMessage>();
         cancellationToken.Register(() => answer.TrySetCanceled(cancellationToken));
         using var body = new StreamReader(request.Content!.ReadAsStream(cancellationToken));
-        PlayFabUtils.Backend.Send(new Career.EventPackageRequest(Header("apikey"), Header("checksum"), body.ReadToEnd()),
-            _ => answer.TrySetResult(new(HttpStatusCode.OK)), error => answer.TrySetResult(new(StatusOf(error.Code))));
+        if (request.RequestUri!.Host == TallyhornDatadog.Host)
+            PlayFabUtils.Backend.Send(new Career.EventCounterRequest(source, body.ReadToEnd()), _ => answer.TrySetResult(new(HttpStatusCode.OK)), Refused);
+        else PlayFabUtils.Backend.Send(new Career.EventPackageRequest(Header("apikey"), Header("checksum"), body.ReadToEnd()),
+            reply => answer.TrySetResult(new(HttpStatusCode.OK) { Content = new StringContent(reply.Answer) }), Refused);
         return answer.Task;
+
+        void Refused(Career.BackendError error) => answer.TrySetResult(new(StatusOf(error.Code)));
 
         string Header(string name) => request.Headers.GetValues(name).First();
     }

@@ -1,35 +1,81 @@
 using System.Collections;
+using System.Runtime.CompilerServices;
 
 namespace Harbrook.TallyhornEvents;
 
 /// <summary>An event with the fields that were set. What is empty doesn't travel.</summary>
-public abstract class TallyhornEvent(string type)
+/// <param name="required">Fields without which the event says little. It travels all the same.</param>
+public abstract class TallyhornEvent(string type, params string[] required)
 {
     private readonly SortedDictionary<string, object> _fields = new(StringComparer.Ordinal);
+    private readonly HashSet<string> _set = [];
+    private readonly List<string> _complaints = [];
 
     public string Type => type;
 
-    protected void Set(string key, object? value)
+    /// <param name="longest">More than that is told, not cut.</param>
+    protected void Set(string key, object? value, int longest = int.MaxValue, [CallerMemberName] string field = "")
     {
         if (value is null or "" or ICollection { Count: 0 }) return;
+        if (!_set.Add(field)) _complaints.Add($"Field '{field}' was already set, overwriting");
+        if (value is string text && text.Length > longest) _complaints.Add($"Field '{field}' is too big, maximum size is {longest}");
         _fields[key] = value;
     }
 
+    public bool IsSet(string field) => _set.Contains(field);
+
+    /// <summary>Adds what the machine itself knows.</summary>
+    protected virtual void AddDefaults() { }
+
+    private void Fill(TallyhornLogger logger)
+    {
+        AddDefaults();
+        foreach (var field in required)
+            if (!IsSet(field)) logger.Warning($"Field '{field}' is required but wasn't set");
+        _complaints.ForEach(logger.Warning);
+    }
+
     public string Serialize() => EventJson.Members(_fields);
-    public void Queue(Tallyhorn library) => library.Queue(type, $"{{{Serialize()}}}");
+
+    public void Queue(Tallyhorn library)
+    {
+        Fill(library.Logger);
+        library.Queue(type, $"{{{Serialize()}}}");
+    }
+
+    /// <summary>Leaves at once, past whatever waits, and its answer comes back.</summary>
+    public void TransmitWithResponse(Tallyhorn library, Action<TransmitResponse> callback)
+    {
+        Fill(library.Logger);
+        library.TransmitWithResponse(type, $"{{{Serialize()}}}", callback);
+    }
+
+    /// <param name="percentage">Of a hundred such events so many are queued.</param>
+    public bool MaybeQueue(Tallyhorn library, int percentage)
+    {
+        if (!Tallyhorn.ShouldQueue(percentage)) return false;
+        Queue(library);
+        return true;
+    }
 }
 
-public sealed class Init() : TallyhornEvent("init")
+public sealed class Init() : TallyhornEvent("init", nameof(LoginType), nameof(Platform))
 {
-    public string AbTestName { set => Set("ab_test_name", value); }
-    public string GameVersion { set => Set("game_version", value); }
-    public string LoginType { set => Set("login_type", value); }
+    public string AbTestName { set => Set("ab_test_name", value, 256); }
+    public string Country { set => Set("country", value, 10); }
+    public string GameVersion { set => Set("game_version", value, 256); }
+    public string LoginType { set => Set("login_type", value, 50); }
     public string Platform { set => Set("platform", value); }
-    public string Variant { set => Set("variant", value); }
+    public string Variant { set => Set("variant", value, 256); }
+
+    protected override void AddDefaults()
+    {
+        if (!IsSet(nameof(Platform))) Platform = TallyhornDefaults.Platform;
+    }
 }
 
-/// <summary>The kind of machine, never which one.</summary>
-public sealed class ClientInit() : TallyhornEvent("client_init")
+/// <summary>The kind of machine, under the random name of the installation.</summary>
+public sealed class ClientInit() : TallyhornEvent("client_init", nameof(DeviceId))
 {
     public bool AdvertisingTrackingEnabled { set => Set("advertising_tracking_enabled", value); }
     public string BundleId { set => Set("bundle_id", value); }
@@ -42,11 +88,22 @@ public sealed class ClientInit() : TallyhornEvent("client_init")
     public string DeviceLanguage { set => Set("device_language", value); }
     public int DeviceNrCores { set => Set("device_nr_cores", value); }
     public long DeviceRam { set => Set("device_ram", value); }
+    public string DeviceType { set => Set("device_type", value); }
     public string OsVersion { set => Set("os_version", value); }
     public string Timezone { set => Set("timezone", value); }
+
+    protected override void AddDefaults()
+    {
+        (AdvertisingTrackingEnabled, BundleId) = (false, TallyhornDefaults.BundleId);
+        (ClientGameVersion, ClientModuleVersion) = (TallyhornDefaults.ClientGameVersion, TallyhornDefaults.ClientModuleVersion);
+        (DeviceDisplayHeight, DeviceDisplayWidth) = (TallyhornDefaults.DeviceDisplayHeight, TallyhornDefaults.DeviceDisplayWidth);
+        (DeviceArchitecture, DeviceNrCores, DeviceRam) = (TallyhornDefaults.DeviceArchitecture, TallyhornDefaults.DeviceNrCores, TallyhornDefaults.DeviceRam);
+        (DeviceType, DeviceLanguage) = (TallyhornDefaults.DeviceType, TallyhornDefaults.DeviceLanguage);
+        (OsVersion, Timezone) = (TallyhornDefaults.OsVersion, TallyhornDefaults.Timezone);
+    }
 }
 
-public sealed class Session() : TallyhornEvent("session")
+public sealed class Session() : TallyhornEvent("session", nameof(SessionLength))
 {
     public long SessionLength { set => Set("session_length", value); }
 }
@@ -56,31 +113,49 @@ public sealed class Review() : TallyhornEvent("review")
     public bool Liked { set => Set("liked", value); }
 }
 
-public sealed class TutorialStep() : TallyhornEvent("tutorial_step")
+/// <summary>A named moment that somebody wants to tell from others: which, is up to the configuration.</summary>
+public sealed class Attribution() : TallyhornEvent("attribution", nameof(EventToken))
+{
+    public string AppToken { set => Set("app_token", value); }
+    public string Environment { set => Set("environment", value); }
+    public string EventToken { set => Set("event_token", value); }
+}
+
+public sealed class TutorialStep() : TallyhornEvent("tutorial_step", nameof(StepId))
 {
     public int StepId { set => Set("step_id", value); }
 }
 
-public abstract class VirtualCurrencyEvent(string type) : TallyhornEvent(type)
+public abstract class VirtualCurrencyEvent(string type, int longestCurrency, int longestProduct) : TallyhornEvent(type, nameof(CurrencyName), nameof(ProductId))
 {
     public double CurrencyAmount { set => Set("currency_amount", value); }
-    public string CurrencyName { set => Set("currency_name", value); }
+    public string CurrencyName { set => Set("currency_name", value, longestCurrency); }
     public long HcBalance { set => Set("hc_balance", value); }
-    public string ProductFamily { set => Set("product_family", value); }
-    public string ProductId { set => Set("product_id", value); }
+    public string ProductFamily { set => Set("product_family", value, 256); }
+    public string ProductId { set => Set("product_id", value, longestProduct); }
     public long ScBalance { set => Set("sc_balance", value); }
 }
 
-public sealed class VirtualCurrencyEarning() : VirtualCurrencyEvent("virtual_currency_earning");
-public sealed class VirtualCurrencyPurchase() : VirtualCurrencyEvent("virtual_currency_purchase");
+public sealed class VirtualCurrencyEarning() : VirtualCurrencyEvent("virtual_currency_earning", 256, 10);
+public sealed class VirtualCurrencyPurchase() : VirtualCurrencyEvent("virtual_currency_purchase", 50, 256);
 
-public sealed class Match() : TallyhornEvent("match")
+public sealed class Match() : TallyhornEvent("match", nameof(Duration), nameof(MatchId))
 {
+    public IReadOnlyList<object> CarLivery { set => Set("car_livery", value); }
+    public IReadOnlyList<object> CarPerformance { set => Set("car_performance", value); }
     public int ChampionshipId { set => Set("championship_id", value); }
-    public string CircuitName { set => Set("circuit_name", value); }
+    public string CircuitLayout { set => Set("circuit_layout", value, 50); }
+    public string CircuitName { set => Set("circuit_name", value, 50); }
+    public IReadOnlyList<object> DriverIds { set => Set("driver_ids", value); }
     public long Duration { set => Set("duration", value); }
-    public string Gamemode { set => Set("gamemode", value); }
-    public string MatchId { set => Set("match_id", value); }
+    public IReadOnlyList<object> EngineIds { set => Set("engine_ids", value); }
+    public string Gamemode { set => Set("gamemode", value, 50); }
+    public string MatchId { set => Set("match_id", value, 256); }
+    public string Metadata { set => Set("metadata", value, 10_000); }
+    public IReadOnlyList<object> QualifyingPower { set => Set("qualifying_power", value); }
+    public IReadOnlyList<object> QualifyPositionsResults { set => Set("qualify_positions_results", value); }
     public IReadOnlyList<object> RacePositionsResults { set => Set("race_positions_results", value); }
+    public IReadOnlyList<object> StrategyIds { set => Set("strategy_ids", value); }
     public int Tier { set => Set("tier", value); }
+    public int Weather { set => Set("weather", value); }
 }

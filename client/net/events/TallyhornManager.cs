@@ -1,4 +1,3 @@
-using System.Runtime.InteropServices;
 using Career;
 using Harbrook.TallyhornEvents;
 
@@ -24,6 +23,9 @@ public static class TallyhornManager
         public int TutorialStep;
     }
 
+    /// <summary>How a sponsor's card went, for the copy that stays with the career.</summary>
+    private sealed record AdEventInfo(string placementType, bool success);
+
     private static State? Current => Services.Current.UsageEvents;
     private static FinanceManager Wallet => Game.instance.financeManager;
 
@@ -36,13 +38,13 @@ public static class TallyhornManager
         if (UsageConsent.Source is not { } source) return;
         if (Current == null)
         {
-            Services.Current.UsageEvents = new(new Tallyhorn(World.Current.Options.DataFolder, source, new CollectorHandler()));
+            Services.Current.UsageEvents = new(new Tallyhorn(World.Current.Options.DataFolder, source, new CollectorHandler(source)));
             Current!.Business.Setup();
             Services.Current.Events.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
         {
-            if (UsageConsent.Source == source && Current is { } state) state.Library.Environment = new(source, reply.Key);
+            if (UsageConsent.Source == source && Current is { } state) state.Library.Setup(new(source, reply.Key));
             else UsageConsent.Forget(source);
         }, _ => { });
     }
@@ -81,6 +83,12 @@ public static class TallyhornManager
         var entry = build();
         entry.Queue(state.Library);
         App.instance.analyticsManager.TryAddLog(entry.GetType().Name, $"{{{entry.Serialize()}}}");
+        if (entry is not Attribution) AdjustManager.LogEvent(entry.Type);
+    }
+
+    public static void OnAdvertEvent(string placement, bool success)
+    {
+        if (Current != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), VLTShared.Json.Write(new AdEventInfo(placement, success)));
     }
 
     /// <summary>Other libraries report what they do without knowing who keeps it.</summary>
@@ -103,14 +111,32 @@ public static class TallyhornManager
         Current?.Balances is { } before && (uint)currency < (uint)before.Length ? amount - before[(int)currency] : 0;
 
     public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool useSnapshot = false) =>
-        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", currency, useSnapshot ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
+        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, useSnapshot ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
 
     public static void OnVirtualCurrencyEarningEvent(VCEarningEvent kind, CurrencyType currency, int amount) =>
-        QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), $"{kind}", currency, amount));
+        QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), $"{kind}", $"{kind}", currency, amount));
 
-    private static VirtualCurrencyEvent Fill(VirtualCurrencyEvent entry, string product, CurrencyType currency, int amount)
+    /// <summary>What was in something that was bought.</summary>
+    public static void OnVirtualCurrencyEarningEvent(StoreItem item, CurrencyType currency, int amount) =>
+        QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), item.itemId, $"{item.section}", currency, amount));
+
+    public static void OnVirtualCurrencyStorePurchase(StoreItem item) =>
+        QueueTallyhornEvent(() => item.price is var (currency, price) && price > 0
+            ? Fill(new VirtualCurrencyPurchase(), item.itemId, $"{item.section}", currency, price)
+            : Fill(new VirtualCurrencyPurchase(), item.itemId, $"{item.section}", CurrencyType.Count, 0));
+
+    /// <summary>A server function has changed a balance, up or down.</summary>
+    /// <param name="function">Which, with its version.</param>
+    public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool useSnapshot)
     {
-        (entry.ProductId, entry.ProductFamily, entry.CurrencyName, entry.CurrencyAmount) = (product, product, $"{currency}", amount);
+        if (useSnapshot) amount = GetCurrencyDiffFromSnapshot(currency, amount);
+        var product = string.IsNullOrEmpty(function) ? "NA" : function.Replace("_2024.1.0", "");
+        QueueTallyhornEvent(() => Fill(amount >= 1 ? new VirtualCurrencyEarning() : new VirtualCurrencyPurchase(), product, product, currency, amount));
+    }
+
+    private static VirtualCurrencyEvent Fill(VirtualCurrencyEvent entry, string product, string family, CurrencyType currency, int amount)
+    {
+        (entry.ProductId, entry.ProductFamily, entry.CurrencyName, entry.CurrencyAmount) = (product, family, $"{currency}", amount);
         (entry.ScBalance, entry.HcBalance) = (Wallet.money, Wallet.tokens);
         return entry;
     }
@@ -119,40 +145,32 @@ public static class TallyhornManager
 /// <summary>Builds the events that are due by the clock.</summary>
 public sealed class TallyhornBusinessLayerDelegate : IBusinessLayerDelegate
 {
-    private static string Platform => OperatingSystem.IsWindows() ? "windows" : OperatingSystem.IsMacOS() ? "osx" : "linux";
-
     public void ReportInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new Init
     {
-        LoginType = "Guest", Platform = Platform, GameVersion = VersionUtility.GetVersion(),
+        LoginType = UserDataManager.UsesFacebookPicture() ? "Facebook" : "Guest", GameVersion = VersionUtility.GetVersion(),
         AbTestName = App.instance.playfabAccountManager.GetExperimentVariants(), Variant = App.instance.playfabAccountManager.GetExperimentVariables(),
     });
 
-    public void ReportClientInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new ClientInit
-    {
-        AdvertisingTrackingEnabled = false, BundleId = "undercut", ClientGameVersion = VersionUtility.GetVersion(), ClientModuleVersion = "1.0.0-desktop",
-        DeviceArchitecture = $"{RuntimeInformation.ProcessArchitecture}", DeviceDisplayHeight = World.Current.Height, DeviceDisplayWidth = World.Current.Width,
-        DeviceId = UsageConsent.Source ?? "", DeviceLanguage = $"{Localisation.currentLanguage}", DeviceNrCores = Environment.ProcessorCount,
-        DeviceRam = GC.GetGCMemoryInfo().TotalAvailableMemoryBytes >> 20, OsVersion = RuntimeInformation.OSDescription, Timezone = Timezone(),
-    });
-
-    private static string Timezone()
-    {
-        var offset = TimeZoneInfo.Local.GetUtcOffset(Services.Current.Clock.UtcNow);
-        return $"GMT{(offset < TimeSpan.Zero ? '-' : '+')}{offset:hh\\:mm}";
-    }
+    public void ReportClientInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new ClientInit { DeviceId = UsageConsent.Source ?? "" });
 
     public void ReportSessionEvent(long seconds) => TallyhornManager.QueueTallyhornEvent(() => new Session { SessionLength = seconds });
 
     public void ReportMatchEvent(Guid match, long seconds) => TallyhornManager.QueueTallyhornEvent(() =>
     {
-        var place = Game.instance.player.playerChampionshipData;
-        return new Match
+        var (game, place, team) = (Game.instance, Game.instance.player.playerChampionshipData, Game.instance.player.team);
+        var (results, race) = (game.sessionManager.eventResultsManager, MultiplayerClient.instance.game.circuitDetails);
+        var entry = new Match
         {
-            MatchId = $"{match}", Duration = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = place.currentSeriesID,
-            ChampionshipId = place.currentChampionshipID,
-            RacePositionsResults = [.. Game.instance.sessionManager.eventResultsManager.driverResults
-                .Where(result => result.driver.IsPlayersDriver()).Select(result => (object)result.racePosition)],
+            MatchId = race is { matchUuid: { Length: > 0 } known } ? known : $"{match}", Duration = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = place.currentSeriesID,
+            ChampionshipId = place.currentChampionshipID, DriverIds = results.GetDriverIds(team), StrategyIds = EventResultsManager.GetStrategyIds(team),
+            EngineIds = EventResultsManager.GetEngineIds(team), CarLivery = EventResultsManager.GetCarLiveries(team),
+            CarPerformance = Numbers(EventResultsManager.GetCarPerformance(team)), QualifyingPower = Numbers(EventResultsManager.GetQualifyingPower(team)),
+            QualifyPositionsResults = Numbers(EventResultsManager.GetQualifyingPositions(team)), RacePositionsResults = Numbers(results.GetRacePositions(team)),
         };
+        if (race != null) (entry.CircuitName, entry.CircuitLayout, entry.Weather) = ($"{race.GetCircuit()}", $"{race.GetLayout()}", race.weatherCurve);
+        return entry;
+
+        static IReadOnlyList<object> Numbers(IEnumerable<int> numbers) => [.. numbers];
     });
 }
 

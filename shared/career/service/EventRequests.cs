@@ -10,7 +10,13 @@ public sealed class EventsKeyReply
 }
 
 /// <summary>Some events as one JSON text, with its checksum under the installation's key.</summary>
-public sealed record EventPackageRequest(string Source, string Checksum, string Body) : BackendRequest<DoneReply>;
+public sealed record EventPackageRequest(string Source, string Checksum, string Body) : BackendRequest<EventPackageReply>;
+
+/// <summary>What is known of the sender, as JSON.</summary>
+public sealed class EventPackageReply { public string Answer = ""; }
+
+/// <summary>How the sending itself fares, as JSON.</summary>
+public sealed record EventCounterRequest(string Source, string Body) : BackendRequest<DoneReply>;
 
 /// <summary>Nothing that came from the installation is to be kept.</summary>
 public sealed record ForgetEventsRequest(string Source) : BackendRequest<DoneReply>;

@@ -61,6 +61,7 @@ public sealed class UsageTests : IDisposable
 
         protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
         {
+            if (request.RequestUri!.Host == TallyhornDatadog.Host) return Task.FromResult(new HttpResponseMessage());
             using var body = new StreamReader(request.Content!.ReadAsStream(cancellationToken));
             Bodies.Add(body.ReadToEnd());
             return Task.FromResult(new HttpResponseMessage(Answer));
@@ -75,7 +76,8 @@ public sealed class UsageTests : IDisposable
     {
         Services.Current = new Services(new(), 1);
         var collector = new Collector { Answer = (System.Net.HttpStatusCode)status };
-        using var library = new Tallyhorn(null, "u", collector) { SessionId = "s", Environment = new("key", "secret") };
+        using var library = new Tallyhorn(null, "u", collector) { SessionId = "s" };
+        library.Setup(new("key", "secret"));
         library.Start();
         for (var i = 0; i < 25; i++) new Session { SessionLength = i }.Queue(library);
         library.Update(0);

@@ -68,6 +68,8 @@ public class TeamNameDialogBox : UIElement
             GiveBack(before);
             return;
         }
+        if (Game.instance.financeManager.tokens - balances.PT is > 0 and var price)
+            TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.TeamChangeName, Career.CurrencyType.Tokens, price);
         Payout.Take(balances);
         MultiplayerClient.instance.data.SetPlayerName(name);
         UIManager.instance.navigationBars?.RefrashNavBarCurrencyValues(true);

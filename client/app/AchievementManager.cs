@@ -1,0 +1,34 @@
+/// <summary>Remembers for one run which achievements were reached. No service stands behind it that would keep or show them.</summary>
+public sealed class AchievementManager : Component
+{
+    public enum Achievement
+    {
+        ChampagneTime, OneTwo, FromTheFront, MakingTheGrade, FutureChampion, ILikeToBuildIt, TimeToRetire, OffTheRoadAgain, MovingOnUp,
+        DriversTakeAllTheFame, SellOut, CollectingAirMiles, PinnacleOfRacing, YoungDriversOnlyChallenge, SetupChallenge, BackMarkerChallenge,
+        UltimateChallenge, Count,
+    }
+
+    private readonly bool[] mHasAchievement = new bool[(int)Achievement.Count];
+
+    public static AchievementManager instance => Services.Current.Achievements ??= new Node("AchievementManager").Add<AchievementManager>();
+
+    public bool isPlayerAuthenticated { get; private set; }
+
+    /// <summary>Those that were reached, in order.</summary>
+    public List<Achievement> Posted { get; } = [];
+
+    public bool HasAchievement(Achievement achievement) => mHasAchievement[(int)achievement];
+    public void Authenticate() => isPlayerAuthenticated = true;
+
+    public void AwardAchievement(Achievement achievement)
+    {
+        if (achievement == Achievement.Count || HasAchievement(achievement)) return;
+        mHasAchievement[(int)achievement] = true;
+        Posted.Add(achievement);
+    }
+}
+
+public sealed partial class Services
+{
+    internal AchievementManager? Achievements { get; set; }
+}

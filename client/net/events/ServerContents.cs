@@ -1,0 +1,88 @@
+using System.Text.Json;
+using System.Text.Json.Nodes;
+
+public enum TransmitResponseError { None, FailedToParseResponseFromServer, FailedToTransmit, FailedToTransmitPendingUserId, FailedToCreateEventBeforeTransmitting }
+
+/// <summary>How a package was received, for whoever waits for its answer.</summary>
+public sealed record TransmitResponse(TransmitResponseError error, ServerResponse? response = null);
+
+/// <summary>Something that the collector knows of this player.</summary>
+public sealed record UserProperty(string name, string value);
+
+/// <summary>What the collector answered to a package.</summary>
+public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> contents, IReadOnlySet<string> originClientEvents)
+{
+    public const string EventDispatcherEventName = "tallyhorn_server_response";
+
+    /// <returns>Nothing for a text that is no answer; what can't be used in one is left out.</returns>
+    public static ServerResponse? Read(string text, string userId, IReadOnlySet<string> events, TallyhornLogger logger)
+    {
+        try
+        {
+            if (JsonNode.Parse(text) is not JsonObject answer) return null;
+            var contents = new List<UserProperty>();
+            foreach (var item in answer["content"] as JsonArray ?? [])
+            {
+                if (item is JsonObject one && Word(one["type"]) == "user_property" && Word(one["name"]) is { Length: > 0 } name && Word(one["value"]) is { } value) contents.Add(new(name, value));
+                else logger.Warning($"Invalid content format {item}");
+            }
+            return new(userId, contents, events);
+        }
+        catch (JsonException)
+        {
+            return null;
+        }
+
+        static string? Word(JsonNode? node) => node is JsonValue value && value.TryGetValue(out string? word) ? word : null;
+    }
+}
+
+/// <summary>Keeps what the collector has told, by player, and tells it to who listens.</summary>
+public sealed class ServerContentPersistence(string? folder, TallyhornLogger logger)
+{
+    private const int LargestFile = 100_000;
+
+    private readonly Dictionary<string, Dictionary<string, string>> _known = Load(folder, logger);
+
+    public static string? FileIn(string? folder) => folder == null ? null : Path.Combine(folder, "SCP.data");
+
+    public IReadOnlyDictionary<string, string> Of(string userId) => _known.GetValueOrDefault(userId) ?? [];
+
+    public void Receive(ServerResponse response)
+    {
+        // With a new session the collector tells everything anew.
+        var isAnew = response.originClientEvents.Contains("client_init") && _known.Remove(response.userId);
+        if (response.contents.Count == 0 && !isAnew) return;
+        if (!_known.TryGetValue(response.userId, out var known)) _known[response.userId] = known = [];
+        foreach (var content in response.contents) known[content.name] = content.value;
+        Save();
+        foreach (var content in response.contents) EventDispatcher.GlobalInstance.Publish(ServerResponse.EventDispatcherEventName, content);
+    }
+
+    private void Save()
+    {
+        if (FileIn(folder) is not { } file) return;
+        try
+        {
+            File.WriteAllText(file, JsonSerializer.Serialize(_known));
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+        {
+            logger.Warning($"Server content list serialization failed: {error.Message}");
+        }
+    }
+
+    private static Dictionary<string, Dictionary<string, string>> Load(string? folder, TallyhornLogger logger)
+    {
+        if (FileIn(folder) is not { } file || new FileInfo(file) is not { Exists: true, Length: < LargestFile }) return [];
+        try
+        {
+            return JsonSerializer.Deserialize<Dictionary<string, Dictionary<string, string>>>(File.ReadAllText(file)) ?? [];
+        }
+        catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
+        {
+            logger.Warning($"Error deserializing Tallyhorn server contents: {error.Message}");
+            return [];
+        }
+    }
+}

@@ -1,0 +1,58 @@
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
+
+/// <summary>Counts how the event library fares, at the same place to which its events go, and under the same consent.</summary>
+public sealed class TallyhornDatadogReporter(HttpClient http)
+{
+    private readonly TallyhornDatadog _datadog = new(http);
+
+    /// <param name="sampleRate">The share of the cases that is told.</param>
+    public void SendCounterMetric(string name, float sampleRate, params (string Name, string Value)[] tags) =>
+        _datadog.SendEvent(name, TallyhornDatadog.MetricType.Counter, tags, 1, sampleRate);
+
+    public void ReportException(string method, string exception) => SendCounterMetric("exception", 1, (method, exception));
+
+    /// <summary>This machine has no advertising id and never will: what is sent is the random name of the installation.</summary>
+    public void ReportDeviceId() => SendCounterMetric("deviceid", .25f, ("result", "limited"));
+}
+
+/// <summary>Writes one measurement as the collector reads it, and doesn't wait for an answer.</summary>
+public sealed class TallyhornDatadog(HttpClient http)
+{
+    public enum MetricType { Counter, Histogram }
+
+    public const string Host = "metrics.events.localhost";
+
+    private const string AppId = "hbtallyhorn";
+    private const int LongestTag = 99;
+
+    private static readonly string Header = CreateHeader();
+
+    private static string CreateHeader()
+    {
+        string[] version = [.. TallyhornDefaults.ClientModuleVersion.Split('-')[0].Split('.'), "", "", ""];
+        return $"{{\"appId\":\"{AppId}\",\"appVersion\":{EventJson.Quote(string.Join('.', version[..3]))},\"environment\":\"production\","
+            + $"\"platform\":{EventJson.Quote(TallyhornDefaults.Platform)},\"extraTags\":"
+            + $"{Tags([("bundleId", TallyhornDefaults.BundleId), ("major", version[0]), ("minor", version[1]), ("patch", version[2])])}}}";
+    }
+
+    private static string Tags(IEnumerable<(string Name, string Value)> tags) =>
+        $"[{string.Join(',', tags.Select(tag => $"{{\"tagVal\":{EventJson.Quote(Cut(tag.Value))},\"tagName\":{EventJson.Quote(Cut(tag.Name))}}}"))}]";
+
+    private static string Cut(string text) => text.Length <= LongestTag ? text : text[..LongestTag];
+
+    /// <summary>Draws from no game's dice: whoever said yes races the same races.</summary>
+    private static bool ShouldSkipEvent(float sampleRate) =>
+        (int)MathF.Round(sampleRate * 100) is var share && share != 100 && RandomNumberGenerator.GetInt32(100) >= share;
+
+    public static string CreateBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sampleRate) =>
+        $"{{\"global\":{Header},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","
+        + string.Create(CultureInfo.InvariantCulture, $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sampleRate:R}{(tags.Count == 0 ? "" : $",\"tags\":{Tags(tags)}")}}}]}}]}}");
+
+    public void SendEvent(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sampleRate)
+    {
+        if (ShouldSkipEvent(sampleRate)) return;
+        _ = http.PostAsync($"https://{Host}/", new StringContent(CreateBody(name, type, tags, value, sampleRate), Encoding.UTF8));
+    }
+}
