@@ -89,7 +89,8 @@ public sealed class PopupNotificationQueue
             return true;
         };
         OnShow(NotificationType.RWFAvailable, () => UI?.dialogBoxManager.GetDialog<FriendsUnlockedDialogBox>()?.Show());
-        mShown[NotificationType.WornParts] = () => Run.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
+        // Nobody repairs parts before he has heard of them.
+        mShown[NotificationType.WornParts] = () => !Run.tutorialManager.isPartsLessonDue && Run.titleDataManager.IsFeatureActive(FeatureToggle.WornParts)
             && Run.partsManager.carParts.HasPartsToImpove() && Open(UIScreenType.PartsDecayScreen);
     }
 

@@ -12,6 +12,9 @@ public enum TutorialEnd
 
     /// <summary>The team races in a championship of its own.</summary>
     Joined,
+
+    /// <summary>The workshop builds a part, or has built one since the team was founded.</summary>
+    PartOrdered,
 }
 
 /// <summary>
@@ -24,8 +27,14 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>Names of texts. Without a body the step has no panel, and its actions run at once.</summary>
     public string Header = "", Body = "";
 
+    /// <summary>What stands on the button, where "Got it" doesn't say what follows.</summary>
+    public string Confirm = "";
+
     /// <summary>What the player presses to go on, and what is only pointed at; see <see cref="TutorialControls"/>.</summary>
     public string Control = "", Highlight = "";
+
+    /// <summary>What the panel leaves free, as far as there is room: the choice that the button confirms.</summary>
+    public string Beside = "";
 
     /// <summary>The control does its own work too, after the step's actions.</summary>
     public bool Presses = true;

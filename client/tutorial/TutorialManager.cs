@@ -16,6 +16,8 @@ public sealed partial class TutorialManager
     /// <summary>What <see cref="sessionTutorialId"/> says.</summary>
     public const int TUTORIAL_INTRO = 0, RACE_1 = 1, RACE_2 = 2, SANDBOX_STATE = 3, SANDBOX_STATE_END = 4;
 
+    private const int FirstPart = -111537291;
+
     public event TutorialStepCompleted? OnTutorialStepCompleted;
 
     private readonly Dictionary<int, TutorialData> mTutorials = [];
@@ -163,6 +165,9 @@ public sealed partial class TutorialManager
     public TutorialData? GetNextTutorialData() => GetTutorialData(mNextTutorial);
     public Tutorial? GetTutorialByID(int inID) => tutorialHolder?.GetTutorialByID(inID);
     public int GetIndexOfTutorial(int inID) => Run.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
+
+    /// <summary>The lesson about parts comes next.</summary>
+    public bool isPartsLessonDue => mNextTutorial == FirstPart;
 
     /// <summary>Whether a step is due soon.</summary>
     /// <param name="inDepth">How many steps count, with the one that is due as the first.</param>

@@ -205,11 +205,13 @@ public sealed class TutorialHighlight : Graphic
         }
     }
 
-    public SKRect Place()
+    public SKRect Place() => Target == null ? default : PlaceOf(Target);
+
+    /// <summary>Where something on the page stands, measured here.</summary>
+    public SKRect PlaceOf(Node node)
     {
-        if (Target == null) return default;
         Span<Vector2> corners = stackalloc Vector2[4];
-        Target.Rect.GetCorners(corners);
+        node.Rect.GetCorners(corners);
         var (from, to) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]));
         return new(from.X, from.Y, to.X, to.Y);
     }

@@ -175,7 +175,7 @@ public class TutorialStep : Tutorial
             case OnCompleteAction.EnterSandboxState1:
                 Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE;
                 GoToNextShutdownState();
-                UIManager.instance.currentScreen?.OnEnter();
+                UIManager.instance.RefreshCurrentPage();
                 return;
 
             case OnCompleteAction.ExitSandboxState1: Manager.sessionTutorialId = TutorialManager.SANDBOX_STATE_END; break;

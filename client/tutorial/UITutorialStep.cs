@@ -30,6 +30,7 @@ public class UITutorialStep : TutorialStep
     private SKRect _placed;
     private System.Numerics.Vector2 _canvas;
     private Node _panel = null!, _nameField = null!;
+    private Label _confirms = null!;
     private Graphic _arrow = null!;
 
     public CompletionMethod completionMethod { get; private set; }
@@ -38,8 +39,12 @@ public class UITutorialStep : TutorialStep
     private bool IsSilent => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
     public bool EndsWithMoment => _row.Until == TutorialEnd.MomentGone;
-    public override bool IsPointless => _row.Until == TutorialEnd.Joined
-        && Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship();
+    public override bool IsPointless => _row.Until switch
+    {
+        TutorialEnd.Joined => Live.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
+        TutorialEnd.PartOrdered => Live.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.PartBuilder.Exists(department => department.Level > 0)),
+        _ => false,
+    };
 
     // ---- How it is built ----
 
@@ -92,16 +97,14 @@ public class UITutorialStep : TutorialStep
                 words.Heading(out headerText).Shrinks(16);
                 words.Text(out bodyText, "", Cut.Text).Grow();
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
-                words.Box(entry =>
-                {
-                    entry.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 250, 0);
-                    entry.Words(out invalidNameReason, "", Ink.Bad).AlongRight(236).As(out invalidNameContainer);
-                    (invalidNameReason.Wrap, teamName.Label!.Plain) = (true, true);
-                }).Tall(48).As(out _nameField).Hidden();
+                words.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Tall(48).As(out _nameField).Hidden();
+                teamName.Label!.Plain = true;
                 words.Row(foot =>
                 {
                     foot.Add(out tutorialToggleHolder).Tall(48).Grow();
-                    foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150);
+                    foot.Words(out invalidNameReason, "", Ink.Bad).Grow().As(out invalidNameContainer);
+                    invalidNameReason.Wrap = true;
+                    foot.Main(out gotItButton, Texts.TutorialGotIt, "").Wide(150).Label(out _confirms);
                 }, 12, Align.End).Tall(48);
             }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
         }, "Panel").As(out _panel);
@@ -121,9 +124,15 @@ public class UITutorialStep : TutorialStep
         void Blocker(string name, out Node blocker)
         {
             ui.Put(name, out Graphic graphic).Fill().As(out blocker).Hidden();
-            graphic.Painter = static (_, _) => { };
+            graphic.Painter = (canvas, rect) =>
+            {
+                if (IsAlone) canvas.Fill(rect, Theme.Ink0.Alpha(.56f));
+            };
         }
     }
+
+    /// <summary>Nothing on the page belongs to it, so that nothing there should look as if it could be pressed.</summary>
+    private bool IsAlone => !Manager.isRunningSessionTutorial && !_row.Free && _panel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
 
     private void EnsureLayout()
     {
@@ -200,6 +209,7 @@ public class UITutorialStep : TutorialStep
             Input.Focus = teamName;
         }
         _panel.SetActive(mBodyLocID.Length > 0);
+        _confirms.Say(_row.Confirm.Length > 0 ? KeyOf(_row.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
         if (_panel.ActiveSelf) ShowSpeaker();
         Place(names || options.Count > 0 || gotItButton.Node.ActiveSelf);
@@ -261,10 +271,13 @@ public class UITutorialStep : TutorialStep
             return;
         }
         var place = _placed = mask.highlightImage.Place();
+        var free = place;
+        if (_row.Beside.Length > 0 && TutorialControls.Find(_row.Beside) is { Active: true } choice) free.Union(mask.highlightImage.PlaceOf(choice));
         var head = Person - Low + 8;    // the speaker's head stands out of the panel
         var left = Math.Clamp(place.MidX - Width * .62f, Edge, canvas.X - Width - Edge);
         var top = Math.Clamp(place.MidY - height / 2, Edge + head, canvas.Y - height - Edge);
-        if (place.Top - Away - height - head > 0) Stand(left, place.Top - Away - height, place.MidX, place.Top - Away / 2, 0);
+        if (free.Top - Away - height - head > 0) Stand(left, free.Top - Away - height, place.MidX, place.Top - Away / 2, 0);
+        else if (place.Top - Away - height - head > 0) Stand(left, place.Top - Away - height, place.MidX, place.Top - Away / 2, 0);
         else if (place.Bottom + Away + head + height + Edge < canvas.Y) Stand(left, place.Bottom + Away + head, place.MidX, place.Bottom + Away / 2, 180);
         else if (place.Left - Away - Width > Edge) Stand(place.Left - Away - Width, top, place.Left - Away / 2, place.MidY, -90);
         else if (place.Right + Away + Width + Edge < canvas.X) Stand(place.Right + Away, top, place.Right + Away / 2, place.MidY, 90);
@@ -274,7 +287,7 @@ public class UITutorialStep : TutorialStep
         {
             _panel.Rect.TopLeft(x, y, Width, height);
             _arrow.SetActive(turn != null);
-            _arrow.Node.Rect.TopLeft(tipX - 14, tipY - 8, 28, 16);
+            _arrow.Node.Rect.Centre(28, 16, tipX - canvas.X / 2, tipY - canvas.Y / 2);
             _arrow.Node.Rect.Rotation = turn ?? 0;
         }
     }
@@ -323,7 +336,10 @@ public class UITutorialStep : TutorialStep
     /// <summary>Typed anew each time a letter changes.</summary>
     private void CheckName()
     {
-        if (!_nameField.ActiveSelf || mIsClosing || teamName.Text == mCachedTeamName) return;
+        if (!_nameField.ActiveSelf || mIsClosing) return;
+        // There is nothing else to type into: a press beside the field loses no letter.
+        Input.Focus ??= teamName;
+        if (teamName.Text == mCachedTeamName) return;
         mCachedTeamName = teamName.Text;
         var check = ProfaneUtility.IsAllowableUserName(mCachedTeamName);
         gotItButton.Interactable = _canConfirm = check == ProfaneUtility.Result.Okay;

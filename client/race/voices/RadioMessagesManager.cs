@@ -73,7 +73,7 @@ public sealed class RadioMessagesManager
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
         UpdateWeather(session);
-        if (!Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), StepsAhead))
+        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } lessons && !lessons.IsInTutorialQueue(unchecked((int)tutorialStepId), StepsAhead))
         {
             var swapped = false;
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) Watch(session, vehicle, ref swapped);

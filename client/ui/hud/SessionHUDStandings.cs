@@ -33,7 +33,11 @@ public class SessionHUDStandings : UIElement
                 names.Small(out teamPointsLabel);
                 names.Small(out teamPointsExhibitionLabel).As(out exhibitionObject).Hidden();
             }, -2).Grow();
-            team.Clock(out teamPositionLabel);
+            team.Column(place =>
+            {
+                place.Small(Texts.Team);
+                place.Text(out teamPositionLabel, "", Cut.LiveL, align: Align.End);
+            }, -4, Align.End);
         }, 10).Along(60, 0, 12, 8);
         teamNameLabel.Plain = true;
         ui.Tabs(tabs =>

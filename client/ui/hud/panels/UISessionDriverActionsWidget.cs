@@ -51,7 +51,8 @@ public class UISessionDriverActionsWidget : UIElement
             if (car.Orders?.OrderedTyres is { } compound) cancelButtonTyreIcon.SetTyre(compound);
             cancelButtonRepairIcon.SetActive(car.Orders?.OrderedRepair == true);
         }
-        ShowUrgency(car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1 && race.Flag != RaceFlag.Chequered);
+        var locked = pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
+        ShowUrgency(!locked && car.TyreCondition < wornTyres && race.LapCount - car.Lap > 1 && race.Flag != RaceFlag.Chequered);
     }
 
     /// <summary>The lesson about stops waits for tyres that need one.</summary>

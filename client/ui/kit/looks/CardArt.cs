@@ -92,6 +92,9 @@ public sealed class CarPicture : StillPicture
     public string Sponsor { get; set { if (field != value) { field = value; Changed(); } } } = "";
     public bool Sponsors { get; set { if (field != value) { field = value; Changed(); } } } = true;
 
+    /// <summary>A team's car: its colours on the kind of car that it races.</summary>
+    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamSigns.LiveryOf(team), number, CarLooks.Shape(team.GetLiveryData()));
+
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var scale = Math.Min(box.Width / 400, box.Height / 120);

@@ -96,6 +96,9 @@ public class UIBuildPartWidget : Component
     public UIPurchaseButton upgradeButton;
     public Button fitButton, choiceButton;
     public UIMainPurchaseButton bestUpgradeButton;
+
+    /// <summary>Whichever of the two is shown.</summary>
+    public Button levelUpButton => bestUpgradeButton.Node.ActiveSelf ? bestUpgradeButton.button : upgradeButton.button;
     public UIEngineer leadEngineer;
 
     private PartType mPartType;

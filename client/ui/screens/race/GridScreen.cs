@@ -195,6 +195,6 @@ public class UIGridScreenDriverResult : UIElement
         var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.TyreOf(entry);
         tyreIcon.SetActive(tyre != (int)Compound.AllWeather);
         tyreIconAllWeather.SetActive(tyre == (int)Compound.AllWeather);
-        (carRender.Livery, carRender.Number) = (TeamSigns.LiveryOf(entry.team), entry.carID + 1);
+        carRender.Show(entry.team, entry.carID + 1);
     }
 }

@@ -120,7 +120,7 @@ public class RaceGridCarWidget : UIElement
     {
         var (owner, car) = (entry.team, entry.team.GetCarIndex(entry.driver) ?? entry.carID);
         team.Setup(owner);
-        (carRender.Livery, carRender.Number) = (TeamSigns.LiveryOf(owner), car + 1);
+        carRender.Show(owner, car + 1);
         teamNameText.Text = owner.teamName;
         positionText.Text = GameUtility.OrdinalString(position);
         timeText.Text = GameUtility.GetGapTimeText(gap);

@@ -225,6 +225,9 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
             details.Say(waits ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.Laps(place, championship.RaceLength));
         }
         prizeMoney.Text = ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true);
+        // The trial's races start when a newcomer comes: a countdown would only hurry him.
+        startsIn.SetActive(!championship.IsTutorialChampionship());
+        raceCountdown.SetActive(!championship.IsTutorialChampionship());
         OnFrame();
     }
 

@@ -369,7 +369,7 @@ public class PodiumCars : FrontendCarImage
         {
             var car = flat[Columns[place]];
             car.SetActive(image.Sprite == null && liveries[place] != null);
-            if (liveries[place] != null) (car.Livery, car.Number) = (TeamSigns.LiveryOf(inResults[place].teamFrontend), inResults[place].driver.teamDriverID + 1);
+            if (liveries[place] != null) car.Show(inResults[place].teamFrontend, inResults[place].driver.teamDriverID + 1);
         }
     }
 }

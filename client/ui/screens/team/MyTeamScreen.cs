@@ -3,9 +3,6 @@ public class MyTeamScreen : UIScreen, IHasMode
 {
     public enum Mode { Team, Car }
 
-    /// <summary>The lesson about parts is given at the cars.</summary>
-    private const int mTutorialPartsStep = -111537291;
-
     public Toggle teamToggle, carToggle;
     public Node teamObject;
     public UIMyTeamScreenCarObject carObject;
@@ -106,7 +103,7 @@ public class MyTeamScreen : UIScreen, IHasMode
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Game.instance.tutorialManager is { tutorialsActive: true } lessons && lessons.IsInTutorialQueue(mTutorialPartsStep, 1)) SetMode(Mode.Car);
+        if (Game.instance.tutorialManager is { tutorialsActive: true } lessons && lessons.isPartsLessonDue) SetMode(Mode.Car);
         UpdateScreen();
     }
 
