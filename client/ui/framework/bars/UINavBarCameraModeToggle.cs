@@ -10,8 +10,8 @@ public sealed class UINavBarCameraModeToggle : UIElement
     private float transitionTimer, previousSliderNormalizedPosition;
 
     /// <summary>The race's camera: whether it follows a car, how near it is (0 to 1), and how to switch.</summary>
-    public static Func<(bool Follows, float Zoom)> Camera { get; set; } = () => (true, 0);
-    public static Action<bool, float> SwitchCamera { get; set; } = (_, _) => { };
+    public static Func<(bool Follows, float Zoom)> Camera { get => Services.Source(field); set => Services.Replace(value); } = () => (true, 0);
+    public static Action<bool, float> SwitchCamera { get => Services.Source(field); set => Services.Replace(value); } = (_, _) => { };
 
     protected override void Layout(Ui ui)
     {

@@ -5,8 +5,8 @@ public sealed class UINavBarToggleDriverButton : UIElement
     public Node[] activeDriverIcon;
 
     /// <summary>Which of the player's cars the camera looks at, and how to look at another.</summary>
-    public static Func<int> Followed { get; set; } = () => 0;
-    public static Action<int> Follow { get; set; } = _ => { };
+    public static Func<int> Followed { get => Services.Source(field); set => Services.Replace(value); } = () => 0;
+    public static Action<int> Follow { get => Services.Source(field); set => Services.Replace(value); } = _ => { };
 
     protected override void Layout(Ui ui)
     {

@@ -16,7 +16,7 @@ public sealed class UICurrencyPopWidget : UIElement
     private Action? mPopCompleteAction;
 
     /// <summary>A reward pop-up that shows a wallet of its own counts instead of the bar; answers whether it did.</summary>
-    public static Func<CurrencyType, int, bool> CountElsewhere { get; set; } = (_, _) => false;
+    public static Func<CurrencyType, int, bool> CountElsewhere { get => Services.Source(field); set => Services.Replace(value); } = (_, _) => false;
 
     protected override void Layout(Ui ui)
     {

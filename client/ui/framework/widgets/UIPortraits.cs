@@ -72,8 +72,8 @@ public class UICharacterPortraitBody : UIElement
     private PortraitData mHelperPortraitData = new();
 
     /// <summary>The colours of the player's team, and of the team with a number; none leaves the last ones.</summary>
-    public static Func<StaffColours?> PlayersColours { get; set; } = () => Of(global::TeamColours.instance.yourTeam);
-    public static Func<int, StaffColours?> TeamColours { get; set; } = team =>
+    public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.Replace(value); } = () => Of(global::TeamColours.instance.yourTeam);
+    public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.Replace(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>

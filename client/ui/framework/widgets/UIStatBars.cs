@@ -100,7 +100,7 @@ public class UIFrontendStatBar : UIElement
     public bool IsFinishedAnimating() => mStatBarLerp.state == AnimatedFloat.State.Idle;
 
     /// <summary>What the traits in one of the player's cars add to a figure, and how that reads.</summary>
-    public static Func<int, int, (float Sum, string Text)> Modifiers { get; set; } = (_, _) => (0, "");
+    public static Func<int, int, (float Sum, string Text)> Modifiers { get => Services.Source(field); set => Services.Replace(value); } = (_, _) => (0, "");
 
     public void SetCarStatModifierActive(int car) => SetArrows(Modifiers(car, mCarStat).Sum);
 

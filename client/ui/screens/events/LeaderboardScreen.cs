@@ -26,12 +26,12 @@ public class LeaderboardScreen : UIScreen
     private LeaderboardType mPreviousLeaderboard;
 
     /// <summary>Fetches the boards; calls back when they are there, or when it did not work.</summary>
-    public static Action<Action> Fetch { get; set; } = done => Game.instance.leaderboards.GetLeaderboardsAsync(_ => done());
-    public static Func<bool> AreResultsCalculating { get; set; } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
-    public static Func<bool> AreFriendsLinked { get; set; } = () => true;
+    public static Action<Action> Fetch { get => Services.Source(field); set => Services.Replace(value); } = done => Game.instance.leaderboards.GetLeaderboardsAsync(_ => done());
+    public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.Replace(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
+    public static Func<bool> AreFriendsLinked { get => Services.Source(field); set => Services.Replace(value); } = () => true;
 
     /// <summary>Asks to link the account on which the player's friends are; calls back when it is closed.</summary>
-    public static Action<Action> AskToLinkFriends { get; set; } = closed => closed();
+    public static Action<Action> AskToLinkFriends { get => Services.Source(field); set => Services.Replace(value); } = closed => closed();
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -194,7 +194,7 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardRow>> Rows { get; set; } = type => Game.instance.leaderboards.GetRows(type);
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardRow>> Rows { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetRows(type);
 
     protected override void Layout(Ui ui)
     {
@@ -324,7 +324,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     private LeaderboardRow? _row;
 
     /// <summary>By board: the winner's row, and his car where it is known; none before the first season has ended.</summary>
-    public static Func<LeaderboardType, (LeaderboardRow Row, LiveryPropertiesEntry? Car)?> Winner { get; set; } = type => Game.instance.leaderboards.GetLastWinner(type);
+    public static Func<LeaderboardType, (LeaderboardRow Row, LiveryPropertiesEntry? Car)?> Winner { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
 
     protected override void Layout(Ui ui)
     {
@@ -387,10 +387,10 @@ public class LeaderboardRewardsPanel : UIElement
     public Icon tierSign;
 
     /// <summary>By board: its name, and the metal of the player's league.</summary>
-    public static Func<LeaderboardType, (string Name, SkiaSharp.SKColor Metal)> Tier { get; set; } = Leaderboards.GetTier;
+    public static Func<LeaderboardType, (string Name, SkiaSharp.SKColor Metal)> Tier { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTier;
 
-    public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> Brackets { get; set; } = type => Game.instance.leaderboards.GetBrackets(type);
-    public static Func<TimeSpan> TimeLeft { get; set; } = Leaderboards.GetTimeLeft;
+    public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> Brackets { get => Services.Source(field); set => Services.Replace(value); } = type => Game.instance.leaderboards.GetBrackets(type);
+    public static Func<TimeSpan> TimeLeft { get => Services.Source(field); set => Services.Replace(value); } = Leaderboards.GetTimeLeft;
     private int _lastSecond = -1;
 
     protected override void Layout(Ui ui)

@@ -129,7 +129,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private IPWFLobbyManager? mLobbyManager;
     private bool playerWasHost, _startsRace;
 
-    public static Func<LobbyView?> Lobby { get; set; } = LobbyView.Now;
+    public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.Replace(value); } = LobbyView.Now;
 
     private static PlayWithFriends Rooms => PlayWithFriends.instance;
     private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;

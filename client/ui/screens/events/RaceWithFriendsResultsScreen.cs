@@ -49,7 +49,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     private LogoSign _logo = null!;
     private Label _name = null!;
 
-    public static Func<(IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get; set; } = FriendsRace.Result;
+    public static Func<(IReadOnlyList<FriendsRaceTeam> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.Replace(value); } = FriendsRace.Result;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
