@@ -36,7 +36,8 @@ public static class Teams
             && call.Content.Championship(championship) is { } data)
         {
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
-            return new ComputerTeams(call.Content).Build(data, series, rival, call.Week, Milder(call, championship),
+            return new ComputerTeams(call.Content).Build(data, series, rival, call.Week,
+                ComputerTeams.TournamentTeamOf(id) is >= 0 and var team ? TournamentTeams.Milder(team) : Milder(call, championship),
                 [.. call.Player.Get<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId)]);
         }
         return OfPlayer(call, call.Find(id));

@@ -20,6 +20,14 @@ public static class TournamentTeams
     /// <summary>A match that begins now ends before that.</summary>
     private static readonly TimeSpan LongestRace = TimeSpan.FromMinutes(10);
 
+    /// <summary>
+    /// Only the last of them are as slow as the field of a championship: whoever climbs the board meets better cars there, and
+    /// comes to rest where they are as good as his own. In units of half a field's spread.
+    /// </summary>
+    public static double Milder(int team) => LastMilder - BestAhead * (1 - (double)team / Count);
+
+    private const double BestAhead = 5, LastMilder = 1;
+
     /// <summary>How many races of a tournament's day a team has behind it.</summary>
     private static int Raced(int team, int tournament, int day, DateTime now)
     {

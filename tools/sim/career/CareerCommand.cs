@@ -6,7 +6,9 @@ public sealed class CareerCommand : ISimCommand
     public string Summary => "Plays a career through the real server functions and races, and prints how it goes.";
     public string Usage => """
         --races N                  races to drive (200)
-        --player good|average|weak|buyer how well the pit wall decides, and how often the player looks after the team; a buyer is average and buys what the shop offers (average)
+        --player good|average|weak|buyer|purist  how well the pit wall decides, and how often the player looks after the team; a buyer is
+                                   average and buys what the shop offers, a purist is average and takes nothing but what races pay (average)
+        --evening N                races a day (20)
         --seed N                   the same number gives the same career (1)
         --keep DIR                 go on with this career: ./play --profile DIR
         """;
@@ -16,10 +18,11 @@ public sealed class CareerCommand : ISimCommand
         var races = arguments.Number("races", 200);
         var player = arguments.Choice("player", PlayerType.Average);
         var seed = arguments.Number("seed", 1);
+        var evening = arguments.Number("evening", CareerRun.Evening);
         var profile = arguments.Text("keep");
         arguments.RequireAllRead();
 
-        using var career = new CareerRun((ulong)seed, PlayerHabits.Of(player), Console.Out, profile);
+        using var career = new CareerRun((ulong)seed, PlayerHabits.Of(player), Console.Out, evening, profile);
         career.Play(races);
         return 0;
     }
@@ -32,6 +35,8 @@ public sealed class CareerPaceCommand : ISimCommand
     public string Usage => """
         --races N                  races in each career (200)
         --careers N                careers of each kind (3)
+        --player TYPE              this kind only
+        --evening N                races a day (20)
         --cores N                  careers at the same time (2)
         """;
 
@@ -39,20 +44,22 @@ public sealed class CareerPaceCommand : ISimCommand
     {
         var races = arguments.Number("races", 200);
         var careers = arguments.Number("careers", 3);
+        PlayerType[] types = arguments.Has("player") ? [arguments.Choice("player", PlayerType.Average)] : Enum.GetValues<PlayerType>();
+        var evening = arguments.Number("evening", CareerRun.Evening);
         var cores = arguments.Number("cores", 2);
         arguments.RequireAllRead();
 
-        Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  broke  sponsor content");
-        var all = Enum.GetValues<PlayerType>().SelectMany(type => Enumerable.Range(1, careers), (type, seed) => (type, seed)).ToArray();
+        Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  broke  sponsor content  tournaments: best % of the board");
+        var all = types.SelectMany(type => Enumerable.Range(1, careers), (type, seed) => (type, seed)).ToArray();
         Parallel.ForEach(all, new() { MaxDegreeOfParallelism = cores }, run =>
         {
-            using var career = new CareerRun((ulong)run.seed, PlayerHabits.Of(run.type), TextWriter.Null);
+            using var career = new CareerRun((ulong)run.seed, PlayerHabits.Of(run.type), TextWriter.Null, evening);
             career.Play(races);
             var pace = career.Pace;
             var places = pace.FirstPlaces.Order().ToArray();
             var arrivals = string.Join(' ', pace.Arrivals.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
             Console.WriteLine($"{run.type,-8} {pace.FirstPromotion,14}  {arrivals,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
-                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.TimesBroke,5}  {100 * pace.TargetsMet / races,14} %");
+                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.TimesBroke,5}  {100 * pace.TargetsMet / races,14} %  {string.Join(' ', pace.Tournaments)}");
         });
         return 0;
     }

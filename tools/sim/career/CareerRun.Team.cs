@@ -10,9 +10,7 @@ public sealed partial class CareerRun
     {
         Refresh();
         var place = Read<PlayerChampionshipData>("ChampionshipData");
-        Try("Retention_ClaimFreeReward");
-        if (Must<DailyLoginCheckStatusResult>("DailyLogin_CheckStatus") is { readyToClaim: true } daily)
-            Try("DailyLogin_Claim", new DailyLoginDataClaimRequest { dayIndex = daily.currentDailyIndex });
+        if (_player.Collects) TakePresents();
         if (Must<LoginResponse>("Player_LoggedIn", new SetLanguageRequest { language = "English" }).Races < 1)
         {
             Must<DilemmaToRun>("Dilemmas_GetDilemma");
@@ -28,7 +26,7 @@ public sealed partial class CareerRun
         Looks();
     }
 
-    /// <summary>After each race everybody is asked what the engineer shall put right: the part that would gain most.</summary>
+    /// <summary>After each race everybody is asked what the engineer shall put right; the wise name the part that gains most.</summary>
     private void Repair()
     {
         Refresh();
@@ -37,13 +35,15 @@ public sealed partial class CareerRun
         if (!parts.Car1.Concat(parts.Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0)) return;
 
         // A point of speed is worth more than one of a hundred races that are finished.
-        var best = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
+        var choices = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
             .SelectMany(each => new[]
             {
                 (each.Part, each.Car, Speed: true, Gain: 3 * Math.Min(engineer.performance, each.Part.maxPerformance - each.Part.performance)),
                 (each.Part, each.Car, Speed: false, Gain: Math.Min(engineer.reliability, Part.MAX_RELIABILITY - each.Part.reliability)),
-            }).MaxBy(choice => choice.Gain);
-        if (best.Gain > 0 && Try("Parts_EngineerImprovePart",
+            }).Where(choice => choice.Gain > 0).ToArray();
+        if (choices.Length == 0) return;
+        var best = IsWise ? choices.MaxBy(choice => choice.Gain) : _luck.Pick(choices);
+        if (Try("Parts_EngineerImprovePart",
             new RequestImprovePart { PartId = (int)best.Part.partType, CarIndex = best.Car, IsPerformance = best.Speed })) Count("repair");
     }
 

@@ -12,8 +12,14 @@ public sealed partial class CareerRun : IDisposable
 {
     private const string Login = "5EED0000CAFE0000CAFE0000CAFE0000";
 
+    /// <summary>How many races most people drive a day.</summary>
+    public const int Evening = 20;
+
+    private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 18, 0, 0, TimeSpan.Zero);
+
     private readonly string _folder;
     private readonly bool _keep;
+    private readonly int _evening;
     private readonly GameClock _clock = new();
     private readonly EmbeddedBackend _backend;
     private readonly CareerContent _content;
@@ -35,9 +41,11 @@ public sealed partial class CareerRun : IDisposable
 
     public CareerPace Pace { get; } = new();
 
+    /// <param name="evening">Races a day.</param>
     /// <param name="profile">A folder in which the career stays, for the game to go on with; none for a run that leaves nothing.</param>
-    public CareerRun(ulong seed, PlayerHabits player, TextWriter output, string? profile = null)
+    public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int evening = Evening, string? profile = null)
     {
+        _evening = evening;
         _keep = profile != null;
         _folder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
         if (profile != null)
@@ -48,7 +56,7 @@ public sealed partial class CareerRun : IDisposable
         }
         (_player, _output) = (player, output);
         _luck = new(seed);
-        _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
+        _clock.Hold(FirstDay);
         _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = output.WriteLine });
         _content = _backend.Server.Content;
         _id = Ask(new LoginRequest(Login)).PlayerId;
@@ -60,7 +68,9 @@ public sealed partial class CareerRun : IDisposable
         int points = 0, better = 0, worse = 0;
         for (var race = 1; race <= races; race++)
         {
-            var result = Race();
+            var (day, today) = Math.DivRem(race - 1, _evening);
+            if (today == 0) BeginDay(day);
+            var result = (_player.Collects && today < TournamentRaces ? RaceInTournament() : null) ?? Race();
             points += result.Pts;
             better += Math.Min(result.D1P, result.D2P);
             worse += Math.Max(result.D1P, result.D2P);
@@ -69,13 +79,10 @@ public sealed partial class CareerRun : IDisposable
             Repair();
             if (_luck.Next() < _player.Care) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
-            // An evening is over after forty races.
-            if (race % 40 == 0) _clock.Move(TimeSpan.FromHours(20));
             Refresh();
             Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
             var place = Read<PlayerChampionshipData>("ChampionshipData");
             if (place.Series > 0 && Pace.Arrivals[place.Series] == 0) Pace.Arrivals[place.Series] = race;
-            if (_player.Shops && race % 40 == 1) VisitShop(place);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(place.Championship))!.ID;
@@ -103,6 +110,15 @@ public sealed partial class CareerRun : IDisposable
         return $"{car:+0;-0} {drivers:+0;-0}";
     }
 
+    private void BeginDay(int day)
+    {
+        _clock.Hold(FirstDay.AddDays(day));
+        if (_player.Collects) CollectPrizes();
+        if (!_player.Shops) return;
+        Refresh();
+        VisitShop(Read<PlayerChampionshipData>("ChampionshipData"));
+    }
+
     private int Take(string what) => _done.Remove(what, out var count) ? count : 0;
 
     // ---- a race ----
@@ -124,7 +140,7 @@ public sealed partial class CareerRun : IDisposable
         var target = SponsorTarget.Of(order, _id, _content.Championship(place.Championship)!.SponsorObjectiveOffset);
         var decks = Must<List<PlayFabTeamStats.JsonEntry>>("Servers_GetAllMatchPlayersSimStats",
             new RequestGetAllMatchPlayersSimStats { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] });
-        Drive(decks);
+        decks = Drive(decks);
         var grid = Must<List<PlayfabQualifyingPlayerResult>>("Qualifying_GetQualifyingResults",
             new PlayfabQualifyingRequest { players = [.. teams
                 .Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] });
@@ -148,13 +164,14 @@ public sealed partial class CareerRun : IDisposable
     }
 
     /// <summary>The game drives for everybody; what the player is worth at the pit wall shows in the pace of his cars.</summary>
-    private void Drive(List<PlayFabTeamStats.JsonEntry> decks)
+    private List<PlayFabTeamStats.JsonEntry> Drive(List<PlayFabTeamStats.JsonEntry> decks)
     {
         var own = decks.Find(deck => deck.id == _id)!;
         var stats = Json.Read<TeamRaceStats>(own.RaceDeck);
         stats.Car1Stats!.PERF01 += _player.Craft;
         stats.Car2Stats!.PERF01 += _player.Craft;
         own.RaceDeck = Json.Write(stats);
+        return decks;
     }
 
     private void Join(PlayerChampionshipData place)

@@ -1,17 +1,19 @@
 namespace SimTool;
 
-public enum PlayerType { Good, Average, Weak, Buyer }
+public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 
 /// <summary>How somebody plays.</summary>
 /// <param name="Craft">What his calls from the pit wall are worth, as a share of the range from the worst car to the best.</param>
 /// <param name="Care">After which share of the races he looks after the team.</param>
 /// <param name="Wisdom">Which share of the things that he should buy he does buy.</param>
+/// <param name="Collects">Takes presents, prizes and the season pass, and races in the tournament.</param>
 /// <param name="Shops">Buys what the shop offers; the others never enter it.</param>
-public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool Shops = false)
+public sealed record PlayerHabits(float Craft, double Care, double Wisdom, bool Collects = true, bool Shops = false)
 {
     public static PlayerHabits Of(PlayerType type) => type switch
     {
-        PlayerType.Good => new(0.08f, 0.95, 1), PlayerType.Weak => new(-0.1f, 0.22, 0.5), PlayerType.Buyer => new(0, 0.5, 0.8, true), _ => new(0, 0.5, 0.8),
+        PlayerType.Good => new(0.08f, 0.95, 1), PlayerType.Weak => new(-0.1f, 0.22, 0.5),
+        PlayerType.Buyer => new(0, 0.5, 0.8, Shops: true), PlayerType.Purist => new(0, 0.5, 0.8, Collects: false), _ => new(0, 0.5, 0.8),
     };
 }
 
@@ -23,4 +25,6 @@ public sealed class CareerPace
     public readonly int[] Arrivals = new int[7];
     /// <summary>Places of the better car in the first twenty races.</summary>
     public readonly List<int> FirstPlaces = [];
+    /// <summary>Where each tournament ended, in percent of its board.</summary>
+    public readonly List<int> Tournaments = [];
 }

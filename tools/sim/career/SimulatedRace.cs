@@ -37,4 +37,22 @@ public static class SimulatedRace
 
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
+
+    /// <summary>A match as a match server would run it, with nobody at the pit walls.</summary>
+    public static PlayfabPlayerResults Run(MatchPlan match, RSPPlayerQualifyingData[] grid)
+    {
+        var design = SimContent.CreateConfig(new((Circuit.ECircuit)match.Circuit, match.Layout, (RaceSessionLength)match.Length) { RuleSet = SimContent.StandardRules });
+        var simulated = new HeadlessRace(design, new()
+        {
+            playersJsonData = match.Decks, playersSkillLevel = match.Skills, playerData = Array.ConvertAll(match.Teams, ByComputer), qualifyingResults = grid,
+            gameModeID = (short)match.Wish.Mode, tier = (short)match.Wish.Series, championshipID = (short)match.Wish.Championship, eventID = -1,
+        }, (int)(match.Seed & int.MaxValue));
+        simulated.RunToEnd();
+        return simulated.BuildResults();
+
+        static RSPPlayerData ByComputer(RSPPlayerData team) => new()
+        {
+            playerPlayfabID = team.playerPlayfabID, isBot = true, playerTeamIndex = team.playerTeamIndex, rivalTeamIndex = team.rivalTeamIndex,
+        };
+    }
 }
