@@ -1,3 +1,5 @@
+using Backend;
+
 /// <summary>
 /// Plays a script and keeps a picture of each step. One step per line:
 /// <c>open ScoutingScreen</c>, <c>click interestedToggle</c> or <c>click "Talk terms"</c>, <c>press CareerRaceButton</c> (clicks there, whatever the tutorial has laid over it),
@@ -6,7 +8,8 @@
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
 /// <c>expect fits</c> (every text has room), <c>flag Yellow</c> (in a race: as if debris lay on the track),
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
-/// lie behind the player, and the game starts again), <c>shot name</c>.
+/// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
+/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -78,23 +81,42 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
             case "expect" when rest == "fits": return ContactSheet.Complaints("").FirstOrDefault();
             case "expect": return world.Until(() => Holds(rest), 30) ? null : $"not so; there is {Seen()}";
             case "shot": return null;
-            case "away":
-                world.Pause(true);
-                world.Frames(3);
-                Services.Current.Clock.Move(TimeSpan.FromMinutes(float.Parse(rest)));
-                world.Pause(false);
-                world.Frames(3);
+            case "away": Leave(TimeSpan.FromMinutes(float.Parse(rest))); return null;
+            case "at" when rest.Split(' ') is [var day, var hour]:
+                var now = Services.Current.Clock.UtcNow;
+                var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(day) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(hour);
+                Leave((then > now ? then : then.AddDays(7)) - now);
                 return null;
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
-            case "learned":
-                ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID,
-                    call => call.Player.Set("CurrentTutorialStep", int.Parse(rest)));
-                App.instance.RestartGame(false, true);
+            case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
+            case "series":
+                Rewrite(call =>
+                {
+                    call.Place.Series = int.Parse(rest);
+                    call.Place.Championship = call.Place.ChampInterview = call.Series.Championships[0];
+                    call.Place.HasJoinedSeries = true;
+                    call.GiveOpenCards();
+                });
                 return null;
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }
+    }
+
+    private void Leave(TimeSpan time)
+    {
+        world.Pause(true);
+        world.Frames(3);
+        Services.Current.Clock.Move(time);
+        world.Pause(false);
+        world.Frames(3);
+    }
+
+    private static void Rewrite(Action<ServerCall> change)
+    {
+        ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+        App.instance.RestartGame(false, true);
     }
 
     /// <summary>One of a newcomer's races, without the way there.</summary>
