@@ -65,6 +65,7 @@ public sealed partial class GameServer : IDisposable
         Boards = new(this);
         Matches = new(this, options.ContentFolder);
         Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log);
+        if (options.Storage == null) Matches.CloseAll();
     }
 
     public void Dispose() => Storage.Dispose();

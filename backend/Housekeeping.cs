@@ -8,6 +8,7 @@ public static class Housekeeping
     public static void OnLogin(ServerCall call)
     {
         HealClock(call);
+        call.Player.Remove(MatchDesk.LostKey);
         call.Server.Matches.Forget(call);
         SessionFunctions.NoteVersion(call);
         SessionFunctions.TakeBackUnpaidName(call);

@@ -9,12 +9,15 @@ public sealed class PlayerMatch
     public string Id = "", Server = "";
     public PaidFee Fee = new();
     public RaceTicket Ticket = new();
+
+    /// <summary>It runs in the player's own game, and ends with that.</summary>
+    public bool IsAtHome;
 }
 
 /// <summary>Serves the match servers: draws their races, keeps the players' fees and takes the results.</summary>
 public sealed partial class MatchDesk(GameServer server, string? contentFolder) : IMatchBackend
 {
-    public const string MatchKey = "$match";
+    public const string MatchKey = "$match", LostKey = "$lostRace";
     private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
     private const int Places = 10;
 
@@ -42,6 +45,13 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", ServerPrefix + report.Instance,
             Json.Write(new KnownServer { Report = report, At = Calendar.Milliseconds(now), Letters = letters }));
         return letters;
+    });
+
+    /// <summary>A career file is open in one process only: what raced with the last one went down with it.</summary>
+    public void CloseAll() => server.Storage.Transaction(session =>
+    {
+        session.Execute("DELETE FROM meta WHERE key LIKE 'matchserver/%'");
+        return true;
     });
 
     /// <summary>The server stops, and leaves nothing behind.</summary>
@@ -102,7 +112,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         var plan = Draw(wish, calls);
-        var address = Living(session).FirstOrDefault(known => known.Instance == serverInstance)?.Address;
+        var host = Living(session).FirstOrDefault(known => known.Instance == serverInstance);
         foreach (var call in calls)
         {
             var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
@@ -110,8 +120,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
             if (wish.Mode == GameModes.Event) ticket.Event = EventRaces.Running(server)?.id ?? 0;
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
-            call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket });
-            LeadBack(call, wish.Mode, address);
+            call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
+            LeadBack(call, wish.Mode, host?.Address);
             if (wish.Lobby == null) call.Player.Remove(RaceEntry.FeeKey);
             call.Player.Remove(RaceEntry.TicketKey);
             call.Player.Save();
@@ -268,7 +278,13 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             LeadBack(call, own.Ticket.Mode, server.Address);
             return false;
         }
-        GiveFeeBack(call, own);
+        // Whoever sees that he is losing could end his game and race again. Others can do nothing for a server that is gone.
+        if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
+        {
+            Tournament.GiveUp(call, own.Ticket);
+            call.Player.Set(LostKey, 1);
+        }
+        else GiveFeeBack(call, own);
         End(call);
         return true;
     }

@@ -89,7 +89,8 @@ public sealed class NewsDesk
             session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{since}");
         }
         var from = Calendar.FromMilliseconds(since);
-        if (_call.Player.Created.AddDays(1) < from) Tell(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
+        // The first start of all notes both.
+        if (_call.Player.Created.AddMinutes(5) < from) Tell(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
 
         long? Since() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var known] ? long.Parse(known) : null;
     }

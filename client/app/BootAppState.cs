@@ -282,9 +282,9 @@ public sealed class BootAppState : AppState
         MultiplayerReconnect.ReconnectStatus.None => () =>
         {
             var game = Game.instance;
-            if (game.player.loginData.data is { HasRaceFees: true } && !PostRaceRewards.WasCutOff)
+            if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasCutOff)
             {
-                game.raceQueueManager.refundReason = Texts.RaceCutOff;
+                game.raceQueueManager.refundReason = game.player.loginData.data.HasLostRace ? Texts.TournamentRaceCutOff : Texts.RaceCutOff;
                 game.popupNotificationQueue?.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund, true);
             }
             SetPlayfabState(game.tutorialManager is { tutorialsActive: true, sessionTutorialId: 0 } ? PlayfabState.Finished_PreTutorial : PlayfabState.Finished_Frontend);

@@ -34,7 +34,7 @@ public sealed class OwnMatchServer : IDisposable
             {
                 var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
                 {
-                    IsStepped = !run.HasWindow, MatchThreads = 1, Log = text => Debug.LogWarning(text),
+                    Host = MultiplayerClient.instance.data.mPlayfabPlayerID, IsStepped = !run.HasWindow, MatchThreads = 1, Log = text => Debug.LogWarning(text),
                 };
                 return run.ArrangeMatches?.Invoke(options) ?? options;
             }), backend.Server);

@@ -9,7 +9,8 @@ using Backend;
 /// <c>expect fits</c> (every text has room), <c>flag Yellow</c> (in a race: as if debris lay on the track),
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
-/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>shot name</c>.
+/// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>home</c> (drives the race that is
+/// on to its end and presses on until home), <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -89,6 +90,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 return null;
             case "flag": Wave(Enum.Parse<RaceFlag>(rest)); return null;
             case "trial": GoToTrial(int.Parse(rest)); return null;
+            case "home": return PressOn() ? null : $"not there; there is {Seen()}";
             case "learned": Rewrite(call => call.Player.Set("CurrentTutorialStep", int.Parse(rest))); return null;
             case "series":
                 Rewrite(call =>
@@ -111,6 +113,23 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         Services.Current.Clock.Move(time);
         world.Pause(false);
         world.Frames(3);
+    }
+
+    private bool PressOn()
+    {
+        var frame = 0;
+        return world.Until(() =>
+        {
+            if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
+            if (screen is HomeScreen) return true;
+            if (++frame % 30 != 0) return false;
+            ui.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
+            // One worn part has to be chosen before the page goes on.
+            if (screen is PartsDecayScreen && screen.Node.Below<UIWornStat>(alsoInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } worn
+                && !screen.Node.Below<UIWornStat>(alsoInactive: false).Any(stat => stat.toggle.On)) worn.toggle.On = true;
+            else if (ui.navigationBars is { } bars) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
+            return false;
+        }, 60_000);
     }
 
     private static void Rewrite(Action<ServerCall> change)

@@ -10,6 +10,9 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
     /// <summary>The name by which players find the server; none is its address.</summary>
     public string? PublicName { get; init; }
 
+    /// <summary>The player in whose game the server runs; none when it stands by itself.</summary>
+    public string? Host { get; init; }
+
     /// <summary>Where the server keeps its key; none makes one for this run.</summary>
     public string? Folder { get; init; }
 

@@ -109,6 +109,24 @@ public class TournamentTests
         Assert.Contains("Both races", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_race_that_is_killed_counts_unless_the_server_stood_elsewhere(bool atHome)
+    {
+        using var career = Begin(out _);
+        career.Server.Matches.Report(new("server", "127.0.0.1", "", 1, 10, atHome ? career.Login.PlayerId : null));
+        Enter(career);
+        career.Clock.Move(TimeSpan.FromMinutes(1));
+        career.Restart();
+        Assert.Equal((!atHome, atHome), career.Call<LoginResponse>("Player_LoggedIn", new SetLanguageRequest()) is var told ? (told.HasRaceFees, told.HasLostRace) : default);
+        Race(career, 3, 4);
+        if (atHome) Assert.Contains("Both races", career.Refused("Championship_PayForRace", new RequestPayForRace { GameMode = 6 }));
+        else Race(career, 3, 4);
+        career.Restart();
+        Assert.False(career.Call<LoginResponse>("Player_LoggedIn", new SetLanguageRequest()).HasLostRace);
+    }
+
     [Fact]
     public void What_the_nine_score_on_the_track_is_what_the_board_adds_for_them()
     {

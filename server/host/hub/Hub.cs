@@ -79,7 +79,7 @@ public sealed class Hub
     internal void Report()
     {
         (_reported, MatchCount) = (_server.Now, Matches.Count);
-        var report = new MatchServerReport(_instance, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _sessions.Count, _options.Capacity);
+        var report = new MatchServerReport(_instance, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _sessions.Count, _options.Capacity, _options.Host);
         _server.Ask(() => _options.Backend.Report(report), (letters, failure) =>
         {
             if (letters != null) _lobbies.Letters = letters;

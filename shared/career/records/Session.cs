@@ -15,6 +15,9 @@ public class LoginResponse
 {
     public int Races;
     public bool HasDilemma, HasRaceFees;
+
+    /// <summary>The game was killed in a race of the tournament, which counts as run.</summary>
+    public bool HasLostRace;
     public int State;
     public bool HasImprovedParts;
     public List<StoreDeal> StoreDeals = [];
