@@ -57,6 +57,22 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         (mCurrentPlacement, mRequestingPlacement) = (null, false);
     }
 
+    /// <summary>Asks a location service whether the player's country wants him to agree first. Without an answer it does.</summary>
+    public static void RequestLocation(string url, Action<bool> needsConsent) => new HttpClient { Timeout = TimeSpan.FromSeconds(10) }.GetStringAsync(url)
+        .ContinueWith(reply => Engine.MainThread.Post(() => needsConsent(!reply.IsCompletedSuccessfully || NeedsConsent(reply.Result))), TaskScheduler.Default);
+
+    public static bool NeedsConsent(string reply)
+    {
+        try
+        {
+            return VLTShared.Json.Read<GDPR_CountriesAsset.CountryOuter>(reply)?.country is not { } found || GDPR_CountriesAsset.instance.HasCountry(found.code);
+        }
+        catch (System.Text.Json.JsonException)
+        {
+            return true;
+        }
+    }
+
     public void WatchAdvert(AdPlacementType placement, Action<bool>? callback)
     {
         if (mCurrentPlacement != null || mOnAdsSDKSetup != null)

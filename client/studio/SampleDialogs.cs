@@ -29,11 +29,12 @@ public static class SampleDialogs
             case UsageDialogBox usage: usage.Show(); break;
             case RecoveryKeyDialogBox key: key.Show("7QF3M-K0XWT-9RBZC-4HN2E", () => { }); break;
             case EnterRecoveryKeyDialogBox key:
-                key.Show(null, Texts.Cancel, null, Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
+                key.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
                 break;
             case SponsorCardDialogBox card: card.Show(new() { sponsor = 3, seconds = 15 }, () => { }, _ => { }); break;
-            case GDPRDialogBox adverts: adverts.Show(GDPRDialogBox.Type.RevokePerm, null, null); break;
+            case GDPRDialogBox adverts: adverts.Show(GDPRDialogBox.Type.RevokePerm, null, () => { }); break;
             case ExperiencingProblemsDialogBox problems: problems.Show(); break;
+            case FacebookLoginDialogBox login: login.Show(); break;
             case FacebookDialogBox link: link.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
             case SecureAccountManagementDialogBox secure: secure.Show(SecureAccountType.FACEBOOK); break;
             case ConfirmContractPopup sure: sure.Show(Game.instance.player.team.driver1!, () => { }); break;

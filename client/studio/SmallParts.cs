@@ -253,6 +253,12 @@ public static class SmallParts
                 });
             });
         });
+        Fill("Tasks of a day", row =>
+        {
+            var tasks = new ObjectiveManager();
+            for (var id = 1; id <= 3; id++)
+                if (tasks.GetDailyObjective(id) is { } task) row.Small($"{task.name} {task.value}/{task.max}");
+        });
         Tile("Stints before the first time").Add<UIStintDataWidget>().Fill();
         Tile("A stint").Add(out UIStintDataEntry stint).Fill();
         stint.tyreIcon.SetTyre(TyreSet.Compound.Medium);

@@ -23,6 +23,16 @@ public sealed class FacebookRewardsManager
     public static GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 
+    private bool _hasOffered;
+
+    /// <summary>Whoever looks at his friends is asked once whether they may see him too.</summary>
+    public void OfferToFriends()
+    {
+        if (!canLink || _hasOffered) return;
+        _hasOffered = true;
+        Dialog?.Show(FacebookDialogBox.OpenMode.LinkAccount, null);
+    }
+
     public void ToggleFacebookLoginState()
     {
         PlayFabUtils.FlushQueuedRequests();

@@ -91,6 +91,55 @@ public sealed class UsageTests : IDisposable
         Assert.Contains($"\"session_length\":{(waiting == 25 ? 0 : 20)}}}", collector.Bodies[1]);
     }
 
+    /// <summary>Another of the same answers, which tells something about the player.</summary>
+    private sealed class Teller(string answer) : HttpMessageHandler
+    {
+        protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken) =>
+            Task.FromResult(new HttpResponseMessage { Content = new StringContent(answer) });
+    }
+
+    [Theory]
+    [InlineData("""{"content":[{"type":"user_property","name":"a","value":"1"},{"type":"user_property","name":3},{"type":"song"}]}""", "1", TransmitResponseError.None)]
+    [InlineData("a page of a hotel's network", null, TransmitResponseError.FailedToParseResponseFromServer)]
+    public void What_the_collector_tells_is_kept_and_passed_on(string answer, string? known, TransmitResponseError error)
+    {
+        Services.Current = new Services(new(), 1);
+        string? heard = null;
+        EventDispatcher.GlobalInstance.AddSubscriber(ServerResponse.EventDispatcherEventName, content => heard = ((UserProperty)content!).value, this);
+        using (var library = new Tallyhorn(_profile, "u", new Teller(answer)) { SessionId = "s" })
+        {
+            library.Start();
+            TransmitResponse? response = null;
+            new Session().TransmitWithResponse(library, early => response = early);
+            Assert.Equal(TransmitResponseError.FailedToTransmitPendingUserId, response!.error);
+            library.Setup(new("key", "secret"));
+            new Session().TransmitWithResponse(library, late => response = late);
+            library.Update(0);
+            Assert.Equal(error, response.error);
+        }
+        using var next = new Tallyhorn(_profile, "u", new Teller(answer));
+        Assert.Equal((known, known), (heard, next.Contents.Of("u").GetValueOrDefault("a")));
+    }
+
+    [Fact]
+    public void A_marked_event_joins_the_same_queue()
+    {
+        using var game = new StartedGame(_profile).AtHome();
+        AdjustManager.Start(new("app", new() { ["session"] = new("win", "mac", "linux"), ["match"] = new("", "", "") }));
+        UsageConsent.Answer(true);
+        TallyhornManager.OnPlayerLogout();
+        Play(game);
+        Assert.Contains("\"app_token\":\"app\",\"environment\":\"sandbox\"", Assert.Single(Kept, entry => entry.Type == "attribution").Body);
+    }
+
+    [Fact]
+    public void A_counter_names_its_library_and_cuts_long_words()
+    {
+        Services.Current = new Services(new(), 1);
+        Assert.EndsWith(",\"events\":[{\"name\":\"hbtallyhorn.exception\",\"type\":\"counter\",\"instances\":[{\"value\":1,\"sample_rate\":0.25,\"tags\":[{\"tagVal\":\""
+            + new string('x', 99) + "\",\"tagName\":\"Transmit\"}]}]}]}", TallyhornDatadog.CreateBody("exception", TallyhornDatadog.MetricType.Counter, [("Transmit", new string('x', 150))], 1, .25f));
+    }
+
     [Fact]
     public void A_package_is_one_line_with_the_events_of_a_kind_together()
     {

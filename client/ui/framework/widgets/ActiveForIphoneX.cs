@@ -4,7 +4,7 @@ public class ActiveForIphoneX : Component
 
     protected override void OnActivate()
     {
-        GameUtility.SetActive(iphoneX, false);
-        GameUtility.SetActive(other, true);
+        GameUtility.SetActive(iphoneX, IphoneDetector.IsIphoneX());
+        GameUtility.SetActive(other, !IphoneDetector.IsIphoneX());
     }
 }

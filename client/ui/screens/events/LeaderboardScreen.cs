@@ -28,10 +28,6 @@ public class LeaderboardScreen : UIScreen
     /// <summary>Fetches the boards; calls back when they are there, or when it did not work.</summary>
     public static Action<Action> Fetch { get => Services.Source(field); set => Services.Replace(value); } = done => Game.instance.leaderboards.GetLeaderboardsAsync(_ => done());
     public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.Replace(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
-    public static Func<bool> AreFriendsLinked { get => Services.Source(field); set => Services.Replace(value); } = () => true;
-
-    /// <summary>Asks to link the account on which the player's friends are; calls back when it is closed.</summary>
-    public static Action<Action> AskToLinkFriends { get => Services.Source(field); set => Services.Replace(value); } = closed => closed();
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -132,20 +128,8 @@ public class LeaderboardScreen : UIScreen
     private void OnFriends(bool on)
     {
         if (!on) return;
-        if (AreFriendsLinked())
-        {
-            SetupLeague(LeaderboardType.Friends);
-            return;
-        }
-        var before = mPreviousLeaderboard;
-        AskToLinkFriends(() =>
-        {
-            if (AreFriendsLinked()) SetupLeague(LeaderboardType.Friends);
-            else (before switch
-            {
-                LeaderboardType.Global => globalToggle, LeaderboardType.HallOfFame => hallOfFameToggle, _ => leagueToggle,
-            }).On = true;
-        });
+        SetupLeague(LeaderboardType.Friends);
+        if (!noFriends.Node.ActiveSelf) Game.instance.retentionRewards.facebookRewards.OfferToFriends();
     }
 
     public void SetState(State state)

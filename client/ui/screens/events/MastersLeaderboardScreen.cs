@@ -58,7 +58,11 @@ public class MastersLeaderboardScreen : UIScreen
         base.OnStart();
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MastersPrizesDialogBox>()?.Show());
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
-        friendsToggle.Changed.Add(on => Switch(on, LeaderboardType.MastersFriends));
+        friendsToggle.Changed.Add(on =>
+        {
+            Switch(on, LeaderboardType.MastersFriends);
+            if (on && !noFriends.Node.ActiveSelf) Game.instance.retentionRewards.facebookRewards.OfferToFriends();
+        });
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
     }
 

@@ -1,10 +1,13 @@
-/// <summary>Asks whether adverts may be chosen by what the player does, or tells how to take that back.</summary>
+/// <summary>Says what is kept for adverts, or asks whether they may be chosen by what the player does, or how to take that back.</summary>
 public class GDPRDialogBox : QuestionDialogBox
 {
     public enum Type { Android, TargetedAd, PreIDFA, RevokePerm }
 
-    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    public Node MoneyIconObject;
+
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
+        dialog.Sign("cash", Ink.Good).As(out MoneyIconObject);
         dialog.Title(out title);
         dialog.Body(out text);
         Answers(dialog);
@@ -14,9 +17,12 @@ public class GDPRDialogBox : QuestionDialogBox
     {
         var (heading, words, confirm, cancel) = dialogType switch
         {
-            Type.RevokePerm => (Texts.AdsOnTitle, Texts.AdsOnInfo, Texts.Continue, Texts.Cancel),
-            _ => (Texts.AdsOnTitle, Texts.AdsOnInfo, Texts.Continue, ""),
+            Type.Android => (Texts.DataUseTitle, Texts.DataUseInfo, Texts.Ok, ""),
+            Type.TargetedAd => (Texts.AdsConsentTitle, Texts.AdsConsentInfo, Texts.Allow, Texts.NoThanks),
+            Type.PreIDFA => (Texts.TrackingTitle, Texts.TrackingInfo, Texts.Allow, Texts.NoThanks),
+            _ => (Texts.AdsConsentTitle, Texts.AdsRevokeInfo, Texts.KeepIt, Texts.TurnOff),
         };
+        MoneyIconObject.SetActive(dialogType != Type.Android);
         Show(inCancelAction, cancel, inConfirmAction, confirm, words, heading);
     }
 }

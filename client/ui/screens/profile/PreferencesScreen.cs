@@ -363,8 +363,10 @@ public class PreferencesScreen : UIScreen
     private void OnTargetedAdsValueChange(bool on)
     {
         if (on) Ask(null, "", null, Texts.Continue, Texts.AdsOnInfo, Texts.AdsOnTitle);
-        else UIManager.instance.dialogBoxManager.GetDialog<GDPRDialogBox>()?.Show(GDPRDialogBox.Type.RevokePerm, LoadTargetedAdsState, LoadTargetedAdsState);
+        else UIManager.instance.dialogBoxManager.GetDialog<GDPRDialogBox>()?.Show(GDPRDialogBox.Type.RevokePerm, OnShowInstructionsRevokeTagetedAds, LoadTargetedAdsState);
     }
+
+    private static void OnShowInstructionsRevokeTagetedAds() => Ask(null, "", null, Texts.Continue, Texts.AdsOffInfo, Texts.AdsOffTitle);
 
     // ---- Account ----
 

@@ -10,6 +10,7 @@ public class UIHomeScreenStore : UIElement
     public Button button;
     public Label text, racesCompleted;
     public Badge badge;
+    public NotificationsWidget notifications;
     public Bar races;
     public Icon sign;
 
@@ -35,6 +36,7 @@ public class UIHomeScreenStore : UIElement
             row.Put("Car", out car).Size(64, 24);
         }, 12).Pad(16, 0, 12, 0).Fill(), ButtonKind.Normal).Fill();
         ui.Badge(out badge).Right(-6, -6, 20, 20);
+        ui.Add(out notifications).Right(-8, -8, 24, 24);
         // Home may be bright behind it.
         ui.Put<Graphic>("Shade", out var shade).Along(32, 52);
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Ink2.Alpha(.86f), 5);
@@ -58,6 +60,11 @@ public class UIHomeScreenStore : UIElement
             (waits, what, icon, colour) = (true, Texts.FreeRewardWaits, "cash", Theme.Good);
             mOpen = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
         }
+        else if (Game.instance.retentionRewards.adRewards.CanWatchAdvert())
+        {
+            (what, icon, colour) = (Texts.WatchSponsor, "cash", Theme.Good);
+            mOpen = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show();
+        }
         else if ((First(Sections.Starter1) ?? First(Sections.Starter2)) is { } pack)
         {
             what = pack.CVN_ID;
@@ -77,8 +84,9 @@ public class UIHomeScreenStore : UIElement
         car.SetActive(livery != null);
         if (livery != null) (car.Livery, car.Series) = (CarLooks.Of(livery), CarLooks.Shape(livery));
         text.Say(what);
+        notifications.Refresh();
         badge.Waiting = waits;
-        badge.SetActive(waits);
+        badge.SetActive(waits && !notifications.Node.ActiveSelf);
 
         var (driven, goal) = (Game.instance.playerRank.numWeeklyRaces, Math.Max(1, Game.instance.titleDataManager.balanceDataTable.numWeeklyRaces));
         races.Value = Math.Min(1, driven / (float)goal);

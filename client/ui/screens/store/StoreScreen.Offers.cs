@@ -23,7 +23,7 @@ public partial class StoreScreen
         StoreSegment.Money => Packs(Sections.Money),
         StoreSegment.Tokens => Packs(Sections.Tokens),
         StoreSegment.Vip => Membership(),
-        StoreSegment.FreeMoney => FreeReward(),
+        StoreSegment.FreeMoney => FreeReward().Concat(AdReward()),
         _ => [],
     };
 
@@ -135,6 +135,22 @@ public partial class StoreScreen
             Title = Localisation.Localise(Texts.FreeRewardTitle), Text = Localisation.Localise(free.IsInCooldown() ? Texts.FreeRewardLater : Texts.FreeRewardText),
             Icon = rewards[0].Sign, Colour = rewards[0].Colour, Contents = [.. rewards.Select(face => (face.Sign, face.Colour, face.Value))],
             Verb = free.CanClaim() ? Texts.Collect : Texts.HaveALook, Ends = free.IsInCooldown() ? free.GetCollectTime() : null,
+            Press = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
+        };
+    }
+
+    /// <summary>The next of the rewards for looking at sponsors' cards, or the time until they begin again.</summary>
+    private static IEnumerable<StoreOffer> AdReward()
+    {
+        var cards = Now.retentionRewards.adRewards;
+        var next = AdvertRewardsManager.TryGetAdvertRewardDataEntry(cards.GetNextAdIndex())?.rewards.FirstOrDefault();
+        if (next == null && !cards.IsResetting()) yield break;
+        var face = next == null ? null : RewardFaces.Of(next);
+        yield return new()
+        {
+            Title = Localisation.Localise(Texts.SponsorsCards), Text = Localisation.Localise(next == null ? Texts.FreeRewardLater : Texts.SponsorsCardsText),
+            Icon = face?.Sign ?? "clock", Colour = face?.Colour ?? Theme.Bone, Contents = face == null ? [] : [(face.Sign, face.Colour, face.Value)],
+            Verb = Texts.HaveALook, Ends = next == null ? cards.GetResetTime() : null,
             Press = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
         };
     }

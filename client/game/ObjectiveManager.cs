@@ -1,0 +1,150 @@
+using Career;
+
+public enum TrainingFacilityType { Driver, Strategy, Engine }
+public enum TrainingDifficulty { Light, Standard, Intense }
+public enum TrainingObjectiveType { Race, BeatRival, WinRace, Place5thOrAbove, FinishOnPodium, StartOnPole, FastestLap }
+
+/// <summary>Something to be done a number of times.</summary>
+public abstract class BaseObjective
+{
+    public int id, maxLevelCutoff, reward, levelRequirement, max, value;
+    public string name = "", nameLocID = "", descriptionLocID = "";
+    public ObjectiveManager.ObjectiveTypeID type;
+
+    public bool isCompleted => value >= max;
+
+    public virtual void Increment(int amount) => value = Math.Min(max, value + amount);
+    public virtual void Reset() => value = 0;
+}
+
+public sealed class DailyObjective : BaseObjective;
+
+/// <summary>A goal that levels up one of the places where the team trains.</summary>
+public sealed record TrainingData(int id, string description, TrainingDifficulty difficulty, TrainingObjectiveType objectiveType, int amount, int reward, int tokenReward, int[] rarityCosts)
+{
+    public int GetCost(int rarity) => rarityCosts.ElementAtOrDefault(rarity);
+}
+
+/// <param name="level">That the upgrade leads to.</param>
+public sealed record TrainingUpgradeCost(TrainingFacilityType facility, int level, int cost);
+
+/// <summary>Tasks for a day and for the training of a card. The career has its sponsors' objectives instead: nobody hands these out yet.</summary>
+public sealed class ObjectiveManager
+{
+    public enum ObjectiveTypeID
+    {
+        FinishRace, EarnCard, BeatRival, EarnEpic, EarnRare, EarnUncommon, UpgradeEngine, NewRank, EarnFastestLap, StartRacePole, OpenCardPack,
+        FinishOnPodium, LevelUpDriverCard, LevelUpStrategyCard, EarnCommon, CompeteInDailyRace, WinRace,
+    }
+
+    public const string TRAININGDATA = "Training";
+
+    private sealed record DailyObjectiveJSON(int ID, string N, string NID, string DID, int LC, int MN, int L, ObjectiveTypeID T, int MX);
+    public sealed record TrainingDataJSON(int ID, string DS, TrainingDifficulty D, TrainingObjectiveType O, int L, int R, int PT, int[] C);
+    private sealed record TrainingUpgradeCostJSON(TrainingFacilityType F, int L, int MN);
+
+    /// <summary>How far the player has come with one of the day's tasks.</summary>
+    public sealed record PlayerObjectiveData(int ID, int Type, int Value, int Max, bool Completed);
+
+    public sealed class TrainingResponse
+    {
+        public bool hasObjective;
+        public TrainingDataJSON? objective;
+        public int objectiveValue, engineLevel = 1, driverLevel = 1, strategyLevel = 1;
+        public string? itemID;
+
+        public bool hasCompletedObjective => objective is { } goal && objectiveValue >= goal.L;
+    }
+
+    private readonly Dictionary<int, DailyObjective> dailyObjectiveData;
+    private readonly List<TrainingData> mTrainingData;
+    private readonly List<TrainingUpgradeCost> mTrainingUpgradeCosts;
+    private bool mHasLoadedDailyObjectives, mHasLoadedTrainingObjectives;
+
+    public ObjectiveManager()
+    {
+        dailyObjectiveData = Read<DailyObjectiveJSON>("dailyobjectives.json").ToDictionary(row => row.ID, row => new DailyObjective
+        {
+            id = row.ID, name = row.N, nameLocID = row.NID, descriptionLocID = row.DID, maxLevelCutoff = row.LC, reward = row.MN, levelRequirement = row.L, type = row.T, max = row.MX,
+        });
+        mTrainingData = Read<TrainingDataJSON>("training.json").ConvertAll(row => new TrainingData(row.ID, row.DS, row.D, row.O, row.L, row.R, row.PT, row.C));
+        mTrainingUpgradeCosts = Read<TrainingUpgradeCostJSON>("trainingupgrades.json").ConvertAll(row => new TrainingUpgradeCost(row.F, row.L, row.MN));
+        PlayFabUtils.Ask(new GetReadOnlyDataRequest([TRAININGDATA]), reply => OnTrainingResponse(reply.Data), PlayFabUtils.OnErrorCallback);
+    }
+
+    private static List<T> Read<T>(string file) => JsonHelper.FromJson<List<T>>(Engine.Content.Asset<string>(file, AssetBundleNames.CARD_BALANCE_DATA)!);
+
+    public Action? onTrainingLoaded, onObjectivesLoaded;
+
+    public List<DailyObjective> currentDailyObjectives { get; } = [];
+    public TrainingResponse trainingObjective { get; private set; } = new();
+    public bool isObjectivesLoaded => mHasLoadedDailyObjectives && mHasLoadedTrainingObjectives;
+
+    // ---- The day's tasks ----
+
+    /// <summary>The backend has drawn them. One that this version doesn't know is left out.</summary>
+    public void OnRollDailyObjectives(FunctionReply reply)
+    {
+        if (!PlayFabUtils.TryDeserializeCloudScriptResult<List<PlayerObjectiveData>>(reply, out var drawn)) return;
+        currentDailyObjectives.Clear();
+        foreach (var one in drawn)
+        {
+            if (GetDailyObjective(one.ID) is not { } objective) continue;
+            (objective.value, objective.max) = (one.Value, one.Max);
+            currentDailyObjectives.Add(objective);
+        }
+        mHasLoadedDailyObjectives = true;
+        onObjectivesLoaded?.Invoke();
+    }
+
+    public DailyObjective? GetDailyObjective(int id) => dailyObjectiveData.GetValueOrDefault(id);
+    public int GetCompletedDailyObjectiveCount() => currentDailyObjectives.Count(objective => objective.isCompleted);
+
+    public void IncrementLocal(ObjectiveTypeID type, int amount)
+    {
+        foreach (var objective in currentDailyObjectives.Where(objective => objective.type == type)) objective.Increment(amount);
+    }
+
+    /// <summary>New cards count for themselves, and the common to epic ones once more for their rarity.</summary>
+    public void IncrementCardObjectives(IEnumerable<ItemInstance>? items)
+    {
+        foreach (var item in items ?? [])
+        {
+            if (!ItemCodes.IsInventoryItemACard(item.ItemClass)) continue;
+            IncrementLocal(ObjectiveTypeID.EarnCard, 1);
+            ObjectiveTypeID? kind = ItemCodes.GetInventoryItemRarity(item.ItemClass) switch
+            {
+                GameEnums.Rarity.Common => ObjectiveTypeID.EarnCommon, GameEnums.Rarity.Uncommon => ObjectiveTypeID.EarnUncommon,
+                GameEnums.Rarity.Rare => ObjectiveTypeID.EarnRare, GameEnums.Rarity.Epic => ObjectiveTypeID.EarnEpic, _ => null,
+            };
+            if (kind is { } rarity) IncrementLocal(rarity, 1);
+        }
+    }
+
+    // ---- Training ----
+
+    private void OnTrainingResponse(Dictionary<string, string> data)
+    {
+        mHasLoadedTrainingObjectives = true;
+        trainingObjective = data.TryGetValue(TRAININGDATA, out var text) ? JsonHelper.FromJson<TrainingResponse>(text) : new();
+        onTrainingLoaded?.Invoke();
+    }
+
+    public void UpdateTrainingObjective(TrainingResponse response) => trainingObjective = response;
+
+    public void ClearTrainingObjective() =>
+        (trainingObjective.hasObjective, trainingObjective.objective, trainingObjective.itemID, trainingObjective.objectiveValue) = (false, null, null, 0);
+
+    public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(training => training.id == id);
+
+    /// <summary>One of each difficulty, as far as the first three have it.</summary>
+    public (TrainingData? Light, TrainingData? Standard, TrainingData? Intense) GetTrainingObjectiveDifficulties()
+    {
+        return (Last(TrainingDifficulty.Light), Last(TrainingDifficulty.Standard), Last(TrainingDifficulty.Intense));
+        TrainingData? Last(TrainingDifficulty difficulty) => mTrainingData.Take(3).LastOrDefault(training => training.difficulty == difficulty);
+    }
+
+    /// <returns>-1 at the highest level.</returns>
+    public int GetTrainingUpgradeCost(int currentLevel, TrainingFacilityType facility) =>
+        mTrainingUpgradeCosts.Find(upgrade => upgrade.facility == facility && upgrade.level == currentLevel + 1)?.cost ?? -1;
+}

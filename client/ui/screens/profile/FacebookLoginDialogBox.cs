@@ -1,0 +1,26 @@
+/// <summary>Tells what it means to be seen by others. Nobody changes that while he waits for a race.</summary>
+public class FacebookLoginDialogBox : UIDialogBox
+{
+    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    {
+        dialog.Title(Texts.LinkProfileTitle);
+        dialog.Body(Texts.LinkProfileInfo);
+        dialog.Close(out var close);
+        backButtons = [close];
+        dialog.Buttons(buttons => continueButton = buttons.Main(Texts.BeSeen).Button());
+    });
+
+    public void Show()
+    {
+        continueButtonInteractable = UIGame.Current is { InRaceQueue: false };
+        Open();
+    }
+
+    public override void OnContinueButton()
+    {
+        Hide();
+        Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState();
+    }
+
+    public override void OnBackButton() => Hide();
+}

@@ -1,0 +1,36 @@
+using Career;
+using Tests.Interface;
+
+namespace Tests;
+
+/// <summary>The tasks of a day and of the training.</summary>
+public sealed class ObjectiveTests : InterfaceTest
+{
+    private static ItemInstance Card(string itemClass) => new() { ItemClass = itemClass };
+
+    [Fact]
+    public void Cards_count_for_themselves_and_for_their_rarity_up_to_the_goal()
+    {
+        var tasks = new ObjectiveManager();
+        tasks.OnRollDailyObjectives(new() { FunctionResult = """[{"ID":1,"Value":2,"Max":3},{"ID":99,"Value":0,"Max":1},{"ID":2,"Value":0,"Max":2}]""" });
+        Assert.Equal([1, 2], tasks.currentDailyObjectives.Select(task => task.id));
+        tasks.currentDailyObjectives[0].type = ObjectiveManager.ObjectiveTypeID.EarnCard;
+        tasks.currentDailyObjectives[1].type = ObjectiveManager.ObjectiveTypeID.EarnEpic;
+
+        tasks.IncrementCardObjectives([Card("DE"), Card("EL"), Card("LE")]);
+        Assert.Equal([3, 1], tasks.currentDailyObjectives.Select(task => task.value));
+        Assert.Equal(1, tasks.GetCompletedDailyObjectiveCount());
+    }
+
+    [Fact]
+    public void Training_costs_more_with_each_level_until_there_is_no_higher_one()
+    {
+        var tasks = new ObjectiveManager();
+        var costs = Enumerable.Range(1, 20).Select(level => tasks.GetTrainingUpgradeCost(level, TrainingFacilityType.Driver)).TakeWhile(cost => cost > 0).ToArray();
+        Assert.NotEmpty(costs);
+        Assert.Equal(costs.Order(), costs);
+        Assert.Equal(-1, tasks.GetTrainingUpgradeCost(costs.Length + 1, TrainingFacilityType.Driver));
+        var (light, standard, intense) = tasks.GetTrainingObjectiveDifficulties();
+        Assert.True(light!.GetCost(0) < standard!.GetCost(0) && standard.GetCost(0) < intense!.GetCost(0) && light.GetCost(9) == 0);
+    }
+}
