@@ -1,6 +1,7 @@
 using System.Diagnostics;
 using System.Globalization;
 using Career;
+using CVN.Utils;
 
 /// <summary>
 /// The application: owns what outlives a restart of the game, drives its state, and hears of pause, return and end. An
@@ -37,6 +38,7 @@ public sealed class App : Component
     private bool mHasBeenOutOfFocus, mProcessPlayfabQueue = true, mIsBootingUp = true, mIsRestarting, mErrorShown;
     private DateTime mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
+    private SaveMonitor? mSaveMonitor;
     private double mLastRestartGameTimeSec = -1;
 
     public override int FrameOrder => -20;
@@ -135,10 +137,13 @@ public sealed class App : Component
         if (!Game.IsActive()) return;
         notifications.ScheduleNotifications();
         Game.instance.tutorialManager?.UploadTooltipData();
+        if (SaveMonitor.Enabled) mSaveMonitor = new(Game.instance);
     }
 
     private void Resume()
     {
+        mSaveMonitor?.Dispose();
+        mSaveMonitor = null;
         var now = Services.Current.Clock.UtcNow;
         notifications.ClearAllNotifications();
         TallyhornManager.OnPause(false);

@@ -11,11 +11,11 @@ public sealed class SaveMonitor : IDisposable
 {
     private sealed record CollectionInfo(ICollection mCollection, int mCount, string Path);
 
-    private static readonly HashSet<Type> mIgnoredTypes =
-    [
-        typeof(long), typeof(ulong), typeof(short), typeof(ushort), typeof(int), typeof(uint), typeof(float), typeof(double),
-        typeof(nint), typeof(nuint),
-    ];
+    /// <summary>Whether a paused game is watched.</summary>
+    public static bool Enabled { get; set; }
+
+    /// <summary>What holds no collections, or leads out of the career into the interface.</summary>
+    private static bool IsIgnored(object value) => value is string or Delegate or Type or Component or Node || value.GetType() is { IsPrimitive: true } or { IsEnum: true };
 
     private readonly HashSet<object> mIgnoredObjects = new(ReferenceEqualityComparer.Instance);
     private readonly List<CollectionInfo> mCollectionInfoList = [];
@@ -59,7 +59,7 @@ public sealed class SaveMonitor : IDisposable
             foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly))
             {
                 if (field.FieldType.IsPointer || field.IsDefined(typeof(NonSerializedAttribute))) continue;
-                if (field.GetValue(owner) is not { } value || mIgnoredTypes.Contains(value.GetType()) || !mIgnoredObjects.Add(value)) continue;
+                if (field.GetValue(owner) is not { } value || IsIgnored(value) || !mIgnoredObjects.Add(value)) continue;
                 Walk(value, $"{path}.{field.Name}");
             }
         }

@@ -28,12 +28,13 @@ public sealed class RecoveryKeySignIn : SignInService
     /// <summary>The career on this machine makes way only after the player has read for which one.</summary>
     private static void Check(string key, Action<string?> onDone, Action<string> onFail)
     {
-        TalkingToPlayfabDialogBox.ShowModal();
+        // At the first start there is no career to lose, and nothing else that could be pressed.
         if (!Game.IsActive() || App.instance.isBootingUp)
         {
             onDone(RecoveryKeys.Identity(key));
             return;
         }
+        TalkingToPlayfabDialogBox.ShowModal();
         PlayFabUtils.Ask(new FindCareerRequest(key), found =>
         {
             TalkingToPlayfabDialogBox.HideModal();

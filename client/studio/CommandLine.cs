@@ -23,6 +23,7 @@ public static class CommandLine
         --trace-boot               tells what each part of the start waits for
         --trace-match              tells after a match what went over the line to its server
         --trace-events             tells which usage events leave the game, once they may
+        --watch-pause              complains of whatever changes in the career while the game is minimised
         --live                     films in real time, for matches with other games
         --seasoned                 a new team begins in the second series
         --join=DIR                 joins the game with that profile
@@ -70,6 +71,7 @@ public static class CommandLine
                     case "--newcomer": firstSteps = true; break;
                     case "--trace-boot": BootTrace.Enabled = true; break;
                     case "--trace-match": TrafficLogger.Enabled = true; break;
+                    case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
                     case "--trace-events": TallyhornLogger.Enabled = true; break;
                     case "--published": published = Path.GetFullPath(args[++at]); break;
                     case "--listen": heard = Path.GetFullPath(args[++at]); break;

@@ -44,7 +44,25 @@ public sealed class AccountTests : IDisposable
             Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             Pass(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != before && UIGame.Current.PlayerId == player);
         }
-        foreach (var machine in (string[])["second", "first"])
+
+        // At a first start somebody sits there who is asked. The same key opens a third machine.
+        using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { Backend = service.Address, HasWindow = true, FirstSteps = true }))
+        {
+            Pass(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
+            var page = (LoginScreen)UIManager.instance.currentScreen!;
+            foreach (var typed in new[] { "00000-00000-00000-00000", key })
+            {
+                Press(game, page.continuePlayerButton);
+                Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typed;
+                Press(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
+                if (typed == key) continue;
+                Pass(game, Dialog<GenericConfirmationDialogBox>().IsActive);
+                Press(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
+            }
+            Pass(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
+            Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
+        }
+        foreach (var machine in (string[])["second", "third", "first"])
             using (Machine(machine)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
 
         StartedGame Machine(string name)

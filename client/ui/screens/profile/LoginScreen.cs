@@ -131,6 +131,8 @@ public class LoginScreen : UIScreen
         }
         var downloads = ShowDownload(boot);
         titleObject.SetActive(!downloads && !loginBox.ActiveSelf);
+        progressBar.SetActive(!loginBox.ActiveSelf);
+        progressLabel.SetActive(!loginBox.ActiveSelf);
         downloadProgressBar.Node.SetActive(downloads);
     }
 
