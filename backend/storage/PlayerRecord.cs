@@ -21,8 +21,6 @@ public sealed partial class PlayerRecord
     public DateTime Created { get; }
     public DateTime? LastLogin { get; private set; }
     public string Name { get; private set; }
-    /// <summary>By which names are compared.</summary>
-    private string? _nameKey;
     public string AvatarUrl { get; private set; }
     public string Email { get; private set; }
     public List<string> Tags { get; }
@@ -42,13 +40,10 @@ public sealed partial class PlayerRecord
         (database, now, id, created, lastLogin, name, avatar, email, tags, dataVersion, balances);
 
     public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(
-        "SELECT created, last_login, name, avatar, email, tags, data_version, mn, pt, ec, tt, ir, name_key FROM players WHERE id = $1",
+        "SELECT created, last_login, name, avatar, email, tags, data_version, mn, pt, ec, tt, ir FROM players WHERE id = $1",
         row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
             row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
-            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, 5).Select(row.GetInt32)])
-            {
-                _nameKey = row.IsDBNull(12) ? null : row.GetString(12),
-            }, id).FirstOrDefault();
+            row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, 5).Select(row.GetInt32)]), id).FirstOrDefault();
 
     public static PlayerRecord Create(ISession database, string id, DateTime now)
     {
@@ -161,7 +156,12 @@ public sealed partial class PlayerRecord
 
     // ---- the rest of the row ----
 
-    public void Rename(string name) => (Name, _nameKey, _rowChanged) = (name, Names.Key(name), true);
+    public void Rename(string name)
+    {
+        Name = name;
+        _database.Execute("UPDATE players SET name = $2, name_key = $3 WHERE id = $1", Id, name, Names.Key(name));
+    }
+
     public void SetAvatar(string url) => (AvatarUrl, _rowChanged) = (url, true);
     public void SetEmail(string email) => (Email, _rowChanged) = (email, true);
     public void LoggedIn(DateTime now) => (LastLogin, _rowChanged) = (now, true);
@@ -183,8 +183,8 @@ public sealed partial class PlayerRecord
         WriteChanges();
         if (!_rowChanged) return;
         _database.Execute(
-            "UPDATE players SET last_login = $2, name = $3, name_key = $4, avatar = $5, email = $6, tags = $7, data_version = $8, mn = $9, pt = $10, ec = $11, tt = $12, ir = $13 WHERE id = $1",
-            Id, LastLogin is { } login ? Calendar.Milliseconds(login) : null, Name, _nameKey, AvatarUrl, Email, Json.Write(Tags), DataVersion,
+            "UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, mn = $7, pt = $8, ec = $9, tt = $10, ir = $11 WHERE id = $1",
+            Id, LastLogin is { } login ? Calendar.Milliseconds(login) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion,
             _balances[0], _balances[1], _balances[2], _balances[3], _balances[4]);
         _rowChanged = false;
     }

@@ -36,6 +36,7 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
 
     public void Set(string name, int value, int version)
     {
+        if (Values.TryGetValue((name, version), out var old) && old == value) return;
         Values[(name, version)] = value;
         session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, $4) ON CONFLICT (player, name, version) DO UPDATE SET value = excluded.value",
             player, name, version, value);

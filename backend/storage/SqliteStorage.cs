@@ -1,12 +1,11 @@
 using System.Data.Common;
-using System.Runtime.ExceptionServices;
 using Microsoft.Data.Sqlite;
 
 namespace Backend;
 
 /// <summary>
 /// One SQLite file with all accounts of a profile. It belongs to one process at a time, is checked and copied, and a damaged
-/// file is set aside, never thrown away. One piece of work runs at a time, and what waits meanwhile is written in one go.
+/// file is set aside, never thrown away. One piece of work runs at a time.
 /// </summary>
 public sealed class SqliteStorage : IStorage, ISession
 {
@@ -35,8 +34,13 @@ public sealed class SqliteStorage : IStorage, ISession
 
     private readonly Lock _turn = new();
     private readonly object _door = new();
-    private List<Work> _waiting = [];
-    private bool _isWorking;
+
+    /// <summary>How many changes there were, and how many of them are on the disk for good.</summary>
+    private long _changes, _safe;
+    private bool _hasChanged, _isWriting;
+
+    /// <summary>Where the database writes its changes first.</summary>
+    private FileStream? _log;
     private readonly FileStream _lock;
     private readonly SqliteConnection _connection;
     private readonly Dictionary<string, SqliteCommand> _commands = [];
@@ -111,7 +115,7 @@ public sealed class SqliteStorage : IStorage, ISession
         {
             connection.Open();
             using var command = connection.CreateCommand();
-            command.CommandText = "PRAGMA journal_mode=WAL; PRAGMA synchronous=FULL; PRAGMA busy_timeout=250;";
+            command.CommandText = "PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250;";
             command.ExecuteNonQuery();
             if (CareerCopies.IsLarge(path) && !File.Exists(CareerCopies.NoteOfDamage(path)) || IsSound(connection))
             {
@@ -196,86 +200,75 @@ public sealed class SqliteStorage : IStorage, ISession
 
     // ---- work ----
 
-    /// <summary>What somebody wants done, whole or not at all.</summary>
-    private sealed class Work(Action run)
-    {
-        public Action Run => run;
-        public bool IsDone;
-        public ExceptionDispatchInfo? Failure;
-    }
-
     public T Transaction<T>(Func<ISession, T> work)
     {
-        T? result = default;
-        var own = new Work(() => result = work(this));
-        if (TakeTurn(own) is { } batch)
-        {
-            lock (_turn) Run(batch);
-            lock (_door)
-            {
-                foreach (var done in batch) done.IsDone = true;
-                _isWorking = false;
-                Monitor.PulseAll(_door);
-            }
-        }
-        own.Failure?.Throw();
-        return result!;
-    }
-
-    /// <returns>All that waits, for this thread to do; none when another one has done it.</returns>
-    private List<Work>? TakeTurn(Work own)
-    {
-        lock (_door)
-        {
-            _waiting.Add(own);
-            while (_isWorking && !own.IsDone) Monitor.Wait(_door);
-            if (own.IsDone) return null;
-            var batch = _waiting;
-            (_waiting, _isWorking) = ([], true);
-            return batch;
-        }
-    }
-
-    /// <summary>The disk takes longer over a change than the change itself, so all that wait share one write.</summary>
-    private void Run(List<Work> batch)
-    {
-        try
+        T result;
+        long change;
+        lock (_turn)
         {
             ObjectDisposedException.ThrowIf(_connection.State != System.Data.ConnectionState.Open, this);
-            Execute("BEGIN IMMEDIATE");
             try
             {
-                foreach (var work in batch) RunApart(work);
-                Execute("COMMIT");
+                _hasChanged = false;
+                Command("BEGIN IMMEDIATE", []).ExecuteNonQuery();
+                try
+                {
+                    result = work(this);
+                    Command("COMMIT", []).ExecuteNonQuery();
+                }
+                catch
+                {
+                    // A full disk may have ended the transaction already.
+                    try { Command("ROLLBACK", []).ExecuteNonQuery(); } catch (SqliteException) { }
+                    throw;
+                }
             }
-            catch
+            catch (SqliteException error)
             {
-                // A full disk may have ended the transaction already.
-                try { Execute("ROLLBACK"); } catch (SqliteException) { }
-                throw;
+                throw Explain(error);
             }
+            change = _hasChanged ? ++_changes : _changes;
         }
-        catch (Exception error) when (error is SqliteException or ObjectDisposedException)
-        {
-            var failure = ExceptionDispatchInfo.Capture(error is SqliteException known ? Explain(known) : error);
-            foreach (var work in batch) work.Failure ??= failure;
-        }
+        WaitForDisk(change);
+        return result;
     }
 
-    /// <summary>What fails is undone alone. Only when the storage itself fails is everything lost.</summary>
-    private void RunApart(Work work)
+    /// <summary>
+    /// Nobody is told of a change, his own or another's, before it would outlast a loss of power. The disk takes longer over that
+    /// than the change itself, so others go on working meanwhile, and all who wait share one write.
+    /// </summary>
+    private void WaitForDisk(long change)
     {
-        Execute("SAVEPOINT work");
-        try
+        while (true)
         {
-            work.Run();
+            long safe;
+            lock (_door)
+            {
+                while (_isWriting && _safe < change) Monitor.Wait(_door);
+                if (_safe >= change) return;
+                (_isWriting, safe) = (true, Interlocked.Read(ref _changes));
+            }
+            var isWritten = false;
+            try
+            {
+                _log ??= new(Path.Combine(Folder, FileName + "-wal"), FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite | FileShare.Delete, 0);
+                _log.Flush(flushToDisk: true);
+                isWritten = true;
+            }
+            catch (Exception error) when (error is IOException or UnauthorizedAccessException)
+            {
+                throw new StorageException("The career can't be saved.", Career.BackendErrorCode.StorageFull, error);
+            }
+            finally
+            {
+                lock (_door)
+                {
+                    if (isWritten) _safe = safe;
+                    _isWriting = false;
+                    Monitor.PulseAll(_door);
+                }
+            }
         }
-        catch (Exception error) when (error is not SqliteException { SqliteErrorCode: not 19 })
-        {
-            work.Failure = ExceptionDispatchInfo.Capture(error is SqliteException known ? Explain(known) : error);
-            Execute("ROLLBACK TO work");
-        }
-        Execute("RELEASE work");
     }
 
     public bool Answers()
@@ -302,7 +295,11 @@ public sealed class SqliteStorage : IStorage, ISession
         _ => new("The career can't be saved.", Career.BackendErrorCode.StorageFull, error),
     };
 
-    public void Execute(string sql, params ReadOnlySpan<object?> values) => Command(sql, values).ExecuteNonQuery();
+    public void Execute(string sql, params ReadOnlySpan<object?> values)
+    {
+        _hasChanged = true;
+        Command(sql, values).ExecuteNonQuery();
+    }
 
     public List<T> Query<T>(string sql, Func<DbDataReader, T> read, params ReadOnlySpan<object?> values)
     {
@@ -334,9 +331,21 @@ public sealed class SqliteStorage : IStorage, ISession
         _copies.Dispose();
         lock (_turn)
         {
+            lock (_door)
+            {
+                while (_isWriting) Monitor.Wait(_door);
+                _isWriting = true;
+            }
+            _log?.Dispose();
             foreach (var command in _commands.Values) command.Dispose();
             _connection.Dispose();
             _lock.Dispose();
+            // Closing writes everything.
+            lock (_door)
+            {
+                (_safe, _isWriting) = (_changes, false);
+                Monitor.PulseAll(_door);
+            }
         }
     }
 }
