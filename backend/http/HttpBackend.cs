@@ -11,10 +11,14 @@ public sealed class HttpBackend(string address) : IGameBackend
     private readonly ConcurrentQueue<Action> _answers = [];
     private volatile bool _reachable = true;
     private long _asked;
+    private int _underway;
     private string? _ticket;
     private int _generation;
 
     public bool IsReachable => _reachable;
+
+    /// <summary>Something that was asked is still on its way.</summary>
+    public bool IsAsking => Volatile.Read(ref _underway) > 0;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class =>
@@ -24,6 +28,7 @@ public sealed class HttpBackend(string address) : IGameBackend
         Action<BackendError> onError)
         where TReply : class
     {
+        Interlocked.Increment(ref _underway);
         var answer = await _caller.Ask(request, ticket).ConfigureAwait(false);
         _reachable = answer.Error?.Code != BackendErrorCode.ServiceUnavailable;
         _answers.Enqueue(() =>
@@ -38,6 +43,7 @@ public sealed class HttpBackend(string address) : IGameBackend
             if (request is LoginRequest) _ticket = answer.Ticket;
             onReply(reply);
         });
+        Interlocked.Decrement(ref _underway);
     }
 
     public void Update()

@@ -1,4 +1,5 @@
 using System.Collections.Concurrent;
+using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
 using VLTShared;
@@ -13,7 +14,7 @@ public sealed class MultiplayerNetwork
 
     private readonly MultiplayerClient mOwner;
     private readonly MultiplayerMessagesProcessor messagesProcessor;
-    private readonly ConcurrentQueue<ServerPacket> mPacketQueue = [];
+    private readonly ConcurrentQueue<(ServerPacket Packet, long Arrived)> mPacketQueue = [];
     private Socket? mClient;
     private Thread? mListenerThread;
     private volatile IPEndPoint? mTargetIP;
@@ -71,7 +72,7 @@ public sealed class MultiplayerNetwork
                 var from = any;
                 var length = socket.ReceiveFrom(buffer, ref from);
                 if (mProcessPackets && mPacketQueue.Count < MostWaiting && PacketValidator.ValidateServerPacket(buffer.AsSpan(0, length), from, mTargetIP))
-                    mPacketQueue.Enqueue(ServerPacket.Read(buffer.AsSpan(0, length)));
+                    mPacketQueue.Enqueue((ServerPacket.Read(buffer.AsSpan(0, length)), Stopwatch.GetTimestamp()));
             }
             catch (ObjectDisposedException)
             {
@@ -102,8 +103,12 @@ public sealed class MultiplayerNetwork
     public void OnUpdate()
     {
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
-        // One a frame is enough; after a pause more, or the game would stay behind for good.
-        for (var count = 1 + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var packet); count--) messagesProcessor.ProcessPacket(packet);
+        // One a frame is enough; in long frames and after a pause more, or the game would stay behind for good.
+        for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
+        {
+            statusManager.Waited = Stopwatch.GetElapsedTime(next.Arrived).TotalSeconds;
+            messagesProcessor.ProcessPacket(next.Packet);
+        }
     }
 
     public void ResetData()

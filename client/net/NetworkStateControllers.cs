@@ -204,6 +204,9 @@ public sealed class FrequentStateController : NetworkStateController
 
     private static float HeadingOf(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
 
+    /// <summary>So far a car that is ahead of the guess creeps on, in metres.</summary>
+    private const float CreepsAtMost = 2;
+
     /// <summary>Along the middle of the track, as far beside it as the car is now.</summary>
     private static (SimVector3 Position, SimVector3 Forward) FollowTrack(Vehicle car, SimVector3 from, int gate, float distance)
     {
@@ -227,7 +230,7 @@ public sealed class FrequentStateController : NetworkStateController
         // A car never turns back because of a guess.
         var (sin, cos) = MathF.SinCos(car.heading01 * MathF.Tau);
         var ahead = new SimVector3(sin, 0, cos);
-        return SimVector3.Dot(position - from, ahead) < 0 ? (car.position + ahead * (0.1f * distance), ahead) : (position, target.forward);
+        return SimVector3.Dot(position - car.position, ahead) < 0 ? (car.position + ahead * Math.Min(0.1f * distance, CreepsAtMost), ahead) : (position, target.forward);
     }
 
     private static SimVector3 Flat(SimVector3 vector) => new(vector.x, 0, vector.z);

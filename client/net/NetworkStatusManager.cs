@@ -56,13 +56,17 @@ public sealed class NetworkStatusManager
     public PingExtendedMessage GetNewExtendedPingMessage(NetworkPacketMessage.MessageType inType, object inWish) =>
         new() { id = ReservePing(), messageType = inType, message = Serializer.Serialize(inWish) };
 
+    /// <summary>So long the packet that is being read lay here, in seconds. A slow game is no slow connection.</summary>
+    public double Waited { get; set; }
+
     /// <summary>The answer also tells the time, as it was when it was sent.</summary>
     /// <param name="serverTime">In milliseconds.</param>
     public void ReceivePong(short id, double serverTime)
     {
         if (!mOperations.TryGetValue(id, out var ping)) return;
-        ping = mOperations[id] = ping with { receivedTime = Now };
-        MultiplayerTime.instance.UpdateNetworkTime(serverTime + ping.latencyMS!.Value / 2);
+        var waited = Math.Clamp(Waited, 0, Now - ping.sentTime);
+        ping = mOperations[id] = ping with { receivedTime = Now - waited };
+        MultiplayerTime.instance.UpdateNetworkTime(serverTime + ping.latencyMS!.Value / 2 + waited * 1000);
     }
 
     // ---- How good it is ----

@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using Backend;
 
 /// <summary>
@@ -44,9 +45,23 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         return failures;
     }
 
-    private static IEnumerable<string> TypedLines()
+    private IEnumerable<string> TypedLines()
     {
-        while (Console.ReadLine() is { } line) yield return line;
+        if (world.Pace == null)
+        {
+            while (Console.ReadLine() is { } line) yield return line;
+            yield break;
+        }
+        // Others play on while somebody thinks.
+        var lines = new BlockingCollection<string>();
+        new Thread(() =>
+        {
+            while (Console.ReadLine() is { } line) lines.Add(line);
+            lines.CompleteAdding();
+        }) { IsBackground = true, Name = "Typed lines" }.Start();
+        while (!lines.IsCompleted)
+            if (lines.TryTake(out var line)) yield return line;
+            else world.Frames(1);
     }
 
     private void SavePicture(string file)

@@ -11,23 +11,21 @@ public sealed class FilmClock : Component
     protected override void OnFrame() => Services.Current.Clock.Move(TimeSpan.FromSeconds(Clock.RealDelta));
 }
 
-/// <summary>Lets no frame pass before its time, for films in which others play along.</summary>
-public sealed class RealTime : Component
+/// <summary>Lets frames take as long as they take, and none pass before its time, for films in which others play along.</summary>
+public sealed class RealTime
 {
     private readonly System.Diagnostics.Stopwatch _watch = System.Diagnostics.Stopwatch.StartNew();
     private readonly ManualResetEventSlim _pause = new();
-    private double _passed;
+    private TimeSpan _last;
 
-    public static void Start() => new Node("Real time").Add<RealTime>();
+    public static void Start() => World.Current.Pace = new RealTime().Wait;
 
-    protected override void OnFrame()
+    private float Wait(float seconds)
     {
-        _passed += Clock.RealDelta;
-        var ahead = _passed - _watch.Elapsed.TotalSeconds;
-        if (ahead > 0) _pause.Wait(TimeSpan.FromSeconds(ahead));
-        // What a picture took is not made up for.
-        else _passed -= ahead;
+        var early = _last + TimeSpan.FromSeconds(seconds) - _watch.Elapsed;
+        if (early > TimeSpan.Zero) _pause.Wait(early);
+        var (before, now) = (_last, _watch.Elapsed);
+        _last = now;
+        return (float)(now - before).TotalSeconds;
     }
-
-    protected override void OnRemove() => _pause.Dispose();
 }

@@ -3,13 +3,13 @@ namespace Engine;
 /// <summary>Frame time. Wall-clock time is the game's own business.</summary>
 public static class Clock
 {
-    /// <summary>Seconds since the last frame, scaled.</summary>
+    /// <summary>Seconds since the last frame, scaled. The game skips what it stood still for longer than half a second.</summary>
     public static float Delta => World.Current.Clock.Delta;
 
     /// <summary>The same, never more than 1/15 s, so that nothing jumps after a long frame.</summary>
     public static float SmoothDelta => Math.Min(World.Current.Clock.Delta, 1 / 15f);
 
-    /// <summary>Seconds since the last frame, whatever the scale.</summary>
+    /// <summary>All seconds since the last frame, whatever the scale: others have not stood still meanwhile.</summary>
     public static float RealDelta => World.Current.Clock.RealDelta;
 
     /// <summary>Scaled seconds since the start.</summary>
@@ -31,6 +31,8 @@ public static class Clock
 
 internal sealed class FrameClock
 {
+    private const float Longest = .5f;
+
     public float Delta, RealDelta, Scale = 1, Blend = 1;
     public double Time, RealTime;
     public long Frame;
@@ -38,7 +40,7 @@ internal sealed class FrameClock
     public void Advance(float seconds)
     {
         RealDelta = seconds;
-        Delta = seconds * Scale;
+        Delta = Math.Min(seconds, Longest) * Scale;
         RealTime += seconds;
         Time += Delta;
         Frame++;

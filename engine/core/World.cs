@@ -129,13 +129,16 @@ public sealed partial class World : IDisposable
         Paused?.Invoke(on);
     }
 
+    /// <summary>Says how long a frame really takes, where frames are stepped and yet others play along.</summary>
+    public Func<float, float>? Pace { get; set; }
+
     /// <summary>
     /// One logic frame: what came from outside, components, routines, animators, late frame, layout, end of frame.
     /// </summary>
     public void Frame(float seconds = 1 / 30f)
     {
         Current = this;
-        Clock.Advance(seconds);
+        Clock.Advance(Pace?.Invoke(seconds) ?? seconds);
         Log.Deliver();
         Dispatcher.Drain();
         Scenes.Advance();
@@ -144,7 +147,7 @@ public sealed partial class World : IDisposable
         Canvases.Layout();
         Loop.EndFrame();
         Input.EndFrame();
-        Sound.Advance(Clock.RealDelta);
+        Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveSoon(Clock.RealTime);
         if (Headless) Canvases.AdvanceLooks(Clock.RealDelta);
     }

@@ -149,7 +149,7 @@ public sealed unsafe class GameWindow : IDisposable, IInputDevice
         ReadInput();
 
         var now = Stopwatch.GetTimestamp();
-        var passed = seconds ?? (float)Math.Min(Stopwatch.GetElapsedTime(_lastStep, now).TotalSeconds, 0.5);
+        var passed = seconds ?? (float)Stopwatch.GetElapsedTime(_lastStep, now).TotalSeconds;
         _lastStep = now;
         _waiting += passed;
         if (seconds != null || _waiting >= LogicFrame * 0.98f)

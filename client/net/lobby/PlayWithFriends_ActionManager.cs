@@ -198,6 +198,9 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
         return true;
     }
 
+    /// <summary>The room leads the player back, and then he still wants it.</summary>
+    protected override bool OnRequestAuth() => false;
+
     protected override void OnTimeout()
     {
         Stop();

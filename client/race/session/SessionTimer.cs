@@ -27,6 +27,8 @@ public sealed class SessionTimer
     public void OnUpdate(RacingVehicle inVehicle)
     {
         var data = inVehicle.vehicleData;
+        // The clock by which news is shown may be set back a little: that begins no lap.
+        if (data.currentLap < mCurrentLap) return;
         if (data.currentLap == mCurrentLap)
         {
             mLapTime = Math.Max(mLapTime, data.currentLapTime);

@@ -18,13 +18,15 @@ public sealed class ComebackTests : IDisposable
     private readonly List<string> _notes = [];
     private readonly ManualResetEventSlim _pause = new();
     private readonly Engine.World _world = new(new() { ContentFolder = ContentFolder.Root });
+    private readonly GameClock _clock = new();
     private readonly GameServer _backend;
     private readonly BackendService _service;
     private MatchServer.MatchServer? _matches;
 
     public ComebackTests()
     {
-        _backend = new(new(Path.Combine(_folder, "service")) { ClientVersion = VersionUtility.GetVersion(), Log = _notes.Add });
+        _clock.Hold(_clock.GetUtcNow());
+        _backend = new(new(Path.Combine(_folder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetVersion(), Log = _notes.Add });
         _service = new(_backend, new ServiceOptions { FoundsSeasonedTeams = true });
         _matches = StartMatches();
         // Somebody else is about, so the queue waits for him.
@@ -46,8 +48,10 @@ public sealed class ComebackTests : IDisposable
             Assert.True(frame < 12_000, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _notes)}");
             game.World.Frames(1);
             _matches?.Step(Frame);
-            // What is sent takes its time.
-            _pause.Wait(2);
+            _clock.Move(TimeSpan.FromSeconds(Frame));
+            // What is sent takes its time, and on a busy machine more of it than frames do.
+            do _pause.Wait(2);
+            while (((HttpBackend)Services.Current.Backend!).IsAsking);
         }
     }
 
@@ -110,7 +114,7 @@ public sealed class ComebackTests : IDisposable
         // It says nothing more, and after a while the backend takes it for dead.
         var dead = _matches!;
         _matches = null;
-        _backend.Clock.Move(TimeSpan.FromSeconds(20));
+        _clock.Move(TimeSpan.FromSeconds(20));
         Until(game, () =>
         {
             // In the queue the player is told first.
