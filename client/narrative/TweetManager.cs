@@ -109,12 +109,20 @@ public sealed class TweetManager
     public void MarkTweetAsSeen(Source tweet_source, int tweet_index)
     {
         if (!mSeenTweets.TryGetValue((int)tweet_source, out var seen)) mSeenTweets[(int)tweet_source] = seen = [];
+        seen.Remove(tweet_index);
         seen.Add(tweet_index);
         if (seen.Count == Database.GetNumberOfTweetsForSource(tweet_source)) ResetSeenTweets(tweet_source);
         KeepSeen();
     }
 
-    public void ResetSeenTweets(Source tweet_source) => mSeenTweets.GetValueOrDefault((int)tweet_source)?.Clear();
+    /// <summary>Forgets the older half, so that nobody hears the same joke twice in a row.</summary>
+    /// <returns>Whether there is still something to forget.</returns>
+    public bool ResetSeenTweets(Source tweet_source)
+    {
+        if (mSeenTweets.GetValueOrDefault((int)tweet_source) is not { } seen) return false;
+        seen.RemoveRange(0, (seen.Count + 1) / 2);
+        return seen.Count > 0;
+    }
 
     /// <summary>Kept on this machine, or every start would begin with the same jokes.</summary>
     private void KeepSeen() => Preferences.SetText(PreferenceKeys.SeenPosts, JsonSerializer.Serialize(mSeenTweets));

@@ -51,8 +51,7 @@ public sealed class TweetsDatabase
             return chosen.tweet;
         }
         if (!allow_reset) return null;
-        tweet_manager.ResetSeenTweets(inSource);
-        return GetTweet(inSource, tweet_manager, false);
+        return GetTweet(inSource, tweet_manager, tweet_manager.ResetSeenTweets(inSource));
     }
 
     private static bool Holds(string condition) => condition.Length < 2 || App.instance.criteriaManager.Evaluate(condition);

@@ -3,20 +3,6 @@ using Career;
 using VLTShared;
 using CareerCalendar = Career.Calendar;
 
-
-/// <summary>The people who teach a new player, and which of them is on.</summary>
-public class TutorialTeamPrincipals
-{
-    public int[] Order = [];
-    public Principal[] Data = [];
-
-    public class Principal { public string Name = "", Team = "", Sprite = ""; }
-
-    /// <summary>The one whose turn it is; none when there is nobody.</summary>
-    public Principal? At(int index) =>
-        Order.Length == 0 ? null : Data.ElementAtOrDefault(Order[(int)((uint)index % (uint)Order.Length)]);
-}
-
 /// <summary>What the garage has on offer today.</summary>
 public class LiveryStoreData
 {
@@ -179,10 +165,9 @@ public sealed partial class TitleDataManager : RemoteCache
     public int GetDevItemStoreRefreshId() => mDevelopmentItemsStore?.RefreshID ?? -1;
     public void SetDevItemsStore(DevItemsStore devItemsStore) => mDevelopmentItemsStore = devItemsStore;
 
-    private TutorialTeamPrincipals.Principal? Principal => mFormulaETutorialData?.At(mFormulaETutorialIndex);
-    public string GetFormulaETeamPrincipal() => Principal?.Name ?? "";
-    public string GetFormulaETeam() => Principal?.Team ?? "";
-    public string GetFormulaETeamPrincipalSpriteName() => Principal?.Sprite ?? "";
+    public string GetFormulaETeamPrincipal() => mFormulaETutorialData?.GetTeamPrincipal(mFormulaETutorialIndex) ?? "";
+    public string GetFormulaETeam() => mFormulaETutorialData?.GetTeam(mFormulaETutorialIndex) ?? "";
+    public string GetFormulaETeamPrincipalSpriteName() => mFormulaETutorialData?.GetTeamPrincipalSprite(mFormulaETutorialIndex) ?? "";
 
     public List<RealWorldTemporaryTrait>? GetRealWorldTemporaryTraits(DriverInventoryItem driver) => mRealWorldTraits?.GetValueOrDefault(driver.itemId);
 

@@ -51,6 +51,9 @@ public sealed class AuthoredTutorialStep : TutorialData
     /// <summary>Waits for so many races of the career; the guided ones don't count.</summary>
     public int AfterRaces;
 
+    /// <summary>Shows who leads the rival's team.</summary>
+    public bool Rival;
+
     public bool SubjectDriver, HaveFinishedRace, WaitForDialogs;
     public OnCompleteAction[] Actions = [];
     public string ChangeTo = "";

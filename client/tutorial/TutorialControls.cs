@@ -21,8 +21,9 @@ public static class TutorialControls
     }
 
     /// <summary>The same for a driver's question in a race.</summary>
-    public static void Mark(TutorialDilemma.SessionDilemma kind, string control)
+    public static void Mark(TutorialDilemma.SessionDilemma kind, string control, string subject)
     {
+        Mark<DilemmaMaskTarget>((int)kind, subject);
         if (Mark<DilemmaButtonMaskTarget>((int)kind, control) is { } marker) Press(marker);
     }
 

@@ -12,6 +12,7 @@ public class TutorialDilemma : UIElement
 
     public SessionDilemma dilemmaType;
     public DilemmaButtonMask buttonMask;
+    public DilemmaMask highlightMask;
     public UICharacterPortrait characterPortrait;
     public UITyreWearIcon tyreInfoWidget;
     private Label _name = null!, _words = null!;
@@ -29,6 +30,7 @@ public class TutorialDilemma : UIElement
         ui.Put<Graphic>("Blocker", out var blocker).Fill();
         blocker.Painter = static (_, _) => { };
         ui.Add(out buttonMask).Hidden();
+        ui.Add(out highlightMask).Hidden();
         ui.Box(panel =>
         {
             panel.Put<SurfaceLook>("Surface", out var surface).Fill();
@@ -45,7 +47,8 @@ public class TutorialDilemma : UIElement
 
     public void Show(ICarView inVehicle)
     {
-        TutorialControls.Mark(dilemmaType, $"{nameof(SessionHUD)}.sessionDriverWidgets[{Car}].driverActions.pitStrategyButton");
+        var console = $"{nameof(SessionHUD)}.sessionDriverWidgets[{Car}]";
+        TutorialControls.Mark(dilemmaType, $"{console}.driverActions.pitStrategyButton", $"{console}.sessionTyreInfo");
         if (!buttonMask.TrySetupTarget((int)dilemmaType) || !buttonMask.IsTargetAvailable()) return;
         TimesShown++;
         SetActive(true);
@@ -57,6 +60,8 @@ public class TutorialDilemma : UIElement
         _words.Say(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);
         tyreInfoWidget.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)inVehicle.Tyres, inVehicle.TyreCondition);
         buttonMask.Show();
+        if (highlightMask.TrySetupTarget((int)dilemmaType)) highlightMask.Show();
+        else highlightMask.Hide();
         Place();
     }
 
@@ -73,6 +78,20 @@ public class TutorialDilemma : UIElement
         buttonMask.InvokeScreenButtons();
         SetActive(false);
     }
+}
+
+/// <summary>What a driver's question is about: it is framed, while the button for it stands in the light.</summary>
+public sealed class DilemmaMaskTarget : TutorialMaskTarget;
+
+public sealed class DilemmaMask : TutorialMask
+{
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        highlightImage.Darkens = false;
+    }
+
+    protected override bool Fits(TutorialMaskTarget marker) => marker is DilemmaMaskTarget;
 }
 
 /// <summary>Where a driver's question points.</summary>

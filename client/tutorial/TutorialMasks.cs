@@ -66,7 +66,7 @@ public class TutorialMask : UIElement
         };
     }
 
-    protected virtual bool Fits(TutorialMaskTarget marker) => marker is not TutorialButtonMaskTarget;
+    protected virtual bool Fits(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialMaskTarget);
 
     /// <returns>Whether the step has something to point at now.</returns>
     public bool TrySetupTarget(int inID)
@@ -195,6 +195,9 @@ public sealed class TutorialHighlight : Graphic
     /// <summary>Without one all is dark.</summary>
     public Node? Target { get; set; }
 
+    /// <summary>Off for a second frame, where the first has darkened the page already.</summary>
+    public bool Darkens { get; set; } = true;
+
     public float Size
     {
         get => _size;
@@ -228,7 +231,7 @@ public sealed class TutorialHighlight : Graphic
         place.Inflate(place.Width * (_size - 1) / 2, place.Height * (_size - 1) / 2);
         canvas.Save();
         using (var hole = new SKRoundRect(place, Theme.PanelCorner)) canvas.ClipRoundRect(hole, SKClipOperation.Difference, true);
-        canvas.Fill(rect, Theme.Ink0.Alpha(.56f));
+        if (Darkens) canvas.Fill(rect, Theme.Ink0.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
         var breath = .5f + .5f * MathF.Cos(_time * MathF.Tau);
         using (var glow = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * breath) })

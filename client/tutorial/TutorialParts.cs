@@ -53,6 +53,17 @@ public class TutorialRingFencer : Component
     }
 }
 
+/// <summary>Hides what would only confuse whoever has not come so far yet.</summary>
+public class TutorialSessionObjectDisabler : Component
+{
+    public int sessionTutorialIDToBeEnabled;
+
+    protected override void OnActivate()
+    {
+        if (Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true } lessons && lessons.sessionTutorialId < sessionTutorialIDToBeEnabled) Node.SetActive(false);
+    }
+}
+
 /// <summary>Locks a control of a race until the tutorial points at it, or has got past it.</summary>
 public class TutorialSessionButtonBlocker : Component
 {

@@ -31,6 +31,7 @@ public class UITutorialStep : TutorialStep
     private System.Numerics.Vector2 _canvas;
     private Node _panel = null!, _nameField = null!;
     private Label _confirms = null!;
+    private UIFormulaEPrincipal _rival = null!;
     private Graphic _arrow = null!;
 
     public CompletionMethod completionMethod { get; private set; }
@@ -108,6 +109,7 @@ public class UITutorialStep : TutorialStep
                 }, 12, Align.End).Tall(48);
             }, 4).Fill(SpeakerWide + 20, 16, 16, 14);
         }, "Panel").As(out _panel);
+        ui.Add(out _rival).Hidden();
         ui.Put("Arrow", out _arrow);
         _arrow.CatchesTouches = false;
         _arrow.Painter = static (canvas, rect) =>
@@ -132,7 +134,7 @@ public class UITutorialStep : TutorialStep
     }
 
     /// <summary>Nothing on the page belongs to it, so that nothing there should look as if it could be pressed.</summary>
-    private bool IsAlone => !Manager.isRunningSessionTutorial && !_row.Free && _panel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
+    private bool IsAlone => _row.Screen == nameof(HomeScreen) && _panel.ActiveSelf && !highlightMask.Node.ActiveSelf && !buttonMask.Node.ActiveSelf;
 
     private void EnsureLayout()
     {
@@ -209,6 +211,7 @@ public class UITutorialStep : TutorialStep
             Input.Focus = teamName;
         }
         _panel.SetActive(mBodyLocID.Length > 0);
+        _rival.SetActive(_row.Rival);
         _confirms.Say(_row.Confirm.Length > 0 ? KeyOf(_row.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
         if (_panel.ActiveSelf) ShowSpeaker();
@@ -267,7 +270,9 @@ public class UITutorialStep : TutorialStep
         _arrow.SetActive(mask.Node.ActiveSelf);
         if (!mask.Node.ActiveSelf)
         {
-            _panel.Rect.TopLeft((canvas.X - Width) / 2, Edge + (canvas.Y - height - 2 * Edge) * _row.Height, Width, height);
+            var y = Edge + (canvas.Y - height - 2 * Edge) * _row.Height;
+            _panel.Rect.TopLeft((canvas.X - Width) / 2, y, Width, height);
+            _rival.Node.Rect.TopLeft((canvas.X + Width) / 2 - 300, y + height + 8, 300, 72);
             return;
         }
         var place = _placed = mask.highlightImage.Place();

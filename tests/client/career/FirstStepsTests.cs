@@ -76,4 +76,42 @@ public sealed class FirstStepsTests : IDisposable
             && (Game.instance.tutorialManager.currentTutorial is { isOn: true } || ui.dialogBoxManager?.GetDialog<DilemmaDialogBox>()?.IsActive() == true
                 || ui.currentScreen is HomeScreen && !Game.instance.tutorialManager.isRingFenceMode);
     }
+
+    [Theory]
+    [InlineData(20, 21, "TyreSelectScreen")]
+    [InlineData(26, 30, "DriverScreen")]
+    [InlineData(42, 43, "SeriesSelectScreen")]
+    public void A_minute_without_an_answer_costs_a_newcomer_nothing_but_the_minute(int behind, int due, string then)
+    {
+        using (var first = new StartedGame(_profile, new() { FirstSteps = true }))
+        {
+            first.World.Until(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
+            ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            {
+                call.Player.Set("CurrentTutorialStep", behind);
+                call.Place.Championship = ChampionshipData.TutorialChampionship;
+            });
+        }
+
+        using var game = new StartedGame(_profile, new() { FirstSteps = true });
+        Assert.True(game.World.Until(() => Step() is { isOn: true } step && step.ID == due, 900), $"the step {due} does not come");
+        Outage.Begin();
+        Press();
+        game.World.Frames(60 * 30);
+        Outage.End();
+        game.World.Frames(60);
+        Press();
+        Assert.True(game.World.Until(() => StartedGame.Screen == then, 3_000), $"after the outage there is {StartedGame.Screen}");
+
+        static UITutorialStep? Step() => Game.IsActive() ? Game.instance.tutorialManager.currentTutorial as UITutorialStep : null;
+
+        void Press()
+        {
+            if (Step() is not { } step) return;
+            if (due == 43) step.teamName.Text = "Tunnel Racing";
+            game.World.Frames(45);
+            game.World.ClickAt(step.gotItButton.Node.Active ? step.gotItButton.Node : step.buttonMask.fakeButton.Node);
+            game.World.Frames(5);
+        }
+    }
 }

@@ -108,7 +108,7 @@ public class UIRivalStandings : UIElement
                 }, ButtonKind.Bare).Size(36, 36);
             }
         }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out _choice);
-    }).On(Surface.Panel).As(out _content);
+    }).On(Surface.Panel).As(out _content).Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_1 });
 
     private void Side(Ui rows, int side) => rows.Row(row =>
     {

@@ -40,10 +40,9 @@ public class TweetDialogBox : UIDialogBox
             traits = new UITemporaryTrait[2];
             dialog.Content.Row(foot =>
             {
-                for (var i = 0; i < traits.Length; i++) foot.Add(out traits[i]).Wide(170);
-                foot.Space();
+                for (var i = 0; i < traits.Length; i++) foot.Add(out traits[i]).Tall(48).Grow();
                 foot.Button(out continueButton, Texts.Continue).Wide(150);
-            }, 16).Tall(60);
+            }, 16, Align.End).Tall(60);
             traitSlots = [.. traits.Select(trait => trait.Node)];
             senderName.Plain = senderHandle.Plain = true;
             backButtons = [continueButton!];

@@ -20,8 +20,8 @@ public class TutorialPodiumScreen : UIScreen
         {
             stage.Add(out winnerPodiumEntry).Fill(4, 0, 4, 0);
             stage.Add(out thirdPlacePodiumEntry).Fill(4, 0, 4, 0);
-            winnerPodiumEntry.StandOn(362);
-            thirdPlacePodiumEntry.StandOn(308);
+            winnerPodiumEntry.StandOn(230);
+            thirdPlacePodiumEntry.StandOn(176);
         }, "Step").Foot(96, 72, 251, 560);
         page.Ui.Add(out podiumImage).AlongFoot(330, 72, 400, 24);
     });

@@ -1,0 +1,51 @@
+using System.Text.Json.Serialization;
+
+/// <summary>Who leads a team that a newcomer races against.</summary>
+public sealed class TutorialFormulaEData
+{
+    [JsonPropertyName("P")] public string Principal = "";
+    [JsonPropertyName("N")] public string Name = "";
+    [JsonPropertyName("I")] public string SpriteName = "";
+}
+
+/// <summary>The principals of the guest teams, and in which order they take their turn.</summary>
+public sealed class TutorialTeamPrincipals
+{
+    public List<string> Order = [];
+    public Dictionary<string, TutorialFormulaEData> Data = [];
+
+    public string GetTeamPrincipal(int index) => At(index)?.Principal ?? "";
+    public string GetTeam(int index) => At(index)?.Name ?? "";
+    public string GetTeamPrincipalSprite(int index) => At(index)?.SpriteName ?? "";
+
+    private TutorialFormulaEData? At(int index) => Data.GetValueOrDefault(Order.Count == 0 ? $"{index}" : Order[(int)((uint)index % (uint)Order.Count)]);
+}
+
+/// <summary>The rival of the very first race has a face.</summary>
+public sealed class UIFormulaEPrincipal : UIElement
+{
+    private static readonly PortraitLook Rival = new() { Head = 3, Tone = 1, Age = 1, Hair = 4, HairColour = 4, Glasses = 4, Staff = true };
+
+    public HeadPicture portrait;
+    public Label principalName, teamName;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Add<SurfaceLook>().Kind = Surface.Dialog;
+        ui.Put("Head", out portrait).At(12, 8, 56, 56);
+        ui.Column(names =>
+        {
+            names.Name(out principalName).Shrinks(14);
+            names.Small(out teamName).Shrinks(11);
+        }, 0, Align.Centre).Fill(82, 8, 14, 8);
+        principalName.Plain = true;
+        portrait.Look = Rival;
+    }
+
+    protected override void OnActivate()
+    {
+        if (!Game.IsActive()) return;
+        principalName.Text = Game.instance.titleDataManager.GetFormulaETeamPrincipal();
+        teamName.Say(Texts.GuestTeamName);
+    }
+}
