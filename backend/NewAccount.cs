@@ -46,10 +46,9 @@ public static class NewAccount
         player.Set("$dilemma", new DilemmaState());
     }
 
-    /// <summary>Takes the team into the second series, where races against others begin.</summary>
-    public static void Season(ServerCall call)
+    /// <summary>Takes the team into a later series: in the second one races against others begin.</summary>
+    public static void Season(ServerCall call, int series = 1)
     {
-        const int series = 1;
         call.Player.Set("TutorialsFinished", true);
         call.Player[CurrencyType.Money] = 1500;
         var place = call.Place;

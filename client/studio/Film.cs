@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using Backend;
+using Career;
 
 /// <summary>
 /// Plays a script and keeps a picture of each step. One step per line:
@@ -10,8 +11,9 @@ using Backend;
 /// <c>expect fits</c> (every text has room), <c>outage 60</c> (so many seconds without an answer from the backend), <c>flag Yellow</c> (in a race: as if debris lay on the track),
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
+/// <c>tier 7</c> (the same, with money, people and materials),
 /// <c>at Monday 01:00</c> (leaves the game until that hour, by the server's clock), <c>home</c> (drives the race that is
-/// on to its end and presses on until home), <c>shot name</c>.
+/// on to its end and presses on until home), <c>away 11</c> (minutes with the game asleep), <c>restart</c>, <c>shot name</c>.
 /// # starts a remark.
 /// The script <c>-</c> is what somebody types: each step answers, and a wrong one ends nothing.
 /// </summary>
@@ -121,6 +123,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                     call.GiveOpenCards();
                 });
                 return null;
+            case "tier": GoToTier(int.Parse(rest)); return null;
             case "restart": App.instance.RestartGame(false, true); return null;
             default: return "no such step";
         }
@@ -157,6 +160,17 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
         App.instance.RestartGame(false, true);
     }
+
+    private static void GoToTier(int tier) => Rewrite(call =>
+    {
+        NewAccount.Season(call, tier - 1);
+        SampleCareer.KeepQuiet(call);
+        (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
+        Array.Fill(call.Materials.DevItems, 900);
+        var factory = call.Headquarters;
+        (factory.HQLevel, factory.StaffLevel, factory.Engineer!.contractRaces) = (10, 20, 8);
+        factory.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
+    });
 
     /// <summary>One of a newcomer's races, without the way there.</summary>
     public static void GoToTrial(int race)

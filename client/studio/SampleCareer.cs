@@ -7,12 +7,18 @@ public static class SampleCareer
     private const int Championship = 6;
     private const int Money = 12_480, Tokens = 340;
 
+    /// <summary>Today's news is read and today's present fetched: they would stand before every page.</summary>
+    public static void KeepQuiet(ServerCall call)
+    {
+        Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
+        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 1));
+        (call.Player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
+    }
+
     /// <summary>In the backend's own record, so that everything can be played on from here.</summary>
     public static void Arrange(ServerCall call)
     {
-        // Today's news has been read: it would stand in front of every page.
-        Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
-        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.Milliseconds(Calendar.WeekStart(call.Week + 1));
+        KeepQuiet(call);
         var (place, player) = (call.Place, call.Player);
         (place.Series, place.Championship, place.ChampInterview, place.HasJoinedSeries) = (2, Championship, Championship, true);
         place.ChampionshipPoints[$"C{Championship}"] = 212;
@@ -22,8 +28,6 @@ public static class SampleCareer
         player.Earn(CurrencyType.Tokens, Tokens - player.Tokens);
         call.GiveOpenCards();
 
-        // Today's present is fetched, so that it stands before no other page.
-        (player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").LastDay, player.Get<RetentionFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
         var pass = SeasonPass.Current(call);
         (pass.totalValue, pass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
         if (SampleFactory.IsBusy) SampleFactory.Arrange(call);

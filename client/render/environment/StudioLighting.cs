@@ -231,3 +231,44 @@ public sealed class CVN_Fog : Component
         frustrumCorners = matrix;
     }
 }
+
+/// <summary>Fog that costs nothing while it runs: two materials learn once where the sun stands.</summary>
+public sealed class CVN_Fog_Cheap : Component
+{
+    public Texture? Cubemap;
+    public Material? VertexFog, VertexFog2;
+    public Node? Sun;
+
+    public Vector4 _SunDir { get; private set; }
+
+    protected override void OnActivate()
+    {
+        _SunDir = Sun == null ? new(0, -1, 0, 0) : new(Sun.Transform.Forward, 0);
+        foreach (var fog in new[] { VertexFog, VertexFog2 })
+        {
+            fog?.Set("_SunDir", _SunDir);
+            if (Cubemap != null) fog?.Set("_CubeMap", Cubemap);
+        }
+    }
+}
+
+/// <summary>Shades a group of flat figures once, so that those in its middle stand in the dark of the others.</summary>
+public static class BillboardLighting
+{
+    /// <param name="aoFalloff">From the middle, 0, to the outermost, 1: how bright it is.</param>
+    public static void ColourVerts(IReadOnlyList<MeshRenderer> objects, SKColor aoDark, SKColor aoBright, Func<float, float> aoFalloff)
+    {
+        if (objects.Count == 0) return;
+        var middle = objects.Aggregate(Vector3.Zero, (sum, figure) => sum + figure.Node.Transform.Position) / objects.Count;
+        var farthest = objects.Max(figure => Vector3.Distance(figure.Node.Transform.Position, middle));
+        foreach (var figure in objects)
+        {
+            if (figure.Mesh is not { } mesh) continue;
+            var away = farthest > 0 ? Vector3.Distance(figure.Node.Transform.Position, middle) / farthest : 1;
+            var colour = Theme.Mix(aoDark, aoBright, Math.Clamp(aoFalloff(away), 0, 1));
+            var vertices = mesh.Vertices.ToArray();
+            foreach (ref var vertex in vertices.AsSpan()) vertex.Color = (uint)(colour.Red | colour.Green << 8 | colour.Blue << 16 | colour.Alpha << 24);
+            mesh.Update(vertices);
+        }
+    }
+}

@@ -94,7 +94,7 @@ public class UIEngineerApplicant : UIElement
     public UIEngineer engineer;
     public Node filledObject, emptyObject;
     public UIPurchaseButton hireEngineerButton, fillSlotButton;
-    public Button rejectEngineerButton;
+    public Button rejectEngineerButton, compareButton;
     private int mSlotIndex;
     private Action? _changed;
 
@@ -105,7 +105,7 @@ public class UIEngineerApplicant : UIElement
         ui.Column(filled =>
         {
             engineer = filled.Node.Add<UIEngineer>();
-            engineer.Lay(filled, "");
+            filled.Press(out compareButton, row => row.Column(who => engineer.Lay(who, ""), 4).Fill()).Tall(98);
             filled.Row(choice =>
             {
                 choice.Add(out hireEngineerButton).Grow(2).Tall(44);
@@ -117,6 +117,7 @@ public class UIEngineerApplicant : UIElement
             empty.Body(Texts.NobodyApplies);
             empty.Add(out fillSlotButton).Tall(44);
         }, 8).Fit().As(out emptyObject);
+        compareButton.Clicked.Wire(() => ReplaceStaffScreen.OpenWithApplicant(mSlotIndex));
         rejectEngineerButton.Clicked.Wire(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, _changed));
     }
 

@@ -87,7 +87,7 @@ public class LeadEngineerDetailsScreen : UIScreen
         leadEngineer.SetupLeadEngineer(Setup);
         applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.applicantCount}";
         if (Factory.engineer is not { } engineer) return;
-        leadEngineer.bonusDescription.SetActive(Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is { value: not 0 });
+        if (Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.Say(Texts.NoEngineerBonus);
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = DriverBalanceData.QualityOf(engineer.ovr);
         quality.Text = QualityNames.Of(person.Quality);

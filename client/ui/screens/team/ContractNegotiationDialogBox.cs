@@ -129,6 +129,8 @@ public class ContractNegotiationDialogBox : UIDialogBox
         else if (state == State.NoDeal)
         {
             UIManager.instance.OnBackButton();
+            // Whoever talks to him again begins afresh.
+            if (card.dealOffer.Count > 0) card.dealOfferValue = 0;
             TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, card);
         }
         else rejected?.Invoke();

@@ -1,7 +1,16 @@
 using Career;
-/// <summary>A new driver has said yes: whose car does he get? Who walks away here makes him angry.</summary>
+
+/// <summary>
+/// A new driver has said yes: whose car does he get? Who walks away here makes him angry. Applicants for the lead engineer's
+/// post stand here beside the one who would go.
+/// </summary>
 public class ReplaceStaffScreen : UIScreen
 {
+    public enum Mode { Engineer, Driver }
+
+    public UIReplaceEngineer leadEngineer, applicant;
+    public UIMainPurchaseButton hireEngineerButton;
+    public Node[] engineerOnlyObjects, driverOnlyObjects;
     public UIReplaceDriver newDriver, driverToReplace;
     public Button leftButton, rightButton, signButton;
     public Label selectionText, contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
@@ -9,40 +18,61 @@ public class ReplaceStaffScreen : UIScreen
     private DriverInventoryItem mDriverToHire = null!;
     private int mCarIndex;
     private bool mCanReplaceBothDrivers;
+    private Mode mMode = Mode.Driver;
+    private int mEngineerApplicantIndex;
+    private TwoCarsPage _page = null!;
 
     private static PlayerTeam Team => Game.instance.player.team;
 
     public static void OpenWithDriver(DriverInventoryItem driver) => UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen,
         () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
 
-    public void SetDriverToHire(DriverInventoryItem driver) => mDriverToHire = driver;
+    public void SetDriverToHire(DriverInventoryItem driver) => (mDriverToHire, mMode) = (driver, Mode.Driver);
+
+    public static void OpenWithApplicant(int slot) => UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen,
+        () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.ShowEngineer(slot));
+
+    public void ShowEngineer(int applicantIndex) => (mEngineerApplicantIndex, mMode) = (applicantIndex, Mode.Engineer);
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false };
+        _page = page;
         page.Foot = 248;
+        Node joins = null!, leaves = null!, terms = null!, length = null!;
         page.First(half =>
         {
-            half.Add(out newDriver).Fill();
-            half.Add(out newDriver.driver.permanentTrait).AlongFoot(60, 20, 24, 24).Drops();
+            half.Box(driver =>
+            {
+                driver.Add(out newDriver).Fill();
+                driver.Add(out newDriver.driver.permanentTrait).AlongFoot(60, 20, 24, 24).Drops();
+            }).Fill().As(out joins);
+            half.Add(out applicant).Fill();
         });
         page.Second(half =>
         {
-            half.Add(out driverToReplace).Fill();
-            half.IconButton(out leftButton, "back").Foot(24, 24, 48, 48);
-            half.IconButton(out rightButton, "forward").FootRight(24, 24, 48, 48);
-            half.Text(out selectionText, "", Cut.NameM, Ink.Soft, Align.Centre).AlongFoot(22, 37, 80, 80);
+            half.Box(driver =>
+            {
+                driver.Add(out driverToReplace).Fill();
+                driver.IconButton(out leftButton, "back").Foot(24, 24, 48, 48);
+                driver.IconButton(out rightButton, "forward").FootRight(24, 24, 48, 48);
+                driver.Text(out selectionText, "", Cut.NameM, Ink.Soft, Align.Centre).AlongFoot(22, 37, 80, 80);
+            }).Fill().As(out leaves);
+            half.Add(out leadEngineer).Fill();
         });
-        page.Ui.Row(terms =>
+        page.Ui.Row(row =>
         {
-            Term(terms, Texts.Contract, out contractRacesRemaining);
-            Term(terms, Texts.SigningCost, out contractCost);
-            Term(terms, Texts.TermStaff, out contractStaff);
-            Term(terms, Texts.Car, out contractCarQuality);
-        }, 16, stretch: true).Pad(24, 16, 24, 16).On(Surface.Panel).AlongFoot(128, 96, 24, 24);
-        page.Ui.Segments(out contractSlider, 8).AlongFoot(10, 112, 48, 48);
+            Term(row, Texts.Contract, out contractRacesRemaining);
+            Term(row, Texts.SigningCost, out contractCost);
+            Term(row, Texts.TermStaff, out contractStaff);
+            Term(row, Texts.Car, out contractCarQuality);
+        }, 16, stretch: true).Pad(24, 16, 24, 16).On(Surface.Panel).AlongFoot(128, 96, 24, 24).As(out terms);
+        page.Ui.Segments(out contractSlider, 8).AlongFoot(10, 112, 48, 48).As(out length);
         page.Main(out signButton, Texts.Sign, "contract");
+        page.Add(out hireEngineerButton).FootRight(24, 16, 320, 56);
+        driverOnlyObjects = [joins, leaves, terms, length, signButton.Node];
+        engineerOnlyObjects = [applicant.Node, leadEngineer.Node, hireEngineerButton.Node];
     });
 
     private static void Term(Ui terms, string name, out Label value)
@@ -72,6 +102,26 @@ public class ReplaceStaffScreen : UIScreen
     }
 
     private void Setup()
+    {
+        _page.MoveFoot(mMode == Mode.Driver ? 248 : 96);
+        GameUtility.SetActive(driverOnlyObjects, mMode == Mode.Driver);
+        GameUtility.SetActive(engineerOnlyObjects, mMode == Mode.Engineer);
+        if (mMode == Mode.Engineer) SetupEngineers();
+        else SetupDrivers();
+    }
+
+    private void SetupEngineers()
+    {
+        var factory = Game.instance.headquarters;
+        if (factory.data?.Applicants.ElementAtOrDefault(mEngineerApplicantIndex) is not { } newcomer) return;
+        leadEngineer.Setup(factory.engineer, Texts.LeadEngineer);
+        applicant.Setup(newcomer, Texts.Joins, factory.engineer);
+        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, money = newcomer.signOnFee, transactionType = Transaction.Type.Debit }, HireEngineer, true);
+    }
+
+    private void HireEngineer() => HeadquartersUpgrade.HireEngineer(mEngineerApplicantIndex, () => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
+
+    private void SetupDrivers()
     {
         var row = ContractLooks.Row(mDriverToHire);
         var staff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
@@ -133,6 +183,7 @@ public class ReplaceStaffScreen : UIScreen
 
     public override NavigationButtonEvent OnBackButton()
     {
+        if (mMode == Mode.Engineer) return base.OnBackButton();
         UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, PissOffDriver, Texts.Confirm, Texts.WalkAwayInfo, Texts.WalkAwayTitle);
         return NavigationButtonEvent.HandledByScreen;
     }
@@ -148,6 +199,48 @@ public class ReplaceStaffScreen : UIScreen
         TalkingToPlayfabDialogBox.HideModal();
         DriverDetailsScreen.OpenWithDriver(mDriverToHire);
         TeamNews.About(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
+    }
+}
+
+/// <summary>An engineer who comes or goes: what he can do, what he brings and how long he stays.</summary>
+public class UIReplaceEngineer : UIElement
+{
+    public UIEngineer engineer;
+    public UIEngineerStatBar[] skills;
+    public Label role, gain;
+
+    protected override void Layout(Ui ui)
+    {
+        engineer = ui.Node.Add<UIEngineer>();
+        ui.Box(head =>
+        {
+            engineer.LayHead(head, "");
+            head.Plate(out role, "", Theme.Ink4).Fit(true, false).At(24, 98, 120, 26);
+            head.Text(out gain, "", Cut.NameL).At(130, 46, 90, 26);
+        }).Along(200);
+        ui.Column(own =>
+        {
+            engineer.LayContract(own);
+            own.Segments(out engineer.racesRemaningSlider, 8);
+            skills = own.Many<UIEngineerStatBar>(3);
+            foreach (var (skill, name, sign) in new[] { (0, Texts.Performance, "speed"), (1, Texts.Reliability, "spanner"), (2, Texts.PitStop, "pit") })
+            {
+                skills[skill].Node.GetOrAdd<LayoutElement>().FlexibleHeight = 1;
+                skills[skill].Means(name, sign);
+            }
+        }, 12).Fill(24, 212, 24, 20);
+    }
+
+    /// <param name="other">Who would go for him.</param>
+    public void Setup(Engineer? who, string what, Engineer? other = null)
+    {
+        engineer.Show(who);
+        role.Say(what);
+        gain.Text = "";
+        if (who == null) return;
+        for (var i = 0; i < skills.Length; i++) skills[i].Setup(who, i);
+        if (other == null || who.ovr == other.ovr) return;
+        (gain.Text, gain.Color) = ($"{who.ovr - other.ovr:+0;−0}", who.ovr > other.ovr ? Theme.Good : Theme.Bad);
     }
 }
 

@@ -28,7 +28,7 @@ public class ScoutingScreen : UIScreen
         page.Tab(out allToggle, Texts.AllDrivers, out allDriversCountLabel);
         page.Heads(heads =>
         {
-            string[] names = [Texts.Name, Texts.Overall, Texts.Quality, Texts.Patience, Texts.Status];
+            string[] names = [Texts.Name, Texts.Overall, Texts.Quality, Texts.Patience, Texts.Status, Texts.Experience];
             tableSortToggles = new UIScoutingScreenTableSort[names.Length];
             for (var i = 0; i < names.Length; i++)
                 heads.Add(out tableSortToggles[i]).At(UIDriverSearchEntry.Columns[i], 0, 110, 32).Part<UIScoutingScreenTableSort>(out var sort).Label(out sort.label);
@@ -224,11 +224,12 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
 /// <summary>One driver who could be signed, and how things stand with him.</summary>
 public class UIDriverSearchEntry : UIElement
 {
-    public static readonly float[] Columns = [106, 338, 416, 520, 612];
+    /// <summary>In the order of what one can sort by; experience stands before the status.</summary>
+    public static readonly float[] Columns = [106, 276, 356, 456, 612, 536];
 
     public Toggle toggle;
     public HeadPicture head;
-    public Label lastName, firstName, overall, quality, cooldownTimeRemaining, unlocksAt;
+    public Label lastName, firstName, overall, quality, experience, cooldownTimeRemaining, unlocksAt;
     public Flag flag;
     public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
     public Segments patience;
@@ -246,12 +247,13 @@ public class UIDriverSearchEntry : UIElement
         {
             row.Put("Strip", out _strip).Fill();
             row.Put("Head", out head).AlongLeft(92);
-            row.Name(out lastName).At(Columns[0], 13, 216, 22);
+            row.Name(out lastName).At(Columns[0], 13, 170, 22).Shrinks(14);
             row.Flag(out flag, 20).At(Columns[0], 37, 20, 14);
-            row.Small(out firstName).At(Columns[0] + 28, 35, 190, 18);
+            row.Small(out firstName).At(Columns[0] + 28, 35, 146, 18);
             row.Title(out overall).At(Columns[1], 13, 70, 40);
             row.Text(out quality, "", Cut.NameS).At(Columns[2], 24, 98, 18);
             row.Segments(out patience, 4, true).At(Columns[3], 25, 60, 16);
+            row.Small(out experience, "", Ink.Bone).At(Columns[5], 24, 68, 18);
             row.Box(status =>
             {
                 status.Small(Texts.OpenToTalks, Ink.Bone).Fill().As(out availableObject);
@@ -277,6 +279,7 @@ public class UIDriverSearchEntry : UIElement
         (mBalanceData, mInventoryItem) = (driver, null);
         Show(DriverFace.Of(driver));
         patience.SetActive(false);
+        experience.Text = "";
         ShowLock(driver, true);
     }
 
@@ -286,6 +289,7 @@ public class UIDriverSearchEntry : UIElement
         Show(DriverFaces.Of(card));
         patience.SetActive(true);
         ContractLooks.ShowPatience(patience, card);
+        experience.Say(Texts.Level, card.level + 1);
         ShowLock(card.data, !InventoryManager.IsUnlocked(card.data));
         var waits = Game.instance.userDataManager.IsDriverInCooldown(card, out var races);
         cooldownObject.SetActive(waits);

@@ -169,7 +169,7 @@ public class SponsorObjectiveWidget : UIElement
     private void SetState(State inState)
     {
         mState = inState;
-        about.Say(inState == State.NotReady ? "Later" : inState switch
+        about.Say(inState switch
         {
             State.NotReady => Texts.SponsorComesLater, State.Ready => Texts.SponsorTwoOffers, State.WaitRaceToCollect => Texts.SponsorWantsRace,
             State.InProgress => Texts.SponsorPaysIn, State.Collected => Texts.SponsorPaid, _ => "",

@@ -84,11 +84,14 @@ public class UIEngineer : Component
         mOnEngineerRenewed = onRenewed;
         SetupCommon(Factory.engineer);
         if (renewButton == null) return;
-        renewButton.SetActive(onRenewed != null && Factory.engineer is { contractRaces: < 2 });
+        renewButton.SetActive(onRenewed != null);
         renewButton.Setup(new() { title = Texts.RenewContract, money = Factory.engineer?.signOnFee ?? 0, transactionType = Transaction.Type.Debit }, OnRenewButton, true);
+        renewButton.button.Interactable = Factory.engineer is { contractRaces: < 2 };
     }
 
-    public void SetupApplicant(int inSlot) => SetupCommon(Factory.data?.Applicants.ElementAtOrDefault(inSlot));
+    public void SetupApplicant(int inSlot) => Show(Factory.data?.Applicants.ElementAtOrDefault(inSlot));
+
+    public void Show(Engineer? engineer) => SetupCommon(engineer);
 
     private void SetupCommon(Engineer? engineer)
     {

@@ -1,0 +1,68 @@
+using SkiaSharp;
+using VLTShared;
+
+/// <summary>A place in an atlas, from 0 to 1.</summary>
+public readonly record struct AtlasRect(double width, double height, double x, double y)
+{
+    public (double U, double V) TransformUV(double u, double v) => (x + width * u, y + height * v);
+}
+
+/// <summary>A picture that wants a place.</summary>
+public sealed class PackableRectangle(double width, double height, int index)
+{
+    public double width { get; } = width;
+    public double height { get; } = height;
+    public int index { get; } = index;
+    public double area => width * height;
+    public AtlasRect atlasRect { get; internal set; }
+}
+
+/// <summary>Packs pictures into one: each that comes to lie somewhere cuts what is left of its place in two.</summary>
+public sealed class BiTexturePackerNode(AtlasRect rect)
+{
+    public BiTexturePackerNode[] children { get; private set; } = [];
+    public AtlasRect rect { get; } = rect;
+
+    /// <summary>−1 while nothing lies here.</summary>
+    public int imageIndex { get; private set; } = -1;
+    public bool isLeaf => children.Length == 0;
+
+    public static BiTexturePackerNode CreateTextureNode(double width, double height) => new(new(width, height, 0, 0));
+
+    /// <returns>Where it lies now; none when it doesn't fit.</returns>
+    public BiTexturePackerNode? Insert(PackableRectangle uvRect)
+    {
+        if (!isLeaf) return children[0].Insert(uvRect) ?? children[1].Insert(uvRect);
+        var (right, below) = (rect.width - uvRect.width, rect.height - uvRect.height);
+        if (imageIndex != -1 || right < 0 || below < 0) return null;
+        if (right == 0 && below == 0)
+        {
+            (imageIndex, uvRect.atlasRect) = (uvRect.index, rect);
+            return this;
+        }
+        children = right > below
+            ? [new(rect with { width = uvRect.width }), new(rect with { x = rect.x + uvRect.width, width = right })]
+            : [new(rect with { height = uvRect.height }), new(rect with { y = rect.y + uvRect.height, height = below })];
+        return children[0].Insert(uvRect);
+    }
+}
+
+/// <summary>A hundred pictures of any size in one: what is packed is darker where two of them touch.</summary>
+public sealed class TexturePackerTest : Graphic
+{
+    private readonly List<PackableRectangle> _packed = [];
+
+    protected override void OnCreate()
+    {
+        var root = BiTexturePackerNode.CreateTextureNode(1, 1);
+        var pictures = Enumerable.Range(0, 100).Select(i => new PackableRectangle(RandomUtility.GetRandom01() * .25, RandomUtility.GetRandom01() * .25, i));
+        _packed.AddRange(pictures.OrderByDescending(picture => picture.area).Where(picture => root.Insert(picture) != null));
+    }
+
+    protected override void Draw(SKCanvas canvas, SKRect rect)
+    {
+        canvas.Fill(rect, Theme.Ink4);
+        foreach (var (width, height, x, y) in _packed.Select(picture => picture.atlasRect))
+            canvas.Fill(Shapes.At(rect.Left + (float)x * rect.Width, rect.Top + (float)y * rect.Height, (float)width * rect.Width - 1, (float)height * rect.Height - 1), Theme.Bad);
+    }
+}

@@ -1,0 +1,86 @@
+using System.Numerics;
+
+/// <summary>Which shapes of a scene are made into one: all that lie in a box, a unit cube of its own space.</summary>
+public sealed class SceneMergeVolume : Component
+{
+    public enum MergeType { MergeBoth, MergeGeometry, MergeShadowMesh }
+    public enum IntersectionType { RenderBounds, Position }
+
+    public MergeType mergeType;
+    public IntersectionType intersectionType;
+    public float[] lodPercentages = [.9f, .75f, .5f, .1f];
+
+    public List<MeshRenderer> containedRenderers { get; } = [];
+
+    public bool Contains(MeshRenderer renderer)
+    {
+        if (!Matrix4x4.Invert(Node.Transform.World, out var inside)) return false;
+        if (intersectionType == IntersectionType.Position) return IsWithin(Vector3.Transform(renderer.Node.Transform.Position, inside), Vector3.Zero);
+        if (renderer.Mesh is not { } mesh) return false;
+        var (low, high) = (new Vector3(float.MaxValue), new Vector3(float.MinValue));
+        for (var corner = 0; corner < 8; corner++)
+        {
+            var at = Vector3.Transform(new((corner & 1) == 0 ? mesh.Min.X : mesh.Max.X, (corner & 2) == 0 ? mesh.Min.Y : mesh.Max.Y, (corner & 4) == 0 ? mesh.Min.Z : mesh.Max.Z), renderer.Node.Transform.World);
+            (low, high) = (Vector3.Min(low, at), Vector3.Max(high, at));
+        }
+        return IsWithin(Vector3.Transform((low + high) / 2, inside), Vector3.Abs(Vector3.TransformNormal(high - low, inside)) / 2);
+    }
+
+    private static bool IsWithin(Vector3 centre, Vector3 half) =>
+        MathF.Abs(centre.X) <= .5f + half.X && MathF.Abs(centre.Y) <= .5f + half.Y && MathF.Abs(centre.Z) <= .5f + half.Z;
+
+    /// <summary>Looks again at everything in the scene that is tagged to be merged, or not tagged at all.</summary>
+    public void Collect()
+    {
+        containedRenderers.Clear();
+        foreach (var root in Node.Scene!.Roots)
+            containedRenderers.AddRange(root.Below<MeshRenderer>().Where(renderer => renderer.Node.Get<GeometryMergeTag>() is not { Tag: not GeometryMergeTag.GeometryMergeTypes.Merge } && Contains(renderer)));
+    }
+}
+
+/// <summary>What becomes of a shape when its scene is merged.</summary>
+public sealed class GeometryMergeTag : Component
+{
+    public enum GeometryMergeTypes { Copy, Ignore, Merge }
+
+    public GeometryMergeTypes Tag = GeometryMergeTypes.Merge;
+}
+
+/// <summary>Cuts materials off at a box: tells them where it stands, how large it is and how far it is turned.</summary>
+public sealed class LevelClipGizmo : Component
+{
+    public Material?[] ClipMaterial = [];
+
+    public float UVRotationAmount { get; private set; }
+    public Vector3 UVBoxPosition { get; private set; }
+    public Vector3 UVBoxScale { get; private set; }
+
+    protected override void OnFrame()
+    {
+        var box = Node.Transform;
+        (UVBoxPosition, UVBoxScale, UVRotationAmount) = (box.Position, box.LocalScale, box.LocalEulerAngles.Y);
+        Matrix4x4.Invert(box.World, out var inside);
+        foreach (var material in ClipMaterial)
+        {
+            if (material == null) continue;
+            material.Set("_GizmoRotation", Matrix4x4.CreateRotationZ(UVRotationAmount * MathF.PI / 180));
+            material.Set("_GizmoPosition", new Vector4(UVBoxPosition, 0));
+            material.Set("_GizmoScale", new Vector4(UVBoxScale, 0));
+            material.Set("_localToWorld", inside);
+        }
+    }
+}
+
+/// <summary>Where something looks, for whoever dresses a scene.</summary>
+public sealed class VectorOutput : Component
+{
+    public Vector4 direction { get; private set; }
+
+    protected override void OnFrame()
+    {
+        var now = new Vector4(Node.Transform.Forward, 0);
+        if (now == direction) return;
+        direction = now;
+        Debug.Log($"{Node.Name} looks along {now}");
+    }
+}

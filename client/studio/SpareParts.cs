@@ -1,0 +1,76 @@
+using System.Numerics;
+using Engine;
+using SkiaSharp;
+
+/// <summary>
+/// Parts for handing out points and tools for dressing scenes, which nothing in the game needs now. Shown by
+/// <c>--shot spareparts</c>.
+/// </summary>
+public static class SpareParts
+{
+    public static void Open()
+    {
+        var page = new Node("SpareParts");
+        page.Add<Canvas>().SortingOrder = 100;
+        var ui = new Ui(page);
+        ui.Put<Image>("Ground", out var ground).Fill();
+        ground.Color = Theme.Ink1;
+
+        var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineer!);
+        ui.Add(out UIStatsWidget both).At(24, 24, 380, 400);
+        ui.Add(out UIDriverStatsWidget one).At(440, 24, 380, 240);
+        foreach (var widget in new[] { both, one })
+            for (var i = 0; i < widget.driverStats.Length; i++)
+                widget.driverStats[i].Setup(CardLooks.GetLocalisationString((Career.DriverBalanceData.DriverStats)i), driver.GetStat((Career.DriverBalanceData.DriverStats)i));
+        foreach (var (row, name, value) in new[] { (0, Texts.Performance, engineer.performance), (1, Texts.Reliability, engineer.reliability), (2, Texts.PitStop, engineer.pitstop) })
+            both.engineerStats[row].Setup(name, value);
+        both.SetImproveStats(true);
+        both.driverStats[3].AddStat();
+        one.SetStatEditorModificationsDelta([0, 2, 0, 1, 0, 0]);
+
+        ui.Name("A hundred pictures in one").At(856, 24, 400, 24);
+        ui.Put("Packed", out TexturePackerTest _).At(856, 56, 400, 400);
+        Trees(ui);
+    }
+
+    /// <summary>A row of trees: those in its middle are darker, and a box takes in three of them.</summary>
+    private static void Trees(Ui ui)
+    {
+        var wood = new Node("Wood");
+        var trees = new List<MeshRenderer>();
+        for (var i = 0; i < 7; i++)
+        {
+            var flat = new MeshBuilder();
+            flat.Face(new(-.5f, 1, 0), new(.5f, 1, 0), new(.5f, 0, 0), new(-.5f, 0, 0));
+            var tree = new Node($"Tree {i + 1}", wood);
+            tree.Transform.LocalPosition = new(i * 2, 0, 0);
+            trees.Add(tree.Add<MeshRenderer>());
+            trees[i].Mesh = flat.Build(tree.Name);
+        }
+        trees[6].Node.Add<GeometryMergeTag>().Tag = GeometryMergeTag.GeometryMergeTypes.Ignore;
+        BillboardLighting.ColourVerts(trees, Theme.Hex("1D3A2A"), Theme.Hex("83D457"), away => away);
+
+        var box = new Node("Box", wood);
+        (box.Transform.LocalPosition, box.Transform.LocalScale) = (new(12, .5f, 0), new(5, 2, 2));
+        var volume = box.Add<SceneMergeVolume>();
+        volume.Collect();
+        var cut = new Material("CarPaint");
+        box.Add<LevelClipGizmo>().ClipMaterial = [cut];
+        box.Add<VectorOutput>();
+        var fog = new Node("Fog", wood, active: false);
+        (fog.Add<CVN_Fog_Cheap>().VertexFog, fog.Get<CVN_Fog_Cheap>()!.Sun) = (cut, box);
+        fog.SetActive(true);
+
+        ui.Name($"{trees.Count} trees, {volume.containedRenderers.Count} of them in the box").At(24, 500, 600, 24);
+        ui.Put("Trees", out Graphic picture).At(24, 532, 700, 120);
+        picture.Painter = (canvas, rect) =>
+        {
+            foreach (var (i, tree) in trees.Index())
+            {
+                var colour = tree.Mesh!.Vertices[0].Color;
+                canvas.Fill(Shapes.At(rect.Left + i * 100, rect.Top, 80, rect.Height), new SKColor((byte)colour, (byte)(colour >> 8), (byte)(colour >> 16)));
+                if (volume.containedRenderers.Contains(tree)) canvas.Outline(Shapes.At(rect.Left + i * 100, rect.Top, 80, rect.Height), Theme.Bone, 3, Theme.Corner);
+            }
+        };
+    }
+}

@@ -1,0 +1,140 @@
+using SkiaSharp;
+
+/// <summary>A skill to which points can be added, one by one.</summary>
+public class UIPerformanceStat : UIElement
+{
+    public static readonly string ON_POINT_GAINED = "onPointGained";
+
+    public Label title, currentStatAmount, addedToStatDeltaText, statIncreaseLabel;
+    public Image backingColor;
+    public float backingColourAlpha = 1;
+    public Button addToStat, minusStat;
+    public Node buttonContainer, statIncreasedAnimation;
+    public Animator addToStatAnimator;
+
+    private int mEditMode;
+
+    /// <summary>After every plus and minus.</summary>
+    public Action? OnStatChanged { get; set; }
+    public bool isImprovingStats { get; private set; }
+    public int addedToStatDelta { get; private set; }
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 36;
+        ui.Row(row =>
+        {
+            row.Words(out title).Grow();
+            row.Text(out statIncreaseLabel, "", Cut.NameM, Ink.Good).As(out statIncreasedAnimation);
+            row.Text(out addedToStatDeltaText, "", Cut.NameM, Ink.Good).With(out addToStatAnimator);
+            row.Box(value =>
+            {
+                value.Put("Backing", out backingColor).Fill();
+                value.Text(out currentStatAmount, "", Cut.NameM, Ink.Bone, Align.Centre).Fill();
+            }).Size(44, 26);
+            row.Row(buttons =>
+            {
+                buttons.IconButton(out minusStat, "minus", 32);
+                buttons.IconButton(out addToStat, "plus", 32);
+            }, 4).As(out buttonContainer);
+        }, 8).Fill();
+        addToStatAnimator.Add(ON_POINT_GAINED, Motions.Pop);
+    }
+
+    protected override void OnCreate()
+    {
+        addToStat.Clicked.Wire(AddStat);
+        minusStat.Clicked.Wire(MinusStat);
+        statIncreasedAnimation.SetActive(false);
+        RefreshButtonsAndStat();
+    }
+
+    public void Setup(string name, int value)
+    {
+        title.Say(name);
+        currentStatAmount.Text = $"{value}";
+    }
+
+    public void SetImproveStats(bool inActivate)
+    {
+        if (isImprovingStats == inActivate) return;
+        isImprovingStats = inActivate;
+        RefreshButtonsAndStat();
+    }
+
+    public void SetupEditMode(int inEditMode)
+    {
+        if (mEditMode == inEditMode) return;
+        mEditMode = inEditMode;
+        RefreshButtonsAndStat();
+    }
+
+    public void AddStat()
+    {
+        addedToStatDelta++;
+        Changed();
+        addToStatAnimator.Play(ON_POINT_GAINED);
+    }
+
+    /// <summary>Takes back what was added, and no more.</summary>
+    public void MinusStat()
+    {
+        addedToStatDelta = Math.Max(0, addedToStatDelta - 1);
+        Changed();
+    }
+
+    private void Changed()
+    {
+        OnStatChanged?.Invoke();
+        addedToStatDeltaText.Text = addedToStatDelta > 0 ? $"+{addedToStatDelta}" : "";
+        RefreshButtonsAndStat();
+    }
+
+    public void PlayStatIncreasedAnimation(int inAmount)
+    {
+        if (inAmount < 1) return;
+        statIncreaseLabel.Text = $"+{inAmount}";
+        statIncreasedAnimation.SetActive(true);
+    }
+
+    private void RefreshButtonsAndStat()
+    {
+        buttonContainer.SetActive(isImprovingStats);
+        backingColor.Color = GameUtility.GetFrontEndStatColor(50, 100).WithAlpha((byte)(255 * backingColourAlpha));
+        currentStatAmount.Color = Theme.OnBone;
+    }
+}
+
+/// <summary>A driver's skills, with points to hand out.</summary>
+public class UIDriverStatsWidget : UIElement
+{
+    public UIPerformanceStat[] driverStats;
+
+    protected override void Layout(Ui ui) => ui.Column(rows => driverStats = rows.Many<UIPerformanceStat>(6), 2).Along(6 * 38);
+
+    public void SetImproveStats(bool inEnableStatImprovement)
+    {
+        foreach (var stat in driverStats) stat.SetImproveStats(inEnableStatImprovement);
+    }
+
+    public void SetStatEditorModificationsDelta(int[] inStatEditorModificationDelta)
+    {
+        foreach (var (stat, more) in driverStats.Zip(inStatEditorModificationDelta)) stat.PlayStatIncreasedAnimation(more);
+    }
+}
+
+/// <summary>The skills of a driver and those of the engineer beneath, where descriptions can be switched on.</summary>
+public class UIStatsWidget : UIDriverStatsWidget
+{
+    public Toggle showDescriptionsToggle;
+    public UIPerformanceStat[] engineerStats;
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        ui.Column(rows => engineerStats = rows.Many<UIPerformanceStat>(3), 2).Along(3 * 38, 6 * 38 + 12);
+        ui.Switch(out showDescriptionsToggle).At(0, 9 * 38 + 20, 56, 32);
+    }
+
+    protected override void OnActivate() => showDescriptionsToggle.On = false;
+}
