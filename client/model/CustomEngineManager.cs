@@ -72,7 +72,7 @@ public sealed class CustomEngineManager
     public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } building
         ? ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow : null;
 
-    public static SKColor GetColour(int index) => EngineLooks.Colours.ElementAtOrDefault(index) is { Alpha: > 0 } colour ? colour : SKColors.Black;
+    public static SKColor GetColour(int index) => CustomEngineColoursAsset.instance.GetColour(index);
 
     // ---- Modes and traits ----
 

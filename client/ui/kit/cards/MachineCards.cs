@@ -60,10 +60,10 @@ public sealed class EngineCard : PictureCard
     protected override void Layout(Ui ui)
     {
         Begin(ui, 320);
-        ui.Put("Picture", out picture).Along(142);
-        (picture.Top, picture.Foot, picture.Glow, picture.At) = (Theme.Hex("2D2142"), Theme.Hex("55303C"), Theme.Hex("E0703A").Alpha(.5f), .66f);
+        ui.Put("Picture", out picture).Fill(0, 0, 0, 182);
+        picture.At = .66f;
         picture.Kind = Machine.None;
-        ui.Add(out stage).Along(138, 4, 96, 0);
+        ui.Add(out stage).Fill(96, 4, 0, 182);
         (stage.Still, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
         ui.Flag(out flag, 26).At(16, 46, 26, 18.2f);
@@ -71,8 +71,11 @@ public sealed class EngineCard : PictureCard
         {
             row.Title(out value);
             row.Small(out maximum).Tall(34);
-        }, 6).At(16, 92, 200, 40);
-        LayFacts(ui, 153, 3);
+        }, 6).Foot(16, 192, 200, 40);
+
+        // On a taller card the picture has the room.
+        LayFacts(ui, 0, 3);
+        new Placed(Facts[0].Parent!).AlongFoot(78, 93, 16, 16);
         ui.Row(row => modes = row.Many<EngineModeBox>(4)).AlongFoot(62, 16, 16, 16);
     }
 
@@ -80,7 +83,8 @@ public sealed class EngineCard : PictureCard
     {
         title.Say(name);
         flag.SetNationality(country);
-        picture.Glow = covers.Alpha(.5f);
+        var sky = new UIEngineColours(covers, trim).gradient;
+        (picture.Top, picture.Foot, picture.Glow) = (sky.From, sky.To, covers.Alpha(.5f));
         stage.Show(Machine.Engine, covers, trim, look);
         value.Text = $"{now}";
         maximum.Say(Texts.OfMaximum, atMost);

@@ -21,7 +21,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
             tabs.Tab(out casingToggle, Texts.EngineCovers);
             tabs.Tab(out detailsToggle, Texts.EngineDetails);
         }).Tall(40);
-        dialog.Content.Grid(grid => colours = grid.Many<CustomEngineColourWidget>(EngineLooks.Colours.Length), 76, 48, 6, 10).Tall(106);
+        dialog.Content.Grid(grid => colours = grid.Many<CustomEngineColourWidget>(CustomEngineColoursAsset.instance.colours.Length), 76, 48, 6, 10).Tall(106);
         dialog.Buttons(buttons =>
         {
             storeButton = buttons.Second(Texts.MoreColours).Button();

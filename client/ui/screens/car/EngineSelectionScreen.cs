@@ -17,7 +17,7 @@ public class EngineSelectionScreen : UIScreen
         screenName = Texts.Engines;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Words(out enginesUnlocked, "", Ink.Bone).At(24, 92, 600, 24);
-        page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Along(UIEngineSelectionWidget.Height, 132, 24, 0);
+        page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(24, 132, 0, 104);
         _template = ui.Template<UIEngineSelectionWidget>();
         engines = [_template.Make(scrollRect.Content)];
         page.Second(out swapButton, Texts.ChooseEngine, "swap");
@@ -68,6 +68,7 @@ public class EngineSelectionScreen : UIScreen
         {
             engines[i].SetActive(i < all.Count);
             if (i >= all.Count) continue;
+            engines[i].Fit(scrollRect);
             if (game.inventoryManager.GetEngineCard(all[i].ID) is { } owned) engines[i].Setup(owned, Texts.LevelUp, false, () => EngineUpgradeScreen.OpenWithEngine(owned));
             else engines[i].Setup(all[i]);
         }

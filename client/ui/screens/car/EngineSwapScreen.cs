@@ -23,7 +23,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
             stats.Add(out UICarStatsWidget figures).Fill(24, 12, 24, 12);
             carStatsWidget = figures;
         }).At(24, 140, 364, 324).On(Surface.Panel);
-        page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Along(UIEngineSelectionWidget.Height, 140, 412, 0);
+        page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(412, 140, 0, 104);
         _template = ui.Template<UIEngineSelectionWidget>();
         engineWidgets = [_template.Make(scrollRect.Content)];
         page.Main(out doneButton, Texts.Continue);
@@ -55,6 +55,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         {
             engineWidgets[i].SetActive(i < engines.Count);
             if (i >= engines.Count) continue;
+            engineWidgets[i].Fit(scrollRect);
             var engine = engines[i];
             var fitted = team.GetCar(GetCarIndex()).engine?.itemId == engine.itemId;
             engineWidgets[i].Setup(engine, fitted ? Texts.EngineFitted : Texts.FitEngine, fitted, () => Fit(engine));

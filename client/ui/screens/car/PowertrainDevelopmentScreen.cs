@@ -61,15 +61,19 @@ public class PowertrainDevelopmentScreen : UIScreen
             for (var index = 0; index < data.Cols[column].Length; index++)
             {
                 var before = engine.Data.Completed.Find(done => done.Col == column - 1);
-                var (name, icon, _) = CustomEngineBonuses.Of(Engines.GetBonus(column, index) ?? new());
+                var bonus = Engines.GetBonus(column, index) ?? new();
+                var (name, icon, _) = CustomEngineBonuses.Of(bonus);
+
+                // The sign says of what; beside its neighbours there is only room for how much.
+                if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
                 steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, before?.Idx ?? index), icon, name, Look(Engines.GetUpgradeState(column, index))));
             }
         var open = CustomEngineRules.OpenColumns(data, mCurrentDay);
         tree.Setup(steps, [.. data.Cols.Select((_, column) => (DayOf(column), column < open))]);
 
-        // The one in work, the one that was looked at, or the last that can be begun.
+        // The one in work, the one that was looked at unless it is done by now, or the last that can be begun.
         var shown = engine.Data.Building is { } building ? Id(building.Col, building.Idx)
-            : _selected >= 0 ? _selected : steps.Where(step => step.State == ResearchState.Open).Select(step => step.Id).DefaultIfEmpty(0).Last();
+            : steps.Exists(step => step.Id == _selected && step.State != ResearchState.Done) ? _selected : steps.Where(step => step.State == ResearchState.Open).Select(step => step.Id).DefaultIfEmpty(0).Last();
         tree.Select(shown);
     }
 

@@ -4,7 +4,8 @@ using VLTShared;
 /// <summary>An engine on the shelf: its card, whose cars it drives, and what can be done with it.</summary>
 public sealed class UIEngineSelectionWidget : UIElement
 {
-    public const float Width = 320, Height = 396;
+    public const float Width = 320;
+    private const float Least = 396, Most = 520;
 
     public EngineCard engineInfoWidget;
     public Button upgradeButton, infoButton;
@@ -18,20 +19,23 @@ public sealed class UIEngineSelectionWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Rect.Size = new(Width, Height);
-        ui.Add(out engineInfoWidget).At(0, 0, Width, 324);
+        ui.Node.Rect.Size = new(Width, Least);
+        ui.Add(out engineInfoWidget).Fill(0, 0, 0, 72);
         ui.Row(faces =>
         {
             for (var car = 0; car < _drivers.Length; car++) faces.Put("Driver", out _drivers[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
-        ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).Right(4, 98, 40, 40);
-        ui.Button(out upgradeButton, " ").Along(56, 340);
+        ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).FootRight(4, 258, 40, 40);
+        ui.Button(out upgradeButton, " ").AlongFoot(56);
         ui.Row(locked =>
         {
             locked.Icon("lock", 18, Ink.Soft);
             locked.Words(out lockedSeriesNumber, "", Ink.Bone);
-        }, 10, Align.Centre).Along(56, 340).As(out lockedObjects);
+        }, 10, Align.Centre).AlongFoot(56).As(out lockedObjects);
     }
+
+    /// <summary>As tall as its shelf, within reason.</summary>
+    public void Fit(ScrollView shelf) => Node.Rect.Height = Math.Clamp(shelf.Node.Rect.Height, Least, Most);
 
     protected override void OnCreate()
     {

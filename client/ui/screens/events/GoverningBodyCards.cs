@@ -76,6 +76,8 @@ public class UITier7BannedStrategy : UIStrategy
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
+        // All of these are banned: the stamp would only cover who wanted it.
+        bannedObjects = [];
         ui.Row(team =>
         {
             team.Put("Logo", out teamLogo).Size(36, 36);

@@ -229,6 +229,7 @@ public partial class HomeScreen : UIScreen
         if (Place.currentChampionship is { } championship)
         {
             if (championship.IsTutorialChampionship()) _career.Say(championship.Name);
+            else if (Live.playerRank.IsInEndGame()) _career.Say(Texts.EndGameTitle);
             else _career.Say(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - Place.GetTotalChampionshipPoints(championship)));
         }
         if (Place.wasPromoted || Place.wasTierPromoted) _career.Say(Texts.PromotedTitle);

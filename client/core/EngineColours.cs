@@ -1,0 +1,29 @@
+using SkiaSharp;
+
+/// <summary>What an engine's card is drawn with: its covers, its lines, and the sky behind it.</summary>
+public sealed record UIEngineColours(SKColor indicatorColour, SKColor detailColour)
+{
+    public ColourGradient gradient => new(Theme.Mix(indicatorColour, Theme.Hex("1A1730"), .88f), Theme.Mix(indicatorColour, Theme.Hex("2A1F38"), .7f));
+}
+
+/// <summary>Each maker paints his engines in two colours of his own.</summary>
+public sealed class UIEngineColoursAsset
+{
+    public static readonly UIEngineColoursAsset instance = new();
+
+    private readonly UIEngineColours[] engines = [.. new[] { ("8C93A8", "E8B04C"), ("D0303A", "F4EFE6"), ("8E2C3C", "F2B32A"), ("2F62EA", "FFD33D"), ("2C8C9E", "F4EFE6"), ("2B2F3D", "FF7A33"), ("6A45B4", "38E0C8") }
+        .Select(paint => new UIEngineColours(Theme.Hex(paint.Item1), Theme.Hex(paint.Item2)))];
+
+    /// <returns>None for an engine that nobody has painted.</returns>
+    public UIEngineColours? GetColorsForEngine(int engine) => engines.ElementAtOrDefault(engine);
+}
+
+/// <summary>What the team's own engine can wear.</summary>
+public sealed class CustomEngineColoursAsset
+{
+    public static readonly CustomEngineColoursAsset instance = new();
+
+    public readonly SKColor[] colours = [.. "138A84 F2EDE2 FF7A33 D0303A 2F62EA F2B32A 8A5AC4 8FC63F EF6FA6 4CC3E6 B9743A 2B2F3D".Split(' ').Select(Theme.Hex)];
+
+    public SKColor GetColour(int index) => index >= 0 && index < colours.Length ? colours[index] : SKColors.Black;
+}
