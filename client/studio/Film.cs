@@ -170,7 +170,7 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         var factory = call.Headquarters;
         (factory.HQLevel, factory.StaffLevel, factory.Engineer!.contractRaces) = (10, 20, 8);
         factory.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
-        Backend.Housekeeping.RefreshBonuses(call);
+        Housekeeping.RefreshBonuses(call);
     });
 
     /// <summary>One of a newcomer's races, without the way there.</summary>
