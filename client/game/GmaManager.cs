@@ -295,16 +295,16 @@ public sealed partial class GmaManager
 
     // ---- Notices ----
 
-    public static void ShowBannedStratEquippedPopup() => Notice("KRD_Frontend_10010183", "KRD_Frontend_10010184", null);
-    public static void ShowSelectT7StratPopup() => Notice("KRD_Frontend_10010158", "KRD_Frontend_10010185", GotoBanSelectionScreen);
-    public void ShowT7BanLimitPopup() => Notice("KRD_Frontend_10010162", "KRD_Frontend_10010163", () => SubmitStratToBan(null));
+    public static void ShowBannedStratEquippedPopup() => Notice(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, null);
+    public static void ShowSelectT7StratPopup() => Notice(Texts.ChooseBanTitle, Texts.ChooseBanInfo, GotoBanSelectionScreen);
+    public void ShowT7BanLimitPopup() => Notice(Texts.BanLimitTitle, Texts.BanLimitInfo, () => SubmitStratToBan(null));
     public static void GotoBanSelectionScreen() => DriverStrategyOptionsScreen.OpenWithOpeningState(DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection);
 
     public static bool ShowNewBanPopup(BanType kind) => UIManager.instance.dialogBoxManager.GetDialog<GmaNewBanDialogBox>() is { } ban && ban.Show(kind);
 
     private static void Notice(string title, string text, Action? onConfirm)
     {
-        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", onConfirm, "KRD_Frontend_10009419", text, title);
+        if (UIManager.InstanceExists) UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", onConfirm, Texts.Ok, text, title);
     }
 
     public void AttemptToShowNewBanNotification()

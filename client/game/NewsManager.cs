@@ -110,7 +110,7 @@ public sealed class NewsManager
     }
 
     public static void NoNewsToShow() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", null,
-        "KRD_Frontend_10009419", "KRD_Frontend_10009928", "KRD_Frontend_10009927");
+        Texts.Ok, Texts.NoNewsInfo, Texts.NoNewsTitle);
 
     // ---- What is meant for this player ----
 

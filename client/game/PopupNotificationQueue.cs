@@ -58,10 +58,10 @@ public sealed class PopupNotificationQueue
         OnShow(NotificationType.RaceRefund, () => Run.raceQueueManager.RemoveFromQueue(false));
         OnShow(NotificationType.Dilemma, () => Run.userDataManager.dilemmaManager.ShowDilemma());
         mShown[NotificationType.News] = () => Run.newsManager.HasNewItems() && UI?.dialogBoxManager.GetDialog<NewsDialogBox>() is { } news && news.Show(false);
-        OnShow(NotificationType.UpdateEngineReset, () => Notice("KRD_Frontend_10008963", "KRD_Frontend_10008966"));
-        OnShow(NotificationType.UpdateStrategyReset, () => Notice("KRD_Frontend_10008962", "KRD_Frontend_10008965"));
-        OnShow(NotificationType.UpdateEngineAndStrategyReset, () => Notice("KRD_Frontend_10008964", "KRD_Frontend_10008967"));
-        OnShow(NotificationType.PartsMigrated, () => Notice("KRD_Frontend_10009380", "KRD_Frontend_10009379"));
+        OnShow(NotificationType.UpdateEngineReset, () => Notice(Texts.EngineResetTitle, Texts.EngineResetInfo));
+        OnShow(NotificationType.UpdateStrategyReset, () => Notice(Texts.StrategyResetTitle, Texts.StrategyResetInfo));
+        OnShow(NotificationType.UpdateEngineAndStrategyReset, () => Notice(Texts.EngineAndStrategyResetTitle, Texts.EngineAndStrategyResetInfo));
+        OnShow(NotificationType.PartsMigrated, () => Notice(Texts.PartsMovedTitle, Texts.PartsMovedInfo));
         mShown[NotificationType.GMAPublicBan] = () => GmaManager.ShowNewBanPopup(GmaManager.BanType.Public);
         mShown[NotificationType.GMAT7Ban] = () => GmaManager.ShowNewBanPopup(GmaManager.BanType.T7);
         OnShow(NotificationType.GMAT7BanLimit, () => Run.gmaManager.ShowT7BanLimitPopup());
@@ -84,8 +84,8 @@ public sealed class PopupNotificationQueue
         mShown[NotificationType.RaceResults] = () =>
         {
             if (PostRaceRewards.GetPostRaceRewards() == null) return false;
-            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", ShowRaceResults, "KRD_Frontend_10007665",
-                "KRD_Frontend_10008602", "KRD_Frontend_10008603");
+            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", ShowRaceResults, Texts.SeeResults,
+                Texts.RaceResultsInfo, Texts.RaceResultsTitle);
             return true;
         };
         OnShow(NotificationType.RWFAvailable, () => UI?.dialogBoxManager.GetDialog<FriendsUnlockedDialogBox>()?.Show());
@@ -228,7 +228,7 @@ public sealed class PopupNotificationQueue
     }
 
     private void Notice(string title, string text) => UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", ShowNextNotification,
-        "KRD_Frontend_10000736", text, title);
+        Texts.Confirm, text, title);
 
     public static void ShowRaceResults() => Open(UIScreenType.PostRaceRewardsScreen);
 }

@@ -235,8 +235,8 @@ public sealed class RaceQueueManager
         mOnRaceFeePaidAction = null;
         paid?.Invoke();
         if (result.HadRefund)
-            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GetRaceRefund, "KRD_Frontend_10009419",
-                "KRD_Frontend_10009727", "KRD_Frontend_10009050");
+            UI?.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "", GetRaceRefund, Texts.Ok,
+                Texts.EarlierFeeReturned, Texts.RaceCancelledTitle);
     }
 
     private static void Take(PayForRaceResult result)

@@ -10,7 +10,7 @@ public static class DevelopmentMaterials
     private static readonly string[] Images =
         [.. new[] { "titanium", "SheetMetal", "Cot", "Aluminum", "CircuitBoard", "CarbonFibre", "Silicon", "MicroChip", "GoldFoil" }.Select(name => $"StoreIcons-Material_{name}")];
 
-    private static readonly string[] RarityKeys = ["KRD_Shared_10000399", "KRD_Shared_10000401", "KRD_Frontend_10002959"];
+    private static readonly string[] RarityKeys = [Texts.MaterialCommon, Texts.MaterialRare, Texts.MaterialLegendary];
 
     extension(DevelopmentItem)
     {

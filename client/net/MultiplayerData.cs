@@ -24,7 +24,7 @@ public sealed class MultiplayerData
     public bool isLoginQueueSessionTicketValid => mLoginQueueSessionTicket != None;
 
     public void SetPlayerName(string? inPlayerName) =>
-        mPlayerName = string.IsNullOrEmpty(inPlayerName) ? Localisation.Localise("KRD_Frontend_10008041") : inPlayerName;
+        mPlayerName = string.IsNullOrEmpty(inPlayerName) ? Localisation.Localise(Texts.DefaultTeamName) : inPlayerName;
 
     public void SetPlayfabPlayerID(string id) => mPlayfabPlayerID = id;
     public void SetPlayfabSessionID(string ticket) => mPlayfabSesionID = ticket;

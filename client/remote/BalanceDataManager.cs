@@ -81,7 +81,7 @@ public static class CardLooks
 
     public static readonly string[] DriverStatDescriptions =
     [
-        "KRD_Shared_10000502", "KRD_Shared_10000503", "KRD_Shared_10000505", "KRD_Shared_10000501", "KRD_Shared_10000500", "KRD_Shared_10000504",
+        Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts,
     ];
 
     public static readonly string[] DriverAnalyticsName = ["Overtaking", "Defending", "Smoothness", "Race", "Qualifying", "Starts"];
@@ -89,7 +89,7 @@ public static class CardLooks
     public static string GetLocalisationString(DriverStats stat) => DriverStatKeys.ElementAtOrDefault((int)stat) ?? "";
 
     public static string GetLocalisationString(DriverStat stat) =>
-        stat == DriverStat.Overall ? "KRD_Frontend_10002622" : GetLocalisationString(stat.ToCardStat());
+        stat == DriverStat.Overall ? Texts.Overall : GetLocalisationString(stat.ToCardStat());
 
     public static string GetLocalisationString(CarStat stat) => stat switch
     {

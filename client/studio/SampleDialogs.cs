@@ -76,11 +76,50 @@ public static class SampleDialogs
             case PurchaseCompleteDialogBox yours: SampleShop.Show(yours); break;
             case RewardPopupDialogBox pay: SampleShop.Show(pay); break;
             case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
+            case OfferDialogBox offer: SampleShop.Show(offer); break;
+            case GlobalRefundDialogBox gift: gift.Show(); break;
+            case SeasonPassClaimDialogBox level: level.Show(13, SeasonPassClaimPath.Premium, new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 }); break;
+            case EventPrizesDialogBox prizes: prizes.Show(); break;
+            case FriendsInviteDialogBox invitation:
+                invitation.Setup(new() { SenderDisplayName = "Tin Hare" });
+                invitation.Show();
+                break;
+            case FriendsInvitePlayersDialogBox friends:
+                friends.Show();
+                // The backend's answer, which knows of none, comes first.
+                World.Current.Frames(6);
+                friends.ShowFriends(SampleTalk.Friends);
+                break;
+            case FriendsLobbyReconnectDialogBox line: line.Show(); break;
+            case FriendsLobbyPlayerStatusDialogBox status: status.Show(Member("Tin Hare"), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby); break;
+            case KickPlayerDialogBox kick: kick.Show(Member("Second Breakfast")); break;
+            case WeatherForecastDialogBox sky:
+                SampleRace.Show();
+                sky.Show();
+                break;
+            case SeasonRewardDialogBox week:
+                var results = Game.instance.endSeasonRewards.results;
+                (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount) = (EndSeasonRewardsStatus.Available, nameof(LeaderboardTier.Silver), 4, 40);
+                (results.PlayerGlobalPosition, results.GlobalPlayerCount) = (36, 840);
+                week.Show();
+                break;
+            case InstantResearchDialogBox research:
+                Game.instance.player.playerChampionshipData.data!.Series = Game.instance.seriesManager.series[^1].ID;
+                research.Show();
+                break;
             default:
                 if (SampleCareer.Show(dialog)) break;
                 dialog.Node.SetActive(true);
                 UIManager.instance.dialogBoxManager.Show(dialog);
                 break;
         }
+    }
+
+    /// <summary>Somebody in a room of friends.</summary>
+    private static PWFGroupSlot Member(string name)
+    {
+        var member = new PWFGroupSlot(false);
+        member.SetPlayerData(new(new() { DisplayName = name }, VIPStatus.NotVIP, 0));
+        return member;
     }
 }

@@ -35,6 +35,14 @@ public static class SampleShop
         Contents = [new() { rewardType = GlobalPlayerReward.RewardType.Money, rewardValue = 180 }, new() { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 15 }],
     }), Texts.Membership);
 
+    public static void Show(OfferDialogBox offer)
+    {
+        var shop = Game.instance.storeManager;
+        if (offer is OpenAppBundleDialogBox livery and not RankUpBundleDialogBox) livery.Show(Livery(150)!);
+        else if ((offer is RankUpBundleDialogBox ? shop.GetPacks(GameEnums.StoreSections.PromotionDeals) : shop.GetPacks(GameEnums.StoreSections.Starter2)).FirstOrDefault() is { } item)
+            offer.Show(StoreOffer.Of(item));
+    }
+
     private static readonly string[] Names =
     [
         "Lantern Row", "Thistlow", "Second Breakfast GP", "Corvane", "Tin Hare", "Pelagos", "Slow Hands", "Ostrand", "Kite and Anchor", "Solmare",

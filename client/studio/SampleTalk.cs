@@ -12,6 +12,11 @@ public static class SampleTalk
 
     private static LogoLook Own => UICharacterPortraitBody.PlayersLogo();
 
+    public static List<FriendData> Friends => [.. new[] { ("Tin Hare", 4, 2), ("Lantern Row", 5, 190), ("Second Breakfast", 3, 3_000), ("Late Apex", 2, 9_000) }.Select(friend => new FriendData
+    {
+        PlayfabID = friend.Item1, DisplayName = friend.Item1, Series = friend.Item2, LastLogin = Services.Current.Clock.UtcNow.AddMinutes(-friend.Item3),
+    })];
+
     public static void Fill()
     {
         LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyWords.Laps(14), LobbyWords.Field(new() { performanceNormalized = .25f }, 0), false,

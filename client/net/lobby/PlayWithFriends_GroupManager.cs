@@ -153,7 +153,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     private void Take(string id, PWFUserDataEntry entry)
     {
-        if (string.IsNullOrWhiteSpace(entry.playerData.DisplayName)) entry.playerData.DisplayName = Localisation.Localise("KRD_Frontend_10008041");
+        if (string.IsNullOrWhiteSpace(entry.playerData.DisplayName)) entry.playerData.DisplayName = Localisation.Localise(Texts.DefaultTeamName);
         mCache[id] = entry;
         mMissingPlayfabIdsList.Remove(id);
         if (mMissingPlayfabIdsList.Count == 0) Assign();

@@ -368,7 +368,7 @@ public sealed partial class SessionManager
     public string GetCurrentLapAndCounter()
     {
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (Math.Max(mLap, 1), mLapCount);
-        return "KRD_Frontend_10004110";
+        return Texts.LapOfLaps;
     }
 
     /// <returns>None outside a race.</returns>

@@ -17,22 +17,22 @@ public sealed class CommentaryManager
 
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
     {
-        [Source.New1stPlaceDriver] = ["KRD_RaceEvent_10000556"],
-        [Source.DriverLeavesPits] = ["KRD_RaceEvent_10000560"],
-        [Source.DriverComesIn] = ["KRD_RaceEvent_10000563"],
-        [Source.Retirements] = ["KRD_RaceEvent_10000566"],
-        [Source.Crashes] = ["KRD_RaceEvent_10000569"],
-        [Source.DriverOutOfFuel] = ["KRD_RaceEvent_10000570"],
-        [Source.Overtakes] = ["KRD_RaceEvent_10000572"],
-        [Source.OvertakesSeveralCars] = ["KRD_RaceEvent_10000575"],
-        [Source.TeamOrders] = ["KRD_RaceEvent_10000577"],
-        [Source.BlueFlags] = ["KRD_RaceEvent_10000578"],
-        [Source.DriverDropsPosition] = ["KRD_RaceEvent_10000579"],
-        [Source.DriverSetsPB] = ["KRD_RaceEvent_10000581"],
-        [Source.DriverExitingPitlane] = ["KRD_RaceEvent_10000587"],
-        [Source.NewLap] = ["KRD_RaceEvent_10000589"],
-        [Source.SessionStarts] = ["KRD_RaceEvent_10000592"],
-        [Source.SessionEnds] = ["KRD_RaceEvent_10000595"],
+        [Source.New1stPlaceDriver] = [Texts.CommentaryNewLeader],
+        [Source.DriverLeavesPits] = [Texts.CommentaryNewTyres],
+        [Source.DriverComesIn] = [Texts.CommentaryComesIn],
+        [Source.Retirements] = [Texts.CommentaryRetires],
+        [Source.Crashes] = [Texts.CommentaryCrash],
+        [Source.DriverOutOfFuel] = [Texts.CommentaryOutOfFuel],
+        [Source.Overtakes] = [Texts.CommentaryOvertakes],
+        [Source.OvertakesSeveralCars] = [Texts.CommentaryOvertakesSeveral],
+        [Source.TeamOrders] = [Texts.CommentaryTeamOrders],
+        [Source.BlueFlags] = [Texts.CommentaryBlueFlag],
+        [Source.DriverDropsPosition] = [Texts.CommentaryDropsPosition],
+        [Source.DriverSetsPB] = [Texts.CommentaryPersonalBest],
+        [Source.DriverExitingPitlane] = [Texts.CommentaryExitsPits],
+        [Source.NewLap] = [Texts.CommentaryNewLap],
+        [Source.SessionStarts] = [Texts.CommentaryStart],
+        [Source.SessionEnds] = [Texts.CommentaryFinish],
     };
 
     public event NewCommentaryEntry? OnNewCommentaryEntry;

@@ -43,7 +43,7 @@ public class UIDriverCurrentSessionDetails : UIElement
         tyreInfo.SetVisibility(true);
     }
 
-    public void SetupDriverStatus() => driverStatus.Say(mVehicle is { IsInPitLane: true, Speed: < 1 } ? "KRD_Simulation_10000045" : "KRD_Simulation_10000048");
+    public void SetupDriverStatus() => driverStatus.Say(mVehicle is { IsInPitLane: true, Speed: < 1 } ? Texts.InTheGarage : Texts.OnTrack);
 }
 
 /// <summary>A place for how fresh a driver is. Drivers don't tire, so it stays hidden.</summary>

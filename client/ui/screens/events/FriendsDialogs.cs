@@ -46,11 +46,11 @@ public abstract class UIFriend : UIElement
         var away = ServerTime.GetCurrentServerTime() - friend.LastLogin;
         online.SetActive(away <= StillHere);
         var since = away <= StillHere ? Localisation.Localise(Texts.SeenNow)
-            : away.TotalDays >= 1 ? $"{(int)away.TotalDays} {Localisation.Localise("KRD_Shared_10000040")}"
-            : away.TotalHours >= 1 ? $"{(int)away.TotalHours} {Localisation.Localise("KRD_Shared_10000035")}"
-            : $"{(int)away.TotalMinutes} {Localisation.Localise("KRD_Shared_10000036")}";
+            : away.TotalDays >= 1 ? $"{(int)away.TotalDays} {Localisation.Localise(Texts.DaysAgo)}"
+            : away.TotalHours >= 1 ? $"{(int)away.TotalHours} {Localisation.Localise(Texts.HoursAgo)}"
+            : $"{(int)away.TotalMinutes} {Localisation.Localise(Texts.MinutesAgo)}";
         StringVariableParser.intValue1 = friend.Series + 1;
-        lastLogin.Text = $"{Localisation.Localise("KRD_Frontend_10008995")} · {since}";
+        lastLogin.Text = $"{Localisation.Localise(Texts.Tier)} · {since}";
         Invitation.SetActive(false);
     }
 }

@@ -25,7 +25,7 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
         friends.GetFriends(ShowFriends);
     }
 
-    private void ShowFriends(IReadOnlyList<FriendData> friends) => friendsList.SetItems([.. friends.OrderByDescending(friend => friend.LastLogin)]);
+    public void ShowFriends(IReadOnlyList<FriendData> friends) => friendsList.SetItems([.. friends.OrderByDescending(friend => friend.LastLogin)]);
 
     /// <summary>An invitation to this player should reach him too.</summary>
     public override void OnBackButton()

@@ -153,12 +153,12 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         Open();
     }
 
-    private void OnReportName() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => { }, "KRD_Frontend_10000735", () =>
+    private void OnReportName() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => { }, Texts.Cancel, () =>
     {
         reportNameButton.Interactable = false;
         ClientReports.ReportPlayerName(mPlayfabId);
         reportedObject.SetActive(true);
-    }, "KRD_Frontend_10009419", "KRD_Frontend_10009679", "KRD_Frontend_10008457");
+    }, Texts.Ok, Texts.ReportNameInfo, Texts.ReportNameTitle);
 
     public override void OnBackButton() => Hide();
 }

@@ -79,12 +79,12 @@ public class TweetDialogBox : UIDialogBox
             case DriverInventoryItem driver:
                 ShowSpeaker(driverPortrait.Node);
                 driverPortrait.body.SetDriverPortrait(PortraitData.Generate(driver.data.Portrait), isPlayers: true);
-                Sign(person, "KRD_TweetHandles_10000001", Texts.Driver);
+                Sign(person, Texts.PersonsHandle, Texts.Driver);
                 break;
             case TeamEngineer { profile: var profile }:
                 ShowSpeaker(engineerPortrait.Node);
                 engineerPortrait.SetEngineerPortrait(profile.PortraitData);
-                Sign(person, profile.TweetHandle.Length > 0 ? profile.TweetHandle : "KRD_TweetHandles_10000001", Texts.LeadEngineer);
+                Sign(person, profile.TweetHandle.Length > 0 ? profile.TweetHandle : Texts.PersonsHandle, Texts.LeadEngineer);
                 break;
             case Fan fan:
                 ShowSpeaker(engineerPortrait.Node);

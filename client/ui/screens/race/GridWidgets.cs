@@ -126,7 +126,7 @@ public class RaceGridCarWidget : UIElement
         timeText.Text = GameUtility.GetGapTimeText(gap);
         driverName.Text = $"{entry.driver?.firstName} {entry.driver?.lastName}".Trim();
         qualifyingStat.Text = $"{owner.GetStat(DriverStat.Qualifying, car)}";
-        engineTopSpeed.Text = $"{owner.GetStat(CarStat.Performance, car)} {Localisation.Localise("KRD_Shared_10000228")}";
+        engineTopSpeed.Text = $"{owner.GetStat(CarStat.Performance, car)} {Localisation.Localise(Texts.PerformanceShort)}";
         playerTag.SetActive(owner.isPlayersTeam);
         rivalTag.SetActive(!owner.isPlayersTeam && owner.isRival);
     }

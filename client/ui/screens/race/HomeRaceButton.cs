@@ -67,7 +67,7 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         if (raceMode == GameModes.Championship) raceButton.SetActive(!mIsInQueue && !mIsInLooby);
         raceCountdownObject.SetActive(mIsInQueue);
         lobbyContainer.SetActive(mIsInLooby && !mIsInQueue);
-        if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say("KRD_Frontend_10009721", PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
+        if (mIsInLooby && !mIsInQueue) lobbyFriendsCounter.Say(Texts.FriendsInLobby, PlayWithFriends.instance.lobbyManager.groupManager.GetPlayersCount() - 1);
     }
 
     protected override void OnFrame()
@@ -134,8 +134,8 @@ public class UIHomeScreenRaceButton : UIElement, IGroupLeaveActionHandler
         if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, LobbyFade);
     }
 
-    public void OnLeaveLobbyButton() => Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, "KRD_Frontend_10000735", OnLeaveLobbyConfirmButton,
-        "KRD_Frontend_10000736", PlayWithFriends.instance.lobbyManager.groupManager.IsPlayerHost() ? "KRD_Frontend_10009720" : "KRD_Frontend_10009733", "KRD_Frontend_10009719");
+    public void OnLeaveLobbyButton() => Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(null, Texts.Cancel, OnLeaveLobbyConfirmButton,
+        Texts.Confirm, PlayWithFriends.instance.lobbyManager.groupManager.IsPlayerHost() ? Texts.LeaveLobbyHost : Texts.LeaveLobbyGuest, Texts.LeaveLobbyTitle);
 
     public void OnLeaveLobbyConfirmButton()
     {

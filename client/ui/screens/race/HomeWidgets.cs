@@ -58,7 +58,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
     {
         var place = Game.instance.player.playerChampionshipData;
         championshipWidget.Setup(place.currentChampionship);
-        if (place.currentSeries != null) tierLabel.Say("KRD_Frontend_10008995", place.currentSeriesID + 1);
+        if (place.currentSeries != null) tierLabel.Say(Texts.Tier, place.currentSeriesID + 1);
     }
 
     public static void OnViewChampionship() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Championship);

@@ -11,7 +11,7 @@ public class PostRaceMaterialsScreen : UIScreen
     private static readonly float[] Pauses = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
-        ["KRD_Frontend_10009498", "KRD_Frontend_10009499", "KRD_Frontend_10009500", "KRD_Frontend_10009501", "KRD_Frontend_10009502"];
+        [Texts.EngineerFoundMaterials1, Texts.EngineerFoundMaterials2, Texts.EngineerFoundMaterials3, Texts.EngineerFoundMaterials4, Texts.EngineerFoundMaterials5];
 
     /// <param name="type">Which material.</param>
     /// <param name="trait">Whose trait has added it; 0 for nobody's.</param>

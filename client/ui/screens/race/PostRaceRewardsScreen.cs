@@ -163,8 +163,8 @@ public class UIRaceRewardsStandings : UIElement
 
         if (mode == GameModes.Championship) mTeamPoints = rewards.Pts;
         else if (mode == GameModes.Exhibition) mTeamPoints = 0;
-        pointsLabel.Say("KRD_Frontend_10009026");
-        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0} {Localisation.Localise("KRD_Frontend_10001382")}"));
+        pointsLabel.Say(Texts.PointsWon);
+        Run(RaceRewards.CountUp(mTeamPoints, true, points => pointsLabel.Text = $"{points:+#,0;-#,0;0} {Localisation.Localise(Texts.Points)}"));
     }
 
     private void ShowDriver(int car, int place, DriverInventoryItem? driver)
@@ -181,7 +181,7 @@ public class UIRaceRewardsStandings : UIElement
             return;
         }
         var gained = (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.XP ?? driver.XP) - driver.XP;
-        driverXPLabel[car].Say("KRD_Frontend_10009410", gained);
+        driverXPLabel[car].Say(Texts.XpGained, gained);
         var needed = (float)Math.Max(1, driver.xpRequiredToLevelUp);
         Run(RaceRewards.CountUp(gained, false, xp => (_bars[car].Value, _bars[car].Change) = (Math.Min(1, (driver.XP + xp) / needed), Math.Min(xp / needed, 1))));
         (_bars[car].Value, _bars[car].Change) = (driver.XP / needed, 0);
@@ -407,7 +407,7 @@ public class UIRaceRewardsChampionship : UIElement
 
     private void Show(int points)
     {
-        (mMode == Mode.Championship ? pointsLabel : endGamePoints).Say("KRD_Frontend_10009025", points);
+        (mMode == Mode.Championship ? pointsLabel : endGamePoints).Say(Texts.PointsTotal, points);
         var way = Math.Max(1, mPointsForPromotion - _from);
         foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
         {

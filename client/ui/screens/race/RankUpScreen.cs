@@ -46,12 +46,12 @@ public class UIRankUpDriver : UIElement
         else
         {
             (mXP, mTargetXP) = (driver.XP, driver.xpRequiredToLevelUp);
-            level.Say("KRD_Frontend_10003880", driver.level + 1);
+            level.Say(Texts.Level, driver.level + 1);
             targetXP.Text = $"/ {mTargetXP:N0}";
             ShowXP(mXP);
         }
         traitsObject.SetActive(false);
-        if (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId) is { } result) xpGainedLabel.Say("KRD_Frontend_10009410", result.XP - mXP);
+        if (PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId) is { } result) xpGainedLabel.Say(Texts.XpGained, result.XP - mXP);
     }
 
     /// <summary>Before the backend has judged the race the flag decides.</summary>

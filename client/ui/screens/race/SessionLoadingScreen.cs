@@ -114,7 +114,7 @@ public class SessionLoadingScreen : UIScreen
         eventMode.SetActive(mode == GameModes.Event);
         wmcMode.SetActive(mode == GameModes.WMC);
         mastersTournamentMode.SetActive(mode == GameModes.Tournament);
-        title.Say(mode == GameModes.Championship ? "KRD_Frontend_10008304" : "KRD_Frontend_10007815");
+        title.Say(mode == GameModes.Championship ? Texts.ToChampionshipRace : Texts.LoadingRace);
         if (championshipMode.ActiveSelf) ShowStakes(Championship!);
         ShowCircuit();
         SetState(State.Loading);
@@ -170,7 +170,7 @@ public class SessionLoadingScreen : UIScreen
         mQueueTimer -= Clock.RealDelta;
         if ((int)mQueueTimer == mQueueTimerInt) return;
         mQueueTimerInt = (int)mQueueTimer;
-        waitingForPlayersTimer.Say("KRD_Frontend_10004010", Math.Max(0, mQueueTimerInt));
+        waitingForPlayersTimer.Say(Texts.StartingIn, Math.Max(0, mQueueTimerInt));
     }
 
     public void SetState(State inState)

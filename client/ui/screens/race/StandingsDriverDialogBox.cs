@@ -119,7 +119,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public void OnError(BackendError inError) => TalkingToPlayfabDialogBox.HideModal();
 
     public void OnReportName() => UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()?.Show(
-        null, "KRD_Frontend_10000735", ReportName, "KRD_Frontend_10009419", "KRD_Frontend_10009679", "KRD_Frontend_10008457");
+        null, Texts.Cancel, ReportName, Texts.Ok, Texts.ReportNameInfo, Texts.ReportNameTitle);
 
     private void ReportName()
     {

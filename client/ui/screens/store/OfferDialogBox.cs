@@ -12,7 +12,7 @@ public abstract class OfferDialogBox : UIDialogBox
     });
 
     /// <summary>What is bought or looked at here ends the offer.</summary>
-    protected void Show(StoreOffer offer)
+    public void Show(StoreOffer offer)
     {
         var press = offer.Press;
         (offer.Look, offer.Press) = (null, () =>

@@ -120,7 +120,7 @@ public partial class StoreScreen
         {
             Title = driver.name, Text = StoreOffer.Say(Texts.DriverExperience, boost), Icon = "helmet", Colour = Theme.Hex("D08A4A"), Crate = true,
             Contents = [("star", Theme.Gold, StoreOffer.Say(Texts.DriverExperience, boost))],
-            Price = new() { title = "KRD_Shared_10000565", tokens = Now.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit },
+            Price = new() { title = Texts.BuyXp, tokens = Now.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit },
             Press = () => DriverXP.PurchaseDriverXP(car, Now.storeManager.Announce),
         };
     }

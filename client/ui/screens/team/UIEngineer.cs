@@ -102,7 +102,7 @@ public class UIEngineer : Component
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
         if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
-        racesRemainingText?.Say("KRD_Frontend_10008590", engineer.contractRaces);
+        racesRemainingText?.Say(Texts.ContractRacesLeft, engineer.contractRaces);
         GameUtility.SetActive(contractExpired, engineer.contractRaces < 1);
         foreach (var (label, value) in stats.Zip([engineer.performance, engineer.reliability, engineer.pitstop])) label.Text = $"{value}";
         if (racesRemaningSlider != null)
