@@ -52,7 +52,7 @@ public sealed class Boards(GameServer server)
             rows.Skip(Math.Clamp(at - count / 2, 0, Math.Max(0, rows.Length - count))).Take(count));
     }
 
-    private int Version(string board, int? asked) => asked ?? (board == EventRaces.Board ? EventRaces.Running(server)?.id ?? 0 : PlayerStatistics.VersionOf(board, server.Clock.UtcNow));
+    private int Version(string board, int? asked) => asked ?? (board == EventRaces.Board ? Math.Max(0, EventClock.NumberOf(server.TitleData.Event(server.Clock.UtcNow))) : PlayerStatistics.VersionOf(board, server.Clock.UtcNow));
 
     private LeaderboardReply Reply(string board, int version, IEnumerable<LeaderboardEntry> rows) => new()
     {

@@ -118,7 +118,7 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
             var (fee, ticket) = wish.Lobby != null ? EnterAmongFriends(call, plan) : (call.Player.Get<PaidFee>(RaceEntry.FeeKey), call.Player.Get<RaceTicket>(RaceEntry.TicketKey));
             if (wish.Lobby == null && !call.Player.Has(RaceEntry.FeeKey) || ticket.Seed == 0) throw new InvalidOperationException($"{call.Player.Id} has not paid.");
             if (wish.Mode == GameModes.Tournament) ticket.Started = Calendar.Milliseconds(now);
-            if (wish.Mode == GameModes.Event) ticket.Event = EventRaces.Running(server)?.id ?? 0;
+            if (wish.Mode == GameModes.Event) (ticket.Event, ticket.EventNumber) = EventRaces.Held(server);
             ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
             call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
             LeadBack(call, wish.Mode, host?.Address);
@@ -150,7 +150,8 @@ public sealed partial class MatchDesk(GameServer server, string? contentFolder) 
         luck.Shuffle(bots);
         string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(Places - players.Length)];
         luck.Shuffle(ids);
-        var teams = Array.ConvertAll(ids, id => Array.Find(players, player => player.Player.Id == id) is { } own ? Teams.OfPlayer(own, own.Player) : Teams.Of(players[0], id));
+        var teams = Array.ConvertAll(ids, id => Array.Find(players, player => player.Player.Id == id) is { } own
+            ? Teams.OfPlayer(own, own.Player, held == null ? null : EventRaces.LentTeam(own.Player)) : Teams.Of(players[0], id));
         var plan = new MatchPlan
         {
             Id = Guid.NewGuid().ToString("N"), Wish = wish, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = wish.Lobby?.Details.raceLength ?? championship.RaceLength,

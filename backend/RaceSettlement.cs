@@ -14,7 +14,7 @@ public sealed class RaceOutcome
     public TournamentRace? Tournament;
 
     /// <summary>It may be over by the time that the race is settled.</summary>
-    public int Event;
+    public int Event, EventNumber;
 
     public int Better => Math.Min(D1Pos, D2Pos);
     public bool ReachedTarget => Objective > 0 && Better <= Objective;

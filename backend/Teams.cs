@@ -6,10 +6,11 @@ namespace Backend;
 public static class Teams
 {
     /// <summary>A player's team as his stored deck, parts and headquarters make it.</summary>
-    public static RaceTeam OfPlayer(ServerCall call, PlayerRecord player)
+    /// <param name="lent">Other cards than those of his own deck.</param>
+    public static RaceTeam OfPlayer(ServerCall call, PlayerRecord player, TeamSerialized? lent = null)
     {
         var content = call.Content;
-        var deck = player.Get<TeamSerialized>("Team");
+        var deck = lent ?? player.Get<TeamSerialized>("Team");
         var parts = player.Get("Parts", () => PartsRules.Basic(content));
         var headquarters = player.Get<HeadquartersData>("Headquarters");
         var bonuses = new FrontendBonuses(headquarters);
@@ -20,7 +21,7 @@ public static class Teams
         {
             var driver = deck.Drivers[index].ItemId;
             var engine = deck.Engines[index].ItemId;
-            var car = PlayerDeck.Car(index, content.Driver(driver)!, player.Driver(driver)?.State ?? new(),
+            var car = PlayerDeck.Car(index, content.Driver(driver)!, (lent == null ? player.Driver(driver)?.State : null) ?? new(),
                 content.Strategy(deck.Strategies[index].ItemId)!,
                 content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now);
             if (car.Engine.IsCustom && player.Has("CustomEngine"))

@@ -77,6 +77,7 @@ public sealed class TitleData
         var data = _authored.ToDictionary(entry => StoredKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in Moving(now))
             if (!_later.Contains(key)) data[StoredKey(key)] = value is string text ? text : Json.Write(value);
+        data["EventData"] = Json.Write(Event(now));
         _today = new(day, data);
         return data;
     }
@@ -184,6 +185,12 @@ public sealed class TitleData
             longStoreID = day / 14 % 4, longStoreDayIndex = day % 14, longStoreLength = 14,
             shortStoreID = day / 7 % 4, shortStoreDayIndex = day % 7, shortStoreLength = 7,
         };
+    }
+
+    public EventData Event(DateTime now)
+    {
+        var published = Authored<EventData>("EventData");
+        return EventClock.At(published, EventRaces.Find(_server.Content, published.data.id)?.raceCount ?? 1, now);
     }
 
     public const int PassDays = 28;

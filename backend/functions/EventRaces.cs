@@ -7,17 +7,55 @@ public static class EventRaces
 {
     public const string Board = "EventPoints", PlayedKey = "EventData";
 
-    /// <returns>None while no event runs.</returns>
-    public static EventChampionshipData? Running(GameServer server) =>
-        server.TitleData.Authored<EventData>("EventData") is { state: EventData.State.Running } now ? Find(server.Content, now.data.id) : null;
+    /// <summary>The lent team under its own names: the game reads them at the start of a race.</summary>
+    private const string TeamKey = "EventTeam", LiveryKey = "EventLiveryID";
 
-    private static EventChampionshipData? Find(CareerContent content, int id) => Array.Find(content.Events.EventsChampionshipData, championship => championship.id == id);
+    private static EventData Now(GameServer server) => server.TitleData.Event(server.Clock.UtcNow);
+
+    /// <returns>None while no event runs.</returns>
+    public static EventChampionshipData? Running(GameServer server) => Now(server) is { state: EventData.State.Running } now ? Find(server.Content, now.data.id) : null;
+
+    /// <summary>Which event it is, and which time of it.</summary>
+    public static (int Event, int Number) Held(GameServer server) => Now(server) is var now ? (now.data.id, EventClock.NumberOf(now)) : default;
+
+    public static EventChampionshipData? Find(CareerContent content, int id) => Array.Find(content.Events.EventsChampionshipData, championship => championship.id == id);
 
     public static PerRacePayment? Prizes(CareerContent content, RaceOutcome race) =>
         content.Payment(Find(content, race.Event) is { perRacePayment.Length: > 0 } own ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
 
     /// <summary>Which of its races is run today.</summary>
-    public static int Today(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? server.TitleData.Authored<EventData>("EventData").raceIndex : 0;
+    public static int Today(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? Now(server).raceIndex : 0;
+
+    // ---- Lent teams ----
+
+    /// <summary>Some events lend everybody a team. Its drivers are as good as they are; the engines stay the player's own.</summary>
+    [ServerFunction("Event_SelectTeam")]
+    public static TeamSerialized SelectTeam(ServerCall call, RequestSelectEventTeam request)
+    {
+        var team = Running(call.Server) is { hasTeamSelect: true } held && request.teamIndex >= 0 && request.teamIndex < held.teamIds.Length
+            ? Array.Find(call.Content.Events.EventsTeamsData, team => team.teamID == held.teamIds[request.teamIndex]) : null;
+        if (team == null) throw new Refusal("The event has no such team.");
+        call.Player.Set(LiveryKey, team.liveryID);
+        var lent = new TeamSerialized
+        {
+            Drivers = [new() { ItemId = team.driversCar1[0] }, new() { ItemId = team.driversCar2[0] }],
+            Strategies = [new() { ItemId = team.strategyCar1 }, new() { ItemId = team.strategyCar2 }], Engines = call.Deck.Engines,
+        };
+        call.Player.Set(TeamKey, lent);
+        return lent;
+    }
+
+    /// <summary>Whoever races with his own team is lent none, not even that of the last event.</summary>
+    public static void CheckTeam(ServerCall call, EventChampionshipData held)
+    {
+        if (!held.hasTeamSelect) call.Player.Remove(TeamKey);
+        else if (!call.Player.Has(TeamKey) || !held.teamIds.Contains(call.Player.GetNumber(LiveryKey))) throw new Refusal("Choose a team first.");
+    }
+
+    /// <returns>None when the player races with his own.</returns>
+    public static TeamSerialized? LentTeam(PlayerRecord player) => player.Has(TeamKey) ? player.Get<TeamSerialized>(TeamKey) : null;
+
+    // ---- Points and prizes ----
 
     /// <summary>Adds the race's points, and pays each step of the ladder that they reach.</summary>
     public static void Score(ServerCall call, RaceOutcome race, RewardsResult result)
@@ -25,11 +63,11 @@ public static class EventRaces
         if (Find(call.Content, race.Event) is not { } championship) return;
         var table = call.Content.Points(championship.pointDist)!;
         (result.EventID, result.EventPts) = (championship.id, table.PointsFor(race.D1Pos) + table.PointsFor(race.D2Pos));
-        var before = call.Player.Statistics.Get(Board, championship.id);
+        var before = call.Player.Statistics.Get(Board, race.EventNumber);
         var after = before + result.EventPts;
-        call.Player.Statistics.Set(Board, after, championship.id);
+        call.Player.Statistics.Set(Board, after, race.EventNumber);
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
-        played.lastPlayedEventID = played.lastPlayedLeaderboardVersion = championship.id;
+        (played.lastPlayedEventID, played.lastPlayedLeaderboardVersion) = (championship.id, race.EventNumber);
         if (championship.rewardStructure != EventRewardStructureType.Ladder || Array.Find(call.Content.Events.LadderRewards, ladder => ladder.id == championship.rewardID) is not { } steps) return;
         foreach (var step in steps.levels.Where(step => before < step.pointsRequired && step.pointsRequired <= after))
         {
@@ -52,13 +90,14 @@ public static class EventRaces
     {
         var played = call.Player.Get<PlayerEventData>(PlayedKey);
         var won = new EventCosmeticRewards();
-        if (played.collectedLeaderboardVersion >= played.lastPlayedLeaderboardVersion || Running(call.Server)?.id == played.lastPlayedEventID) return won;
+        if (played.collectedLeaderboardVersion >= played.lastPlayedLeaderboardVersion
+            || Running(call.Server) != null && Held(call.Server).Number == played.lastPlayedLeaderboardVersion) return won;
         played.collectedLeaderboardVersion = played.lastPlayedLeaderboardVersion;
         if (Find(call.Content, played.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return won;
 
         var place = call.Server.Boards.Position(call.Session, Board, played.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
         var bracket = Array.Find(call.Content.Events.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets
-            .Where(entry => BoardPlaces.IsInBracket(place, count, -1, BoardPlaces.ShareOf(entry.bracketType))).MaxBy(entry => entry.bracketType);
+            .Where(entry => place == 0 || BoardPlaces.IsInBracket(place, count, -1, BoardPlaces.ShareOf(entry.bracketType))).MaxBy(entry => entry.bracketType);
         if (bracket == null) return won;
         call.Player.Earn(CurrencyType.Money, bracket.money);
         call.Player.Earn(CurrencyType.Tokens, bracket.tokens);

@@ -72,7 +72,7 @@ public static class PostRaceFunctions
     {
         // A result whose settling was cut short pays before the next one takes its place.
         if (call.Player.GetNumber(RaceSettlement.StateKey) == (int)RaceResultState.HasResult) RaceSettlement.Settle(call);
-        outcome.Event = ticket.Event;
+        (outcome.Event, outcome.EventNumber) = (ticket.Event, ticket.EventNumber);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
         call.Player.Set(RaceSettlement.OutcomeKey, outcome);

@@ -9,7 +9,7 @@ public sealed class PaidFee { public GameModes Mode; public int MN, PT; }
 /// <summary>Leave to race once. Its seed gives the same grid however often it is asked for.</summary>
 public sealed class RaceTicket
 {
-    public int Championship, Series, RaceIndex, Objective, Event;
+    public int Championship, Series, RaceIndex, Objective, Event, EventNumber;
     public GameModes Mode;
     public ulong Seed;
     public long Started;
@@ -62,6 +62,7 @@ public static class RaceEntry
                 break;
             case GameModes.Event:
                 var held = EventRaces.Running(call.Server) ?? throw new Refusal("There is no event now.");
+                EventRaces.CheckTeam(call, held);
                 (fee.MN, fee.PT) = (held.feeMoney, held.feeTokens);
                 break;
             default:

@@ -133,7 +133,7 @@ public static class RaceFunctions
                 return opponent;
             }
             var player = call.Find(id);
-            opponent.TeamData.Team = player.Get<TeamSerialized>("Team");
+            opponent.TeamData.Team = (request.isEvent ? EventRaces.LentTeam(player) : null) ?? player.Get<TeamSerialized>("Team");
             opponent.UserData = new()
             {
                 PlayFabId = id, DisplayName = player.Name, AvatarUrl = player.AvatarUrl,

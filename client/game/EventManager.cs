@@ -9,7 +9,8 @@ using BoardEntry = Career.LeaderboardEntry;
 /// </summary>
 public sealed class EventManager
 {
-    public const string EVENT_STAT_NAME = "EventPoints", LOCAL_EVENTS_PREF = "LocalEventRaces", Event_CollectRewards = "Event_CollectRewards_2024.1.0";
+    public const string EVENT_STAT_NAME = "EventPoints", LOCAL_EVENTS_PREF = "LocalEventRaces", Event_CollectRewards = "Event_CollectRewards_2024.1.0",
+        Event_SelectTeam = "Event_SelectTeam_2024.1.0";
     public const double leaderboard_duration_interval_sec = 60;
 
     private const int BoardLength = 50;
@@ -52,6 +53,8 @@ public sealed class EventManager
         {
             if (reply.Data.TryGetValue(TitleDataManager.EVENT_DATA, out var text)) mEventData = Json.Read<EventData>(text);
             (mNextRefreshTime, mUpdating) = (TitleDataManager.GetNextDailyTickTime(), false);
+            // Whoever chose before the game was closed has that team still.
+            if (mSelectedTeamID < 0 && GetEventChampionshipData()?.teamIds.Contains(Game.instance.userDataManager.eventLiveryId) == true) mSelectedTeamID = Game.instance.userDataManager.eventLiveryId;
             TellOfReward();
         }, error =>
         {
@@ -65,7 +68,7 @@ public sealed class EventManager
     {
         var (user, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
         var played = user.GetLastPlayedEventID();
-        if (!user.IsWaitingOnEventReward() || IsEventRunning() && mEventData!.data.id == played
+        if (!user.IsWaitingOnEventReward() || IsEventRunning() && EventClock.NumberOf(mEventData!) == user.GetLastPlayedEventVerison()
             || GetEventChampionshipData(played) is not { rewardStructure: EventRewardStructureType.Leaderboard }) return;
         if (!queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)) queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward, true);
     }
@@ -76,6 +79,21 @@ public sealed class EventManager
         Game.instance.userDataManager.SetEventRewardCollected();
         done(granted);
     }, () => done(null), waits: true);
+
+    /// <summary>The race counts for the event that it was run in, which pays when it is over.</summary>
+    public void NotePlayed(int eventID)
+    {
+        if (mEventData is { } held && held.data.id == eventID) Game.instance.userDataManager.SetEventPlayed(eventID, EventClock.NumberOf(held));
+    }
+
+    /// <param name="done">Runs when the team is the player's for this event.</param>
+    public void SelectTeam(EventSelectTeamData team, Action done) =>
+        BackendCalls.Send<TeamSerialized>(Event_SelectTeam, new RequestSelectEventTeam { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }, _ =>
+        {
+            mSelectedTeamID = team.teamID;
+            CarRenderManager.instance.SetEventLivery(CarRenderManager.instance.GetLivery(team.liveryID));
+            done();
+        }, () => { }, waits: true);
 
     public EventData? GetEventData() => mEventData;
     public bool IsEventRunning() => mEventData?.state == EventData.State.Running;

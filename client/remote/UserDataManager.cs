@@ -157,6 +157,7 @@ public sealed partial class UserDataManager : RemoteCache
 
     public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion < mEventData.lastPlayedLeaderboardVersion;
     public void SetEventRewardCollected() => mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
+    public void SetEventPlayed(int id, int version) => (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion) = (id, version);
     public int GetLastPlayedEventID() => mEventData.lastPlayedEventID;
     public int GetLastPlayedEventVerison() => mEventData.lastPlayedLeaderboardVersion;
 

@@ -59,6 +59,7 @@ public class RequestInitializeHQ : RequestBase { public string EngineerCreationD
 public class RequestFetchOpponentDecks : RequestBase { public List<string> PlayFabIds = []; public bool isEvent; }
 public class RequestGoRacing : RequestBase { public int ChampionshipID, TierID, RaceIndex, GameMode; }
 public class RequestPayForRace : RequestBase { public int GameMode; }
+public class RequestSelectEventTeam : RequestBase { public int teamIndex; }
 public class RequestJoinChampionship : RequestBase { public int ChampionshipID; }
 public class RequestUnlockEngineMode : RequestBase
 {

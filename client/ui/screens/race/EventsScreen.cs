@@ -138,7 +138,12 @@ public class EventsScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (!Event.IsEventRunning()) return;
+        if (!Event.IsEventRunning())
+        {
+            // Its last day is over.
+            if (!Queue.isInQueue && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();
+            return;
+        }
         var left = Queue.GetRaceEventCountdownSeconds();
         if ((int)left.TotalSeconds == mLastSecond) return;
         mLastSecond = (int)left.TotalSeconds;
@@ -151,32 +156,6 @@ public class EventsScreen : UIScreen
         if (!Queue.isInQueue) return;
         Queue.RemoveFromQueue(false);
         SetupRace();
-    }
-}
-
-/// <summary>A team of the event in the list.</summary>
-public class EventsSelectTeamEntry : UIElement
-{
-    public Toggle toggle;
-    public Label teamName;
-    private Action<EventSelectTeamData>? _chosen;
-    private EventSelectTeamData? _team;
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Height = 66;
-        ui.Choice(out toggle, ChoiceFace.Form.Row, row => row.Heading(out teamName).Fill(24, 20, 24, 20)).Fill();
-        toggle.Changed.Wire(on =>
-        {
-            if (on && _team != null) _chosen?.Invoke(_team);
-        });
-    }
-
-    public void Setup(EventSelectTeamData team, bool chosen, Action<EventSelectTeamData> onChosen)
-    {
-        (_team, _chosen) = (team, onChosen);
-        teamName.Say(team.teamName);
-        toggle.SetQuietly(chosen);
     }
 }
 

@@ -56,8 +56,7 @@ public class EventsSelectTeamScreen : UIScreen
     public override NavigationButtonEvent OnContinueButton()
     {
         if (mSelectedTeam is not { } team) return NavigationButtonEvent.HandledByScreen;
-        Event.selectedTeamID = team.teamID;
-        UIManager.instance.OnBackButton();
+        Event.SelectTeam(team, () => UIManager.instance.OnBackButton());
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -78,12 +77,13 @@ public class EventsSelectTeamScreen : UIScreen
             return;
         }
         var teams = Event.GetEventTeams();
+        var chosen = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
         for (var i = 0; i < entries.Length; i++)
         {
             entries[i].SetActive(i < teams.Count);
-            if (i < teams.Count) entries[i].Setup(teams[i], i == 0, DoSelectTeam);
+            if (i < teams.Count) entries[i].Setup(teams[i], teams[i] == chosen);
         }
-        DoSelectTeam(teams.FirstOrDefault());
+        DoSelectTeam(chosen);
     }
 
     public void SelecTeam(EventSelectTeamData? team) => DoSelectTeam(team);
@@ -101,5 +101,36 @@ public class EventsSelectTeamScreen : UIScreen
         teamStrategies[1].Setup(Game.instance.inventoryManager.GetStrategyOrDefaultCard(team.strategyCar2));
         teamLiveryNameLabel.Say(Event.GetEventLocalTeamData(team.teamID)?.teamName ?? team.teamName);
         if (CarRenderManager.instance.liveryData?.Find(entry => entry.ID == team.liveryID) is { } livery) teamCar.Livery = CarLooks.Of(livery);
+    }
+}
+
+/// <summary>A team of the event in the list, with its car.</summary>
+public class EventsSelectTeamEntry : UIElement
+{
+    public Toggle toggle;
+    public Label teamName;
+    public CarPicture carImage;
+    private EventSelectTeamData? mTeamData;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Height = 96;
+        ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
+        {
+            row.Heading(out teamName).Fill(24, 34, 260, 34).Shrinks(14);
+            row.Put("Car", out carImage).Right(12, 10, 232, 76);
+        }).Fill();
+        toggle.Changed.Wire(on =>
+        {
+            if (on && mTeamData != null && UIManager.instance.currentScreen is EventsSelectTeamScreen screen) screen.DoSelectTeam(mTeamData);
+        });
+    }
+
+    public void Setup(EventSelectTeamData team, bool selected)
+    {
+        mTeamData = team;
+        teamName.Say(team.teamName);
+        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery) carImage.Livery = CarLooks.Of(livery);
+        toggle.SetQuietly(selected);
     }
 }

@@ -1,0 +1,36 @@
+using VLTShared;
+
+namespace Career;
+
+/// <summary>How far an event has come. One with a first day moves on by itself; any other stays as it was published.</summary>
+public static class EventClock
+{
+    private const int Week = 7;
+
+    /// <param name="races">So many circuits take turns.</param>
+    public static EventData At(EventData published, int races, DateTime now)
+    {
+        var entry = published.data;
+        if (!entry.enabled || entry.startDateUTCMS < 0 || entry.durationDays < 1) return published;
+        var (today, first) = (Calendar.DayIndex(now), Calendar.DayIndex(Calendar.FromMilliseconds(entry.startDateUTCMS)));
+        var next = first;
+        if (entry.repeatable && today >= first)
+        {
+            // Days are counted from a Monday.
+            var latest = today - (today - ((int)entry.repeatDayOfWeek + 6) % Week) % Week;
+            (first, next) = (Math.Max(first, latest), latest + Week);
+        }
+        if (today > first + entry.durationDays && next > today) first = next;
+        var at = Json.Read<EventData>(Json.Write(published));
+        at.data.startDateUTCMS = Calendar.Milliseconds(Calendar.DayStart(first));
+        (at.daysUntilStart, at.daysUntilEnd) = (Math.Max(0, first - today), Math.Max(0, first + entry.durationDays - today));
+        at.raceIndex = Math.Max(0, today - first) % Math.Max(1, races);
+        at.state = today < first ? entry.announce ? EventData.State.Announcement : EventData.State.None
+            : today < first + entry.durationDays ? EventData.State.Running : EventData.State.Finished;
+        return at;
+    }
+
+    /// <summary>Tells each time that an event is held from all others; later ones have higher numbers.</summary>
+    public static int NumberOf(EventData held) =>
+        held.data.startDateUTCMS < 0 ? held.data.id : Calendar.DayIndex(Calendar.FromMilliseconds(held.data.startDateUTCMS));
+}
