@@ -82,6 +82,13 @@ public sealed class Boards(GameServer server)
         return at < 0 ? count : at;
     }
 
+    /// <returns>Counted from 0; -1 for who has no friends on the board.</returns>
+    public int PlaceAmongFriends(ISession session, string board, int version, string player)
+    {
+        var rows = Board(session, board, version, friendsOnly: true, player);
+        return rows.Length > 1 ? Array.FindIndex(rows, row => row.PlayerId == player) : -1;
+    }
+
     private LeaderboardEntry[] Board(ISession session, string board, int version, bool friendsOnly, string player)
     {
         var players = Players(session, board, version);

@@ -33,6 +33,7 @@ public static class SeasonFunctions
             out results.LeaguePlayerCount);
         results.PlayerGlobalPosition = 1 + call.Server.Boards.Position(call.Session, "PrizeMoney", week, call.Player.Id,
             out results.GlobalPlayerCount);
+        results.PlayerFriendsPosition = call.Server.Boards.PlaceAmongFriends(call.Session, "PrizeMoney", week, call.Player.Id);
         results.RewardsToCollect = EndSeasonRewardsStatus.Available;
         return results;
     }

@@ -44,20 +44,21 @@ public sealed class Leaderboards
         (mResultHandler, mHasFailed) = (done, false);
         Fetch(LeaderboardType.League, GLOBAL_LEADERBOARD + League);
         Fetch(LeaderboardType.Global, GLOBAL_LEADERBOARD);
+        Fetch(LeaderboardType.Friends, GLOBAL_LEADERBOARD, friendsOnly: true);
         Fetch(LeaderboardType.HallOfFame, HOF_LEADERBOARD);
     }
 
-    private void Fetch(LeaderboardType type, string statistic)
+    private void Fetch(LeaderboardType type, string statistic, bool friendsOnly = false)
     {
         var board = new Board();
-        Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: MAX_RESULTS), reply =>
+        Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
         {
             board.Rows = reply.Leaderboard.FindAll(row => row.StatValue >= 0);
             mTables[type] = board;
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
-                Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
+                Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1, FriendsOnly: friendsOnly), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
         });
-        Ask(new GetLeaderboardAroundPlayerRequest(statistic), reply => board.Own = reply.Leaderboard.FirstOrDefault());
+        Ask(new GetLeaderboardAroundPlayerRequest(statistic, FriendsOnly: friendsOnly), reply => board.Own = reply.Leaderboard.FirstOrDefault());
         Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 

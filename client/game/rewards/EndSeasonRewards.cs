@@ -41,10 +41,10 @@ public sealed class EndSeasonRewards
     }
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
-    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> done) => BackendCalls.Send<EndSeasonCosmeticRewards>(CollectRewards, Request, reply =>
+    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> done, bool waits = true) => BackendCalls.Send<EndSeasonCosmeticRewards>(CollectRewards, Request, reply =>
     {
         if (Enum.TryParse<LeaderboardTier>(reply.PlayerLeagueTier, out var league)) Game.instance.userDataManager.leaderboardLeague = league;
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;
         done(Payout.Take(reply), reply);
-    }, () => done(null, null), waits: true);
+    }, () => done(null, null), waits);
 }

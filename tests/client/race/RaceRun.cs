@@ -38,9 +38,10 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>Races pass faster here than on the clock by which the backend judges them.</summary>
-    public void Rest()
+    public void Rest() => Rest(TimeSpan.FromMinutes(15));
+
+    public void Rest(TimeSpan pause)
     {
-        var pause = TimeSpan.FromMinutes(15);
         _ahead += pause;
         Services.Current.Clock.Move(pause);
     }

@@ -58,7 +58,7 @@ public class LeaderboardScreen : UIScreen
             counted = left.Node.Add<UITextCountdown>();
             counted.text = left;
         }, 12).Middle(640, 170).Hidden().As(out calculatingRewardsPanel);
-        page.Ui.Text(out noFriends, Texts.NoFriendsYet, Cut.Text, Ink.Soft).Along(60, 190, 40, Beside + 24).Hidden();
+        page.Ui.Text(out noFriends, Texts.NoFriendsYet, Cut.Text, Ink.Soft).Along(60, 232, 40, Beside + 24).Hidden();
         noFriends.Wrap = true;
         MainInfo = rewards.mainInfo;
         HofInfo = rewards.hallInfo;
@@ -149,7 +149,7 @@ public class LeaderboardScreen : UIScreen
     {
         var hall = type == LeaderboardType.HallOfFame;
         leaderboards.SetActive(!hall);
-        noFriends.SetActive(type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).Count == 0);
+        noFriends.SetActive(type == LeaderboardType.Friends && LeaderboardPanel.Rows(type).All(static row => row.IsPlayer));
         hofLeaderboard.SetActive(hall);
         HofInfo.SetActive(hall);
         _score.Say(hall ? Texts.PointsHead : Texts.WonThisSeason);

@@ -49,9 +49,18 @@ public class SeasonRewardDialogBox : UIDialogBox
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available || !Enum.TryParse<LeaderboardTier>(results.PlayerLeagueTier, out var league)) return false;
         var prize = Leaderboards.FindLeagueReward(league, Season.playerLeaguePercPosition);
         var famous = Leaderboards.GetRewards("GlobalPos").FirstOrDefault(entry => entry.positionAbs == results.PlayerGlobalPosition - 1);
+        var placed = BoardPlaces.Percentage(results.PlayerGlobalPosition - 1, results.GlobalPlayerCount);
+        var isPaid = prize is { money: > 0 } or { paddockTokens: > 0 } || famous != null || Leaderboards.GetRewards("Global").Any(entry => placed <= entry.positionPercEnd);
+        if (!isPaid && prize is not { action: not LeaderboardRewardAction.None })
+        {
+            // Nothing won and nothing changed: that needs no page, but the week is settled.
+            Season.CollectSeasonEndAwards((_, _) => { }, waits: false);
+            return false;
+        }
+        continueButton?.Node.FirstBelow<Label>()?.Say(isPaid ? Texts.Collect : Texts.Continue);
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, results.LeaguePlayerCount, prize);
         globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, results.GlobalPlayerCount, famous);
-        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition, 0, null);
+        friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, 0, null);
         ShowTotals(prize?.money ?? 0, (prize?.paddockTokens ?? 0) + (famous?.paddockTokens ?? 0));
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetQuietly(toggle == leagueToggle);
@@ -144,7 +153,7 @@ public class SeasonRewardPage : UIElement
         else
         {
             positionLabel.Say(Texts.SeasonPlace, position);
-            bracketLabel.Text = board == LeaderboardType.League && prize != null ? Leaderboards.NameOf(prize)
+            bracketLabel.Text = board == LeaderboardType.Friends ? "" : board == LeaderboardType.League && prize != null ? Leaderboards.NameOf(prize)
                 : StoreOffer.Say(Texts.TopPercent, BoardPlaces.Percentage(position - 1, teams));
         }
         prizeLabel.Text = string.Join("   ", new[]

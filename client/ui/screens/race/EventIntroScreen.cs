@@ -1,6 +1,11 @@
 /// <summary>Shows for a moment what kind of race comes; any key or touch goes on.</summary>
 public class EventIntroScreen : UIScreen
 {
+    private const string Showing = "Showing";
+    private const float ShownFor = 2.5f;
+
+    private Animator _show = null!;
+
     public Node careerLogo, WMCLogo, exhibitionLogo, eventLogo, playWithFriendsLogo;
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
@@ -12,6 +17,8 @@ public class EventIntroScreen : UIScreen
         exhibitionLogo = Logo(page, "cash");
         eventLogo = Logo(page, "star");
         playWithFriendsLogo = Logo(page, "friends");
+        page.Ui.Box(_ => { }).Fill().As(out var show);
+        _show = show.Add<Animator>().Add(Showing, new(ShownFor, static (_, _) => { })).At(Showing, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
     });
 
     private static Node Logo(LoadingPage page, string sign)
@@ -28,6 +35,7 @@ public class EventIntroScreen : UIScreen
             logo.SetActive(mode == Mode);
         CarRenderManager.instance.CleanupTextureCache(null);
         AudioManager.instance.rewardingJingle.Play();
+        _show.Play(Showing);
     }
 
     public override void OnUpdate()
@@ -39,5 +47,14 @@ public class EventIntroScreen : UIScreen
     public static void ChangeScreen()
     {
         if (Mode is GameModes.PlayWithFriends or GameModes.Exhibition or GameModes.Championship) UIManager.instance.GetScreen<RaceEventsScreen>()?.ChangeScreen(Mode);
+    }
+}
+
+/// <summary>The sign has been seen: the page moves on by itself.</summary>
+public class EventIntroScreenAnimListener : Component
+{
+    public void ChangeScreen()
+    {
+        if (UIManager.instance is { isChangingScreen: false, currentScreen: EventIntroScreen }) EventIntroScreen.ChangeScreen();
     }
 }

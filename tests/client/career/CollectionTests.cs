@@ -1,0 +1,70 @@
+using Backend;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>The game is killed at some moment after the player has pressed Collect.</summary>
+public class CollectionTests
+{
+    private static global::Game Game => RaceRun.Game;
+
+    private static readonly (string Name, Action<Action> Collect)[] Collections =
+    [
+        ("present of the day", done => Game.dailyLoginManager.Claim(_ => done())),
+        ("free reward", done => Game.retentionRewards.freeRewards.ClaimFreeReward(_ => done())),
+        ("week's prizes", done => Game.endSeasonRewards.CollectSeasonEndAwards((_, _) => done())),
+        ("tournament's prizes", done => Game.endTournamentRewards.CollectTournamentEndAwards(_ => done())),
+        ("pass level", done => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => done())),
+    ];
+
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    [InlineData(10)]
+    public void Whatever_is_collected_is_paid_once_and_the_wallet_shows_what_the_backend_has(int frames)
+    {
+        using var run = new RaceRun();
+        // A Monday on which the week and a tournament have been counted.
+        var now = Services.Current.Clock.UtcNow;
+        run.Rest(Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
+        Change(call =>
+        {
+            var week = Calendar.BoardWeek(call.Now) - 1;
+            call.Place.Series = call.Number("TournamentUnlockTier");
+            call.Place.Championship = call.Series.Championships[0];
+            call.Place.HasJoinedSeries = true;
+            foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" }) call.Player.Statistics.Set(board, 9_000, week);
+            call.Player.Statistics.Set(Tournament.Board, 90, TournamentClock.At(call.Now).ID - 1);
+        });
+        run.Restart();
+        foreach (var (name, collect) in Collections)
+        {
+            var before = Record();
+            collect(() => { });
+            for (var i = 0; i < frames; i++) run.Frame();
+            run.Restart();
+            var after = Record();
+            Assert.Equal(after, Wallet());
+            // Killed before anybody heard of it, it still waits.
+            if (after == before) Collect(collect);
+            var paid = Record();
+            Assert.True(paid.Money >= before.Money && paid.Tokens >= before.Tokens && paid != before, name);
+            Collect(collect);
+            Assert.Equal((name, paid), (name, Record()));
+            Assert.Equal(paid, Wallet());
+        }
+
+        void Collect(Action<Action> collect)
+        {
+            var done = false;
+            collect(() => done = true);
+            run.Until(() => done);
+        }
+    }
+
+    private static T Change<T>(Func<ServerCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void Change(Action<ServerCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static (int Money, int Tokens) Record() => Change(call => (call.Player.Money, call.Player.Tokens));
+    private static (int Money, int Tokens) Wallet() => (Game.financeManager.money, Game.financeManager.tokens);
+}
