@@ -64,7 +64,7 @@ public class UITournamentDay : UIElement
 {
     private const float TodaysWidth = 396;
 
-    public Node pastState, currentState, futureState, countdown, notifyTick;
+    public Node pastState, currentState, futureState, countdown, notifyTick, notifyName;
     public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, opensIn;
     public Flag flag;
     public CircuitSign trackImage, todaysTrackImage;
@@ -112,7 +112,7 @@ public class UITournamentDay : UIElement
             today.Small(out timerText).Foot(24, 180, 230, 18);
             today.Clock(out nextRaceTimer).Foot(24, 138, 200, 40).As(out countdown);
             today.Text(out racesRemaining, "", Cut.Small, Ink.Soft, Align.End).FootRight(24, 150, 180, 18);
-            today.Words(Texts.AutomaticEntry, Ink.Bone).AlongFoot(23, 94, 24, 100);
+            today.Words(Texts.AutomaticEntry, Ink.Bone).AlongFoot(23, 94, 24, 100).As(out notifyName);
             today.Switch(out notifyToggle).FootRight(18, 84, 64, 40).As(out notifyTick);
             today.Main(out raceButton, Texts.EnterRace).AlongFoot(56, 16, 16, 6);
         }).Fill().On(Surface.Panel).As(out currentState);
@@ -175,6 +175,8 @@ public class UITournamentDay : UIElement
         racesRemaining.SetActive(open);
         racesRemaining.Say(Texts.RacesLeftToday, Math.Max(1, Tournament.RacesRemaining));
         raceButton.Interactable = open && left.TotalSeconds > Balance.enterRaceButtonDisableSeconds && !Queue.isInQueue;
+        notifyTick.SetActive(open);
+        notifyName.SetActive(open);
         notifyToggle.Interactable = open && !Queue.isInQueue && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;
         notifyToggle.SetQuietly(Queue.isNotifyActive);
     }
