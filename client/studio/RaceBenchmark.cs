@@ -44,7 +44,8 @@ public sealed class RaceBenchmark
         Measure("home screen", 60);
         _all.Clear();
         _run.RaceAtOnce(race);
-        Pass(() => Stands(nameof(UIScreenType.SessionHUD)));
+        // What the pages before the race have drawn is ready in it.
+        for (var i = 0; i < 9000 && !Stands(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
         Measure("first frames", 10);
         Measure("start", 240);
         Pass(60);
@@ -58,7 +59,7 @@ public sealed class RaceBenchmark
         Measure("pit stop", 240);
         Pass(() => RaceDisplay.Race is not { } shown || shown.Lap >= Laps);
         Measure("last lap", 150);
-        return Print("whole race", _all, 0, 0, 0);
+        return Print("whole race", _all, "", 0, 0, 0);
     }
 
     private static bool Stands(string screen) => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
@@ -80,6 +81,7 @@ public sealed class RaceBenchmark
     private void Measure(string stretch, int frames, Key? held = null)
     {
         var times = new List<double>();
+        var (slowest, reason) = (0.0, "");
         var (memory, pauses, processor) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration(), Environment.CpuUsage.TotalTime);
         if (held is { } down) _run.World.PressKey(down);
         for (var i = 0; i < frames; i++)
@@ -87,19 +89,21 @@ public sealed class RaceBenchmark
             var start = Stopwatch.GetTimestamp();
             _window.Step(1 / 30f);
             times.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
+            if (times[^1] <= slowest) continue;
+            (slowest, reason) = (times[^1], $"logic {_window.LogicTime:0}, scene {_window.SceneTime:0}, interface {_window.InterfaceTime:0}");
         }
         if (held is { } up) _run.World.ReleaseKey(up);
         _all.AddRange(times);
-        Print(stretch, times, (Environment.CpuUsage.TotalTime - processor).TotalMilliseconds / frames,
+        Print(stretch, times, reason, (Environment.CpuUsage.TotalTime - processor).TotalMilliseconds / frames,
             (GC.GetAllocatedBytesForCurrentThread() - memory) / 1024.0 / frames, (GC.GetTotalPauseDuration() - pauses).TotalMilliseconds);
     }
 
-    private static double Print(string stretch, List<double> times, double processor, double allocated, double pauses)
+    private static double Print(string stretch, List<double> times, string slowest, double processor, double allocated, double pauses)
     {
         times.Sort();
         var most = times[times.Count * 95 / 100];
         Console.WriteLine($"  {stretch,-13} {times[times.Count / 2],6:0.0}, 95 of 100 below {most,6:0.0}, slowest {times[^1],6:0.0}"
-            + (processor > 0 ? $"; {processor,5:0.0} of all cores; {allocated,5:0.0} KB allocated a frame, {pauses:0.0} ms of collecting" : ""));
+            + (processor > 0 ? $" ({slowest}); {processor,5:0.0} of all cores; {allocated,5:0.0} KB allocated a frame, {pauses:0.0} ms of collecting" : ""));
         return most;
     }
 }

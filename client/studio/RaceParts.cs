@@ -44,7 +44,8 @@ public static class RaceParts
         ui.Add(out UIPitPanelInfoWidget stop).At(640, 290, 496, 88);
         stop.QueueTutorialPitstop(20, (int)car.Tyres, true, 20, .4f, .9f);
         ui.Add<WeatherForecastWidget>().At(640, 400, 600, 124);
-        ui.Add(out UIDriverCurrentSessionDetails details).At(640, 544, 616, 72);
+        ui.Add(out UIDriverCurrentSessionDetails details).At(24, 630, 760, 72);
         details.Setup(car, false);
+        ui.Add<UISessionTeamModeDriverVoteWidget>().At(940, 544, 300, 120);
     }
 }

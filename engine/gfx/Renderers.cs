@@ -95,6 +95,9 @@ public struct Spot
 
     /// <summary>Linear colour and opacity; with additive blending its strength.</summary>
     public Vector4 Color;
+
+    /// <summary>How far it has come since the last logic frame: pictures between two frames show it on its way.</summary>
+    public Vector3 Way;
 }
 
 /// <summary>Glows, spray and smoke: soft spots that their owner fills anew each frame.</summary>
@@ -117,7 +120,7 @@ public sealed class SpotRenderer : Component
     public int Count => List.Count;
     public void Clear() => List.Clear();
 
-    public void Add(Vector3 position, float size, Vector4 color) => List.Add(new() { Position = position, Size = size, Color = color });
+    public void Add(Vector3 position, float size, Vector4 color, Vector3 way = default) => List.Add(new() { Position = position, Size = size, Color = color, Way = way });
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref Buffer, ref BufferSize);
     protected internal override void OnActivate() => World.Current.Stage.Spots.Add(this);

@@ -749,10 +749,11 @@ internal sealed unsafe class SceneRenderer : ISceneRenderer
             if (!spots.Running || spots.List.Count == 0 || (camera.Mask >> spots.Node.Layer & 1) == 0) continue;
             var count = spots.List.Count;
             if (spots.Data.Length < count) spots.Data = new Instance[count * 2];
+            var behind = 1 - world.Clock.Blend;
             for (var i = 0; i < count; i++)
             {
                 var spot = spots.List[i];
-                spots.Data[i] = new() { X = new(spot.Position, spot.Size / 2), Tint = spot.Color };
+                spots.Data[i] = new() { X = new(spot.Position - spot.Way * behind, spot.Size / 2), Tint = spot.Color };
             }
             if (!spots.Glows)
                 spots.Data.AsSpan(0, count).Sort((a, b) => Distance(b).CompareTo(Distance(a)));

@@ -19,6 +19,12 @@ public interface IRaceView
 
     /// <summary>0 at the start, 1 at the end.</summary>
     float Progress { get; }
+
+    /// <summary>Seconds that it has gone on, where a time ends it; none where laps are counted.</summary>
+    float? Time => null;
+
+    /// <summary>Cars set times and spare neither fuel nor engine.</summary>
+    bool IsQualifying => false;
     RaceFlag Flag { get; }
 
     /// <summary>How far a safety-car phase has come, 0 to 1.</summary>

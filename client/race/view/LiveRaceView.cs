@@ -15,6 +15,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public int Lap => Math.Min(session.lap, LapCount);
     public int LapCount => session.lapCount;
     public float Progress => session.mNormalizedSessionTime;
+    public float? Time => session.endCondition == global::SessionManager.EndCondition.Time ? session.time : null;
+    public bool IsQualifying => session.sessionType == SessionDetails.SessionType.Qualifying;
     public RaceFlag Flag => (RaceFlag)session.flag;
     public float FlagProgress => session.flagDuration01;
     public bool HasEnded => session.hasSessionEnded;
@@ -124,7 +126,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public ICarOrders? Orders => IsPlayers ? this : null;
         public PortraitLook Portrait => field.Head != 0 || !IsPlayers ? field
             : field = DriverFaces.Of(Game.instance.player.team.GetCar(car.carID).driver!).Portrait;
-        public System.Numerics.Vector3? PictureAt => car.visualVehicle is { Node.Active: true } figure ? figure.Node.Transform.Position : null;
+        public System.Numerics.Vector3? PictureAt => car.visualVehicle is { Node.Active: true } figure ? figure.shownAt : null;
         public bool IsFollowed => App.IsActive() && car.visualVehicle is { } figure && App.instance.sessionCameraManager?.target == figure.Node;
 
         public void Follow()

@@ -35,10 +35,11 @@ public sealed class VisualVehicle : Component
     public bool IsCarVisible() => mShowCarModel;
     public bool IsRendered() => true;
     public bool IsSeen => mShowCarModel && mFigure != null && Node.Active;
-    public Vector3 sparksHolder => Node.Transform.Position - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
+    public Vector3 sparksHolder => shownAt with { Y = 0 } - Node.Transform.Forward * sparksLocalPositions[mVehicleID];
 
     /// <summary>Where the car is seen: beside its place in the race when others drive there too.</summary>
-    public Vector3 shownAt => mFigure?.Node.Transform.Position ?? Node.Transform.Position;
+    public Transform shown => (mFigure?.Node ?? Node).Transform;
+    public Vector3 shownAt => shown.Position;
 
     /// <summary>Keeps cars from driving through each other; the race itself knows them only as points.</summary>
     public readonly AvoidanceCollider avoidanceCollider = new();
@@ -166,6 +167,9 @@ public sealed class VisualVehicle : Component
         GameUtility.SetActive(mFigure?.Node, inCarEnabled);
     }
 
+    /// <summary>Metres from the start line to where the car is, on the track; none in the pits.</summary>
+    public float? along { get; private set; }
+
     /// <summary>To the right of the middle of the road, in metres, as the car is shown.</summary>
     public float fromMiddle => mFromMiddle + mKept;
 
@@ -181,10 +185,11 @@ public sealed class VisualVehicle : Component
         const float free = 4.8f, room = 1.9f, soft = 2.4f, pace = 0.3f;
         var place = Node.Transform.Position;
         if (place == mPlaced || Racing == null || Game.instance.sessionManager.circuit?.road is not { } track) return;
-        mFromMiddle = 0;
+        (mFromMiddle, along) = (0, null);
         var (wanted, right) = (0f, Node.Transform.Right);
         if (vehicle.pathController.currentPathType == PathController.PathType.Track && track.Distance(new(place.X, place.Z), out var nearest) < 30)
         {
+            along = nearest * track.Spacing;
             right = new(track.Right[nearest].X, 0, track.Right[nearest].Y);
             mFromMiddle = Vector2.Dot(new Vector2(place.X, place.Z) - track.Middle[nearest], track.Right[nearest]);
             var beyond = MathF.Abs(mFromMiddle) - free;

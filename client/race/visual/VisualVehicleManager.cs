@@ -75,7 +75,7 @@ public sealed class VisualVehicleManager
         {
             var car = mVisualVehicles[i];
             car.MoveAside(mAside[i]);
-            if (car.IsSeen) mEffects.Cars.Add((car.Node.Transform, car.shownSpeed, car.DistanceFromRoad(), car.hasHeadlamps));
+            if (car.IsSeen) mEffects.Cars.Add((car.shown, car.shownSpeed, car.DistanceFromRoad(), car.hasHeadlamps));
         }
     }
 

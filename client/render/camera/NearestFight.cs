@@ -46,10 +46,12 @@ internal sealed class NearestFight
 
         bool Fights(Vehicle other) => other.visualVehicle is { Node.Active: true } && other.pathController.currentPathType == PathController.PathType.Track;
 
+        // Along the road: whoever is just beyond the barrier, on the way back, fights nobody here.
         float Way(Vehicle other)
         {
-            var to = other.visualTransform.Position - at;
-            return to.Length() * (Vector3.Dot(to, car.visualTransform.Forward) < 0 ? behindCounts : 1);
+            if (other.visualVehicle!.along is not { } there || car.visualVehicle!.along is not { } here || Game.instance.sessionManager.circuit?.road is not { } road) return float.MaxValue;
+            var ahead = MathF.IEEERemainder(there - here, road.Shape.Length);
+            return Math.Max(MathF.Abs(ahead), Vector3.Distance(other.visualTransform.Position, at)) * (ahead < 0 ? behindCounts : 1);
         }
     }
 }

@@ -11,8 +11,11 @@ public sealed class RaceEffects : Component
     public List<(Transform Place, float Speed, float Aside, bool Headlamps)> Cars { get; } = [];
     public Camera? Camera { get; set; }
 
-    /// <summary>Speeds and smoke of the last frame, by car.</summary>
-    private readonly Dictionary<Transform, (float Speed, float Smoke)> _braking = [];
+    /// <summary>Speeds, smoke and places of the last frame, by car.</summary>
+    private readonly Dictionary<Transform, (float Speed, float Smoke, Vector3 At)> _last = [];
+
+    /// <summary>Of the car whose effects are made: they keep up with it between two logic frames.</summary>
+    private Vector3 _way;
 
     /// <summary>Open cars race by floodlight and carry only the lamp at the back.</summary>
     public static bool HasHeadlamps(string body) => body is "Endurance" or "GT" or "Stock";
@@ -36,7 +39,7 @@ public sealed class RaceEffects : Component
         {
             var (at, back) = (place.Position, -place.Forward);
             var distance = Vector3.Distance(at, eye);
-            var smoke = SmokeOf(place, speed);
+            var smoke = SmokeOf(place, at, speed);
             if (distance > Reach) continue;
             if (smoke > 0.05f && air.Wetness < 0.2f && distance < 130)
                 foreach (var side in new[] { -0.8f, 0.8f }) Trail(at - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smoke), 0.42f);
@@ -46,19 +49,20 @@ public sealed class RaceEffects : Component
             var right = place.Right;
             foreach (var side in new[] { -0.68f, 0.68f })
             {
-                if (headlamps) _glows.Add(at - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * air.Lamps));
-                if (headlamps || side > 0) _glows.Add(at + back * 2.45f + right * (headlamps ? side : 0) + new Vector3(0, headlamps ? 0.55f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps));
+                if (headlamps) _glows.Add(at - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * air.Lamps), _way);
+                if (headlamps || side > 0) _glows.Add(at + back * 2.45f + right * (headlamps ? side : 0) + new Vector3(0, headlamps ? 0.55f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * air.Lamps), _way);
             }
-            if (headlamps) _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps));
+            if (headlamps) _pools.Add(at - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * air.Lamps), _way);
         }
 
         // How hard this car brakes, and a moment longer.
-        float SmokeOf(Transform place, float speed)
+        float SmokeOf(Transform place, Vector3 at, float speed)
         {
             const float hard = 2.3f, fading = 0.86f;
-            var (before, smoke) = _braking.GetValueOrDefault(place, (speed, 0));
+            var (before, smoke, from) = _last.GetValueOrDefault(place, (speed, 0, at));
+            _way = Vector3.DistanceSquared(from, at) < 900 ? at - from : default;
             smoke = Math.Max(smoke * fading, speed > 14 ? Math.Clamp((before - speed - hard) / hard, 0, 1) : 0);
-            _braking[place] = (speed, smoke);
+            _last[place] = (speed, smoke, at);
             return smoke;
         }
 
@@ -71,7 +75,7 @@ public sealed class RaceEffects : Component
                 // The lamp at the back shines into the first of it.
                 var red = lit < 0.5f ? 0 : lit * Math.Max(0, 1 - i * 0.4f);
                 var ink = new Vector4(colour.X + 1.5f * red, colour.Y * (1 - 0.55f * red), colour.Z * (1 - 0.6f * red), colour.W * (1 - i / (float)puffs * 0.75f));
-                _spray.Add(from + back * way + new Vector3(wave, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffs)) * size, ink);
+                _spray.Add(from + back * way + new Vector3(wave, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffs)) * size, ink, _way);
             }
         }
     }

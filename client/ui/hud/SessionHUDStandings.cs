@@ -59,12 +59,28 @@ public class SessionHUDStandings : UIElement
         label.Style = Cut.NameS;
     }
 
+    private const float driverRow = 44, teamRow = 58;
+
     /// <summary>They share the height, so that a low window shows them all.</summary>
     private static T[] Rows<T>(Ui column, int count) where T : UIElement, new()
     {
         var rows = column.Many<T>(count);
         foreach (var row in rows) new Placed(row.Node).Grow().With<LayoutElement>(element => element.MinHeight = 20);
         return rows;
+    }
+
+    /// <summary>Few rows stay as high as they are best read, and leave the rest of the board free.</summary>
+    /// <returns>Whether they do.</returns>
+    private static bool ShowRows(UIElement[] rows, int count, float height)
+    {
+        const float room = 560;
+        var areFew = count * height <= room;
+        for (var i = 0; i < rows.Length; i++)
+        {
+            rows[i].SetActive(i < count);
+            new Placed(rows[i].Node).Tall(height).Grow(areFew ? 0 : 1);
+        }
+        return areFew;
     }
 
     private static bool IsForMoney => RaceDisplay.Mode == GameModes.Exhibition;
@@ -80,8 +96,9 @@ public class SessionHUDStandings : UIElement
         SetMode(race.IsElectric ? Mode.FormulaE : Mode.Normal);
         toggleContainer.SetActive(!RaceDisplay.IsTutorial);
         var cars = race.Cars.Count(car => !car.IsHidden);
-        for (var i = 0; i < driverEntry.Length; i++) driverEntry[i].SetActive(i < cars);
-        for (var i = 0; i < teamEntry.Length; i++) teamEntry[i].SetActive(i < cars / 2);
+        var hasRoom = ShowRows(driverEntry, cars, driverRow);
+        foreach (var entry in driverEntry) entry.ShowTeamName(hasRoom);
+        ShowRows(teamEntry, cars / 2, teamRow);
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName is { Length: > 0 } name ? name : "Corvane";
         teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamSigns.LogoOf(own);

@@ -37,7 +37,7 @@ public class SessionHUDStandingsEntry : UIElement
 
     public BoardRowLook highlightedBacking;
     public Button followButton;
-    public Label positionLabel, driverNameLabel, timerLabel, pointsLabel, retiredLabel;
+    public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, retiredLabel;
     public Icon cameraIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
     public Node pointsObject;
 
@@ -46,6 +46,8 @@ public class SessionHUDStandingsEntry : UIElement
     [NotBuilt(AsAsked)] public UITyreWearIcon? tyreWearIcon;
     [NotBuilt(AsAsked)] public Label? tyreWearLabel, batteryChargeLabel;
 
+    private Node _names = null!;
+    private float _figures;
     private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
@@ -97,13 +99,22 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", live: true).Tall(18).Pad(6, 0, 6, 0).As(out pointsObject).Hidden();
-        }, 6).Fill(46, 0, right + 54);
+        }, 6).Fill(46, 0, _figures = right + 54).As(out _names);
+        ui.Small(out teamNameLabel, "", Ink.Soft).AlongFoot(18, 4, 46, _figures).Shrinks(11).Hidden();
+        teamNameLabel.Plain = true;
         pointsLabel.Style = Cut.LiveS;
         driverNameLabel.Plain = true;
         attackMode.Color = fanBoost.Color = Theme.Qualities[3].Light;
         eliminationDanger.Color = Theme.Bad;
         retiredTurnOn = [retiredLabel.Node];
         retiredTurnOff = [.. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }.OfType<Component>().Select(part => part.Node)];
+    }
+
+    /// <summary>Under the driver's, where rows are high enough for two lines.</summary>
+    public void ShowTeamName(bool shown)
+    {
+        teamNameLabel.SetActive(shown);
+        _names.Rect.Fill(46, shown ? 3 : 0, _figures, shown ? 20 : 0);
     }
 
     private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
@@ -120,6 +131,7 @@ public class SessionHUDStandingsEntry : UIElement
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
             (highlightedBacking.Team, highlightedBacking.PointsDivider) = (vehicle.TeamColour, position == lowestPoints);
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetters : vehicle.LastName;
+            teamNameLabel.Text = TeamOf(vehicle);
             ShowWorth(race, vehicle, position);
             (mLastVehicle, mPosition, _gap) = (vehicle, position, gap);
             _out = !vehicle.IsOut;
@@ -129,6 +141,10 @@ public class SessionHUDStandingsEntry : UIElement
         if (_gap < ahead) _gap = gap;
         DataOnlyUpdate(vehicle, lowestPoints, gap);
     }
+
+    /// <summary>Whoever races outside any championship is a guest.</summary>
+    private static string TeamOf(ICarView vehicle) =>
+        vehicle.IsPlayers && RaceDisplay.Shown == null && Game.instance.player.playerChampionshipData.currentChampionshipID == -1 ? Localisation.Localise(Texts.GuestTeam) : vehicle.TeamName;
 
     /// <summary>What the place brings an own car, in points or money.</summary>
     private void ShowWorth(IRaceView race, ICarView vehicle, int position)

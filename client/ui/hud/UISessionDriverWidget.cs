@@ -20,6 +20,8 @@ public class UISessionDriverWidget : UIElement
     public Bar lapAmountFill;
     public Node selectedToggle, tyreFuelContainer, outOfRaceContainer, modesContainer, goingToPit, driverFinished;
     public Animator outOfRaceAnimator;
+    public UIEliminatedWidget eliminatedDataContainer;
+    public UISessionInGarageWidget inGarage;
     public UIEngineModeIcon engineModeIcon;
     public UIDrivingStyleIcon drivingStyleIcon;
     public UIActiveTraitsIcon activeTraits;
@@ -81,6 +83,7 @@ public class UISessionDriverWidget : UIElement
             head.Text(out driverNameLabel, "", Cut.NameL).Shrinks(16);
             head.Icon("pit", 14).As(out goingToPit).Hidden();
             head.Small(out gapLabel, "", Ink.Soft);
+            head.Add(out inGarage).Hidden();
         }, 8).Fill(108, 8, 234, 82).As(out _head);
         driverNameLabel.Plain = true;
 
@@ -95,6 +98,7 @@ public class UISessionDriverWidget : UIElement
         ui.Row(result =>
         {
             result.Icon("chequered", 22).As(out driverFinished);
+            result.Add(out eliminatedDataContainer).Size(200, 32).Hidden();
             result.Heading(out outOfRaceReasonLabel).Shrinks(14);
             result.Plate(out resultPointsLabel, "", live: true).Tall(24).As(out _resultPoints);
             result.Text(out resultGapLabel, "", Cut.LiveM, Ink.Soft);
@@ -188,6 +192,8 @@ public class UISessionDriverWidget : UIElement
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget }) widget.Setup(car);
         activeTraits.Setup(car);
+        eliminatedDataContainer.Setup(car);
+        inGarage.Setup(car);
         penaltyMessage.Setup(car, this);
         driverActions.SetVehicle(car);
         pitProgressPanel.Setup(car, _hud.driverPanelManager);
@@ -247,9 +253,12 @@ public class UISessionDriverWidget : UIElement
         var electric = RaceDisplay.Race?.IsElectric == true;
         pitLaneInfo.SetVisibility(inPitLane);
         pitLaneInfo.UpdateWidget();
-        sessionFuelInfo.SetVisibility(!inPitLane && !electric);
-        sessionBatteryInfoFE.SetVisibility(!inPitLane && electric);
+        sessionFuelInfo.SetVisibility(!inPitLane && !electric && !IsQualifying);
+        sessionBatteryInfoFE.SetVisibility(!inPitLane && electric && !IsQualifying);
     }
+
+    /// <summary>Nothing has to last then, so there is nothing to order or to spare.</summary>
+    private static bool IsQualifying => RaceDisplay.Race is { IsQualifying: true };
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOut && !car.HasFinished && !car.IsInPitLane;
 
@@ -303,10 +312,11 @@ public class UISessionDriverWidget : UIElement
         mState = state;
         var over = state is State.Retired or State.Eliminated or State.ChequeredFlag;
         tyreFuelContainer.SetActive(!over);
-        modesContainer.SetActive(!over);
-        gapLabel.SetActive(!over);
-        reliabilityInfo.SetVisibility(!over);
-        ersWidget.SetVisibility(!over);
+        modesContainer.SetActive(!over && !IsQualifying);
+        gapLabel.SetActive(!over && state != State.Garage);
+        inGarage.SetActive(state == State.Garage);
+        reliabilityInfo.SetVisibility(!over && !IsQualifying);
+        ersWidget.SetVisibility(!over && !IsQualifying);
         outOfRaceContainer.SetActive(over);
         if (!over) return;
         goingToPit.SetActive(false);
@@ -324,9 +334,11 @@ public class UISessionDriverWidget : UIElement
         _resultPoints.SetActive(resultPointsLabel.Text.Length > 0);
         resultGapLabel.SetActive(finished);
         outOfRaceReasonLabel.Color = finished ? Theme.Bone : Theme.Bad;
+        outOfRaceReasonLabel.SetActive(mState != State.Eliminated);
+        eliminatedDataContainer.SetActive(mState == State.Eliminated);
         if (!finished)
         {
-            outOfRaceReasonLabel.Say(mState == State.Eliminated ? Texts.Eliminated : Texts.Retired);
+            outOfRaceReasonLabel.Say(Texts.Retired);
             return;
         }
         GameUtility.OrdinalStringSetRichText(car.Position, outOfRaceReasonLabel);

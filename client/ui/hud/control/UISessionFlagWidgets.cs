@@ -136,13 +136,15 @@ public class UISessionEndingWidget : UISessionFlagWidget
 
     private float mUpdateTimer;
 
+    private static string Header => RaceDisplay.Race is { IsQualifying: true } ? Texts.Qualifying : Texts.Finish;
+
     public UISessionEndingWidget() => flag = RaceFlag.Chequered;
 
     public override void Show()
     {
         base.Show();
         mUpdateTimer = 0;
-        box.Setup(Theme.Bone, "chequered", Texts.Finish, "");
+        box.Setup(Theme.Bone, "chequered", Header, "");
         OnFrame();
     }
 
@@ -159,6 +161,6 @@ public class UISessionEndingWidget : UISessionFlagWidget
             return;
         }
         StringVariableParser.intValue1 = cars;
-        box.Say(Texts.Finish, Localisation.Localise(cars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing));
+        box.Say(Header, Localisation.Localise(cars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing));
     }
 }

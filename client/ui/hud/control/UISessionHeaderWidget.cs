@@ -1,18 +1,19 @@
 using VLTShared;
 
-/// <summary>The lap, how much of it the leader has done, and the weather.</summary>
+/// <summary>The lap, or the time where that ends the session, how much of it is over, and the weather.</summary>
 public class UISessionHeaderWidget : UIElement
 {
     public Label lapLabel;
     public Bar timeBar;
     public SmallWeatherForecastWidget weather;
-    private int mLapNumber = -1;
+    private int mLapNumber = -1, mTime = -1;
+    private Label _unit = null!;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Row(lap =>
         {
-            lap.Words(Texts.Lap);
+            lap.Words(out _unit, Texts.Lap);
             lap.Clock(out lapLabel);
         }, 10).Pad(14, 0, 18, 0).Tall(48).On(Surface.Panel).As(out var panel);
         new Ui(panel).Bar(out timeBar, 3).Loose().AlongFoot(3, 0, 8, 8);
@@ -21,7 +22,8 @@ public class UISessionHeaderWidget : UIElement
 
     protected override void OnActivate()
     {
-        mLapNumber = -1;
+        mLapNumber = mTime = -1;
+        _unit.SetActive(RaceDisplay.Race?.Time == null);
 
         // Beginners and electric cars have one kind of tyres to think of; the graph still comes when there is water.
         weather.SetActive(RaceDisplay.Race is not { IsElectric: true } && !IsFirstChampionship);
@@ -36,6 +38,12 @@ public class UISessionHeaderWidget : UIElement
     {
         if (RaceDisplay.Race is not { } race) return;
         timeBar.Value = race.Progress;
+        if (race.Time is { } passed)
+        {
+            var seconds = (int)MathF.Round(passed);
+            if (seconds != mTime) lapLabel.Text = GameUtility.GetSessionTimeText(mTime = seconds);
+            return;
+        }
         if (race.Lap == mLapNumber) return;
         mLapNumber = race.Lap;
         lapLabel.Text = $"{Math.Max(1, mLapNumber)} <size=60%>/ {race.LapCount}</size>";

@@ -6,7 +6,15 @@ public class UIDriverCurrentSessionDetails : UIElement
     public UISessionFuelInfoWidget fuelInfo;
     public UISessionCarConditionInfoWidget carConditionInfo;
     public UISessionLapTimeInfoWidget lapTimeInfo;
-    public UIDriverStaminaWidget staminaWidget;
+    public UISessionStaminaWidget staminaWidget;
+    public UIEngineModeIcon engineModeIcon;
+    public UIDrivingStyleIcon drivingStyleIcon;
+
+    /// <summary>What the next stop does, or what the car is set up for.</summary>
+    public UISessionPitLaneInfoWidget pitInfoContainer;
+    public UISessionSetupImpactWidget bodyWorkTimeCost;
+    public UISessionSendingOutInfoWidget sendingOut;
+    public Node setupInfoContainer;
     private ICarView? mVehicle;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
@@ -21,7 +29,18 @@ public class UIDriverCurrentSessionDetails : UIElement
         row.Add(out fuelInfo).Size(96, 52);
         row.Add(out carConditionInfo).Size(64, 22);
         row.Add(out lapTimeInfo).Size(96, 52);
-        row.Add(out staminaWidget).Hidden();
+        row.Box(icons =>
+        {
+            icons.Add(out engineModeIcon).At(0, 4, 22, 22);
+            icons.Add(out drivingStyleIcon).At(0, 30, 22, 22);
+        }).Size(24, 56);
+        row.Add(out pitInfoContainer).Size(64, 52);
+        row.Box(setup =>
+        {
+            setup.Add(out bodyWorkTimeCost).Along(24);
+            setup.Add(out sendingOut).AlongFoot(26);
+        }).Size(64, 52).As(out setupInfoContainer);
+        row.Add(out staminaWidget).Size(96, 20).Hidden();
     }, 12).Pad(16, 0, 16, 0).Fill().On(Surface.Panel);
 
     /// <param name="isSetup">In qualifying there is neither fuel to save nor a car to spare.</param>
@@ -31,16 +50,29 @@ public class UIDriverCurrentSessionDetails : UIElement
         carNumber.Say(vehicle.CarOfTeam == 0 ? Texts.Car1 : Texts.Car2);
         driverPositionLabel.Text = GameUtility.OrdinalString(vehicle.Position);
         RefreshVisibility(isSetup);
-        foreach (var box in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo }) box.Setup(vehicle);
+        foreach (var box in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingOut, staminaWidget }) box.Setup(vehicle);
+        RefreshStrategyIcons();
         SetupDriverStatus();
     }
 
     public void RefreshVisibility(bool isSetup)
     {
+        engineModeIcon.SetActive(!isSetup);
+        drivingStyleIcon.SetActive(!isSetup);
+        pitInfoContainer.SetVisibility(!isSetup);
+        setupInfoContainer.SetActive(isSetup);
+        staminaWidget.SetVisibility(false);
         fuelInfo.SetVisibility(!isSetup);
         carConditionInfo.SetVisibility(!isSetup);
         lapTimeInfo.SetVisibility(true);
         tyreInfo.SetVisibility(true);
+    }
+
+    public void RefreshStrategyIcons()
+    {
+        if (mVehicle is not { } car) return;
+        engineModeIcon.SetupIconLarge(car.EngineMode);
+        drivingStyleIcon.SetupIcon(car.DrivingStyle);
     }
 
     public void SetupDriverStatus() => driverStatus.Say(mVehicle is { IsInPitLane: true, Speed: < 1 } ? Texts.InTheGarage : Texts.OnTrack);

@@ -232,7 +232,18 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
         ui.Text(out secondTimeLabel, "", Cut.LiveS, Ink.Soft).At(16, 26, 46, 18);
     }
 
-    protected override void UpdateWidgetImpl() => UpdateRaceTimings(mVehicle!);
+    protected override void UpdateWidgetImpl()
+    {
+        if (RaceDisplay.Race is { IsQualifying: true }) UpdateQualifyingTimings(mVehicle!);
+        else UpdateRaceTimings(mVehicle!);
+    }
+
+    /// <summary>Only the best lap counts.</summary>
+    private void UpdateQualifyingTimings(ICarView car)
+    {
+        firstTimeLabel.Text = "";
+        secondTimeLabel.Text = car.GapToLeader == 0 ? "-" : GameUtility.GetGapTimeText(car.GapToLeader, true);
+    }
 
     private void UpdateRaceTimings(ICarView car)
     {

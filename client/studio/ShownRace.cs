@@ -1,0 +1,127 @@
+using System.Numerics;
+using SkiaSharp;
+using VLTShared;
+using TimeOfDay = VLTShared.Daylight.TimeOfDay;
+
+/// <summary>A race of the game itself, without the display over it: for pictures of circuits, cars and light.</summary>
+public sealed class ShownRace : IDisposable
+{
+    private readonly DirectoryInfo _profile = Directory.CreateTempSubdirectory("undercut");
+    private readonly GameRun _run;
+    private readonly GameWindow _window;
+
+    /// <summary>Stands where no camera of the game does.</summary>
+    private Camera? _own;
+
+    /// <param name="light">Another hour than the circuit's own.</param>
+    public ShownRace(QuickRace race, int width, int height, TimeOfDay? light = null)
+    {
+        _run = new GameRun(new() { Profile = _profile.FullName, Seed = 1, Width = width, Height = height });
+        _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
+        FilmClock.Start();
+        if (light is { } hour) CircuitBuilder.Venue((ECircuit)race.Circuit).Light.Time = hour;
+        _run.RaceAtOnce(race);
+        Pass(() => RaceDisplay.Race != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
+        foreach (var canvas in UIManager.instance.currentScreen!.Node.Below<Canvas>()) canvas.Enabled = false;
+        UIManager.instance.background.SetBackground(UIBackground.Type.Race);
+    }
+
+    private static SessionCameraController Controller => App.instance.sessionCameraManager.cameraController;
+    private static TrackProfile Track => Game.instance.sessionManager.circuit!.road!;
+    private static VisualVehicle Followed => Controller.vehicle!.visualVehicle!;
+
+    /// <summary>What is prepared on other cores gets its time.</summary>
+    private void Pass(Func<bool> until)
+    {
+        for (var tries = 0; !_run.World.Until(until, 900); tries++)
+            if (tries > 200) throw new InvalidDataException("The race does not get so far.");
+    }
+
+    private void Pass(float seconds)
+    {
+        for (var i = 0; i < seconds * 30; i++) _run.World.Frame();
+    }
+
+    /// <summary>Goes on to a moment of the race, and puts the camera where that looks best.</summary>
+    public void GoTo(string moment)
+    {
+        if (_own != null) _own.Enabled = false;
+        Controller.GetCamera().Enabled = true;
+        switch (moment)
+        {
+            case "grid":
+                Pass(1);
+                break;
+            case "stands":
+                // From the row before the last, over the heads to the grid.
+                var side = -Track.Venue.Pits.Sign;
+                Look(Track.Along(-112, side * 29, 11), Track.Along(-38, side * 2, 0));
+                break;
+            case "start":
+                Pass(() => RaceDisplay.Race!.Cars[0].Speed > 30);
+                break;
+            case "pits":
+                foreach (var car in RaceDisplay.Race!.PlayersCars()) car.Orders!.Pit(TyreSet.Compound.Medium, true, null);
+                Pass(() => RaceDisplay.Race!.PlayersCars().Any(car => car.IsServed));
+                RaceDisplay.Race!.PlayersCars().First(car => car.IsServed).Follow();
+                Pass(1.5f);
+                break;
+            case "above":
+                Controller.SetBehaviour(SessionCameraController.Behaviour.Static, false, 0);
+                Pass(1);
+                break;
+            case "tour":
+                Controller.SetBehaviour(SessionCameraController.Behaviour.TrackTour, false, 0);
+                Pass(4);
+                break;
+            case "corner":
+                LookIntoCorner();
+                break;
+            default:
+                Controller.SetBehaviour(SessionCameraController.Behaviour.CarLock, false, 0);
+                Pass(() => RaceDisplay.Race!.Cars[0].Speed > 30);
+                Pass(9);
+                break;
+        }
+    }
+
+    /// <summary>From the inside of the first real corner, back along the row of cars.</summary>
+    private void LookIntoCorner()
+    {
+        var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curve[i]) > .009f) + 6;
+        Pass(() => RaceDisplay.Race!.Standings[2].LapProgress * Track.Count is var at && at > corner && at < Track.Count * .8f);
+        Track.Distance(new(Followed.shownAt.X, Followed.shownAt.Z), out var nearest);
+        var inside = MathF.Sign(Track.Curve[corner]);
+        Look(Track.At(corner + 4, inside * 6.2f, 3.4f), Track.At(Math.Min(nearest, corner - 9), inside * -1.5f, .6f));
+    }
+
+    private void Look(Vector3 from, Vector3 to)
+    {
+        _own ??= new Node("Photographer").Add<Camera>();
+        (_own.Enabled, Controller.GetCamera().Enabled) = (true, false);
+        _own.Node.Transform.Position = from;
+        _own.Node.Transform.LookAt(to);
+        (_own.Focus, _own.Near) = (Vector3.Lerp(from, to, .6f), .3f);
+        Game.instance.vehicleManager.GetVisualVehicleManager!.effects.Camera = _own;
+    }
+
+    public void Save(string file)
+    {
+        for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
+        _window.SavePng(file);
+    }
+
+    public SKBitmap Take()
+    {
+        var file = Path.Combine(_profile.FullName, "picture.png");
+        Save(file);
+        return SKBitmap.Decode(file);
+    }
+
+    public void Dispose()
+    {
+        _window.Dispose();
+        _run.Dispose();
+        _profile.Delete(recursive: true);
+    }
+}

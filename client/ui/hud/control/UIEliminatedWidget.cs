@@ -1,0 +1,21 @@
+/// <summary>Says of a car that the rules have taken it out.</summary>
+public class UIEliminatedWidget : UIElement
+{
+    public Label label;
+    private ICarView? mVehicle;
+
+    protected override void Layout(Ui ui) => ui.Heading(out label).Fill().Shrinks(14);
+
+    public void Setup(ICarView vehicle) => mVehicle = vehicle;
+
+    protected override void OnActivate()
+    {
+        if (mVehicle == null) return;
+        StringVariableParser.subject = RaceDisplay.Shown == null && Game.IsActive() ? Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver : null;
+        label.Say(Texts.Eliminated);
+        StringVariableParser.subject = null;
+        label.Color = Theme.Bad;
+    }
+
+    protected override void OnRemove() => mVehicle = null;
+}

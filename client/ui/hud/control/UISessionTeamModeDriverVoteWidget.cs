@@ -1,0 +1,43 @@
+/// <summary>
+/// A place for a vote among the drivers of a team race: who stands for it, how long it takes, and a button that folds it
+/// away. No race holds such a vote.
+/// </summary>
+public class UISessionTeamModeDriverVoteWidget : UIElement
+{
+    public UISessionDriverVoteEntry[] entries = [];
+    public Bar timeBar;
+    public Label timeLabel;
+    public Button hideButton, showButton;
+    private Node _vote = null!;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Box(vote =>
+        {
+            vote.Name(Texts.Drivers).Along(24, 8, 16, 56);
+            vote.Small(out timeLabel).Right(56, 8, 60, 24);
+            vote.IconButton(out hideButton, "close").Right(8, 4, 32, 32);
+            vote.Row(row => entries = row.Many<UISessionDriverVoteEntry>(2), 8, stretch: true).Fill(12, 42, 12, 12);
+            vote.Bar(out timeBar, 3).AlongFoot(3, 0, 8, 8);
+        }).On(Surface.Panel).Fill().As(out _vote);
+        ui.IconButton(out showButton, "info").At(0, 0, 40, 40).Hidden();
+        hideButton.Clicked.Add(() => Fold(true));
+        showButton.Clicked.Add(() => Fold(false));
+    }
+
+    private void Fold(bool away)
+    {
+        _vote.SetActive(!away);
+        showButton.SetActive(away);
+    }
+}
+
+/// <summary>One who could be voted for.</summary>
+public class UISessionDriverVoteEntry : UIElement
+{
+    protected override void Layout(Ui ui)
+    {
+        new Placed(Node).Grow().Tall(48);
+        Node.Add<SurfaceLook>().Kind = Surface.Row;
+    }
+}

@@ -1,0 +1,22 @@
+/// <summary>Says of a car that it stands in its garage.</summary>
+public class UISessionInGarageWidget : UIElement
+{
+    public Label label;
+    private ICarView? mVehicle;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(90, 20);
+        ui.Small(out label).Fill().Shrinks(11);
+    }
+
+    public void Setup(ICarView vehicle) => mVehicle = vehicle;
+    public void CleanUpReferences() => mVehicle = null;
+
+    protected override void OnActivate()
+    {
+        StringVariableParser.subject = mVehicle == null || RaceDisplay.Shown != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver;
+        label.Say(Texts.InTheGarage);
+        StringVariableParser.subject = null;
+    }
+}
