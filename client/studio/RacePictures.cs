@@ -83,8 +83,9 @@ public static class RacePictures
                 canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
                 if (k == 0) TrackSigns.Write(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
             }
+            // It takes minutes: whoever waits can look at the first ones.
+            InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
         }
-        InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
     }
 
     private static void Cars(GameWindow window, string file)

@@ -281,6 +281,28 @@ public sealed partial class CircuitModel
         return b.Build("wood");
     }
 
+    /// <summary>A crown of several lumps; from far away one is enough.</summary>
+    private static void Crown(MeshBuilder b, int level)
+    {
+        ReadOnlySpan<(Vector3 At, float Radius)> lumps = level switch
+        {
+            0 => [(new(0, 5.3f, 0), 2.45f), (new(1.75f, 4.5f, 0.7f), 1.75f), (new(-1.6f, 4.9f, 0.9f), 1.8f), (new(-0.5f, 4.4f, -1.8f), 1.7f), (new(0.5f, 6.9f, -0.3f), 1.6f)],
+            1 => [(new(0.2f, 5.6f, 0), 2.5f), (new(1.5f, 4.5f, 0.5f), 1.9f), (new(-1.4f, 4.6f, -0.5f), 2)],
+            _ => [(new(0, 5.3f, 0), 2.9f)],
+        };
+        var (rings, sides) = level switch { 0 => (5, 9), 1 => (4, 7), _ => (4, 6) };
+        var profile = new Vector2[rings + 1];
+        foreach (var (at, radius) in lumps)
+        {
+            for (var i = 0; i <= rings; i++)
+            {
+                var (s, c) = MathF.SinCos(MathF.PI * i / rings);
+                profile[i] = new(i == 0 || i == rings ? 0 : s * radius, -c * radius * 0.92f);
+            }
+            b.Lathe(at, profile, sides);
+        }
+    }
+
     internal static Mesh Tree(Scenery.TreeKind kind, int level)
     {
         var b = new MeshBuilder { Color = new SKColor(0xFF5A4630), Occlusion = 0.7f };
@@ -321,20 +343,7 @@ public sealed partial class CircuitModel
             default:
                 if (level < 2) b.Lathe(default, [new(0.3f, 0), new(0.2f, 3)], 5);
                 b.Color = new SKColor(0xFF789A42);
-                var rings = level switch { 0 => 7, 1 => 5, _ => 4 };
-                var profile = new Vector2[rings + 1];
-                for (var i = 0; i <= rings; i++)
-                {
-                    var (s, c) = MathF.SinCos(MathF.PI * i / rings);
-                    profile[i] = new(i == 0 || i == rings ? 0 : s * 3, 5.3f - c * 2.9f);
-                }
-                b.Lathe(default, profile, sides);
-                // Not quite round, or woods would look like marbles.
-                for (var i = 0; i < b.Count; i++)
-                {
-                    var at = b.Vertices[i].Position;
-                    if (at.Y > 3.1f) b.Vertices[i] = b.Vertices[i] with { Position = at * new Vector3(1 + 0.16f * MathF.Sin(at.Z * 1.7f + at.Y), 1, 1 + 0.16f * MathF.Sin(at.X * 1.9f - at.Y)) };
-                }
+                Crown(b, level);
                 break;
         }
         b.Smooth(kind == Scenery.TreeKind.Fir ? 50 : 80);

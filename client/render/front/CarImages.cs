@@ -49,10 +49,34 @@ public class FrontendCarImage : UIElement
     }
 }
 
-/// <summary>The player's car in the race's display, from the right.</summary>
+/// <summary>The player's car in the race's display, from the right, with a place for something at each wheel that is seen.</summary>
 public class PitCarImage : CarViewImage
 {
-    public void Setup() => ShowRacePicture(SideCamera.Angles.RightSide);
+    /// <summary>Front and back.</summary>
+    public Node[] wheels = [];
+
+    protected override void Layout(Ui ui)
+    {
+        base.Layout(ui);
+        wheels = new Node[2];
+        for (var i = 0; i < wheels.Length; i++) ui.Box().As(out wheels[i]);
+    }
+
+    public void Setup()
+    {
+        ShowRacePicture(SideCamera.Angles.RightSide);
+        if (Studio is not { } studio) return;
+        Place(wheels[0], studio.raceFrontWheels);
+        Place(wheels[1], studio.raceBackWheels);
+    }
+
+    /// <summary>The nearer of two wheels hides the other.</summary>
+    private static void Place(Node place, Vector3[] axle)
+    {
+        const float size = 20;
+        var wheel = axle.MinBy(static wheel => wheel.Z);
+        new Placed(place).Share(wheel.X, wheel.Y, wheel.X, wheel.Y, padLeft: -size / 2, padRight: -size / 2, height: size);
+    }
 }
 
 /// <summary>The player's car from above.</summary>

@@ -24,7 +24,7 @@ public class CarViewImage : UIElement
 
     private static CarRenderManager Cars => CarRenderManager.instance;
     private static RenderTexturePool Targets => Services.Current.CarPictures;
-    private static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
+    protected static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
 
     public bool isSetup => mLiveryData != null;
     public SKColor Color { set => picture.Color = flat.Color = value; }

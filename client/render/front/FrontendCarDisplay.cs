@@ -295,6 +295,10 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>The player's car as the race shows it; none where nothing is drawn.</summary>
     public RenderTexture? RacePicture(SideCamera.Angles angle) => mRacePictures.GetValueOrDefault(angle);
 
+    /// <summary>Where the wheels are in the picture from the right, from 0 to 1: two in front, two at the back.</summary>
+    public Vector3[] raceFrontWheels { get; } = new Vector3[2];
+    public Vector3[] raceBackWheels { get; } = new Vector3[2];
+
     /// <summary>Draws the player's car for all pages of a race, before a circuit stands round the studio.</summary>
     public void PrepareForRace(LiveryPropertiesEntry livery)
     {
@@ -302,7 +306,8 @@ public sealed partial class FrontendCarDisplay : Component
         foreach (var (angle, width, height) in new[] { (SideCamera.Angles.RightSide, 340, 112), (SideCamera.Angles.Topdown, 64, 128) })
         {
             if (!mRacePictures.TryGetValue(angle, out var picture)) mRacePictures[angle] = picture = new RenderTexture(width, height, 2);
-            RenderViewAngle(angle, livery, picture);
+            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheels, backWheels: raceBackWheels);
+            else RenderViewAngle(angle, livery, picture);
         }
     }
 

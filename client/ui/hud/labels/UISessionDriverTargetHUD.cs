@@ -227,11 +227,12 @@ public abstract class UISessionInfoAvoidance : UIElement
 
 public class UISessionDriverTargetInfo : UISessionInfoAvoidance
 {
-    private const float FadeSeconds = 1, PlaceWidth = 26, TyreSize = 16;
+    private const float FadeSeconds = 1, PlaceWidth = 26, TyreSize = 16, LogoSize = 18, NameAt = 54;
 
     public Graphic backing;
     public Label positionLabel, driverNameLabel, gapLabel;
     public UITyreWearIcon tyres;
+    public LogoSign teamLogo;
     private ICarView? mVehicle;
     private int _position = -1;
 
@@ -245,7 +246,9 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         backing.CatchesTouches = false;
         backing.Painter = Paint;
         ui.Text(out positionLabel, "", Cut.LiveS, align: Align.Centre).At(0, 0, PlaceWidth, Height);
-        ui.Text(out driverNameLabel, "", Cut.NameS).At(34, 0, 140, Height);
+        ui.Put("Logo", out teamLogo).At(PlaceWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
+        teamLogo.CatchesTouches = false;
+        ui.Text(out driverNameLabel, "", Cut.NameS).At(NameAt, 0, 140, Height);
         ui.Text(out gapLabel, "", Cut.LiveS, Ink.Soft).At(0, 0, 60, Height);
         ui.Add(out tyres).At(0, (Height - TyreSize) / 2, TyreSize, TyreSize);
         driverNameLabel.Plain = true;
@@ -276,6 +279,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         if (car != mVehicle)
         {
             (Alpha, _position, mVehicle) = (0, -1, car);
+            teamLogo.Look = TeamSigns.LogoOf(car);
             ResetInstant();
         }
         tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
@@ -287,7 +291,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         driverNameLabel.Text = car.LastName;
         driverNameLabel.Color = car.IsPlayers ? Theme.OnBone : Theme.Bone;
         gapLabel.Text = gap;
-        Width = 34 + driverNameLabel.PreferredWidth + 8;
+        Width = NameAt + driverNameLabel.PreferredWidth + 8;
         if (gap.Length > 0)
         {
             gapLabel.Node.Rect.TopLeft(Width, 0, 60, Height);

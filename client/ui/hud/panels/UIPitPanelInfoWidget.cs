@@ -15,6 +15,9 @@ public class UIPitPanelInfoWidget : UIElement
     /// <summary>The car stands on the panel's edge.</summary>
     public PitCarImage carImage;
 
+    /// <summary>The new set, at the car's wheels while it is fitted.</summary>
+    public UITyreWearIcon[] tyreIcons = [];
+
     /// <summary>By step.</summary>
     public UIPitPanelStateLabel[] states = [];
     public Image[] progressDivideSliders = [];
@@ -32,6 +35,8 @@ public class UIPitPanelInfoWidget : UIElement
         ui.Node.Rect.Height = 88;
         ui.Panel().focusCamera = false;
         ui.Add(out carImage).Right(10, -42, 170, 56);
+        tyreIcons = new UITyreWearIcon[carImage.wheels.Length];
+        for (var i = 0; i < tyreIcons.Length; i++) new Ui(carImage.wheels[i]).Add(out tyreIcons[i]).Fill().Hidden();
         ui.Row(row =>
         {
             states = row.Many<UIPitPanelStateLabel>((int)UIPitStep.Count);
@@ -94,10 +99,18 @@ public class UIPitPanelInfoWidget : UIElement
             if (mStepsActive[i]) at += times[i] / planned;
         }
         states[(int)UIPitStep.Tyres].tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, compound, 1);
+        foreach (var icon in tyreIcons) icon.SetTyre(UITyreWearIcon.Mode.IconOnly, compound, 1);
+        ShowTyres(false);
         completeObject.SetActive(false);
         progressBar.Value = 0;
         ShowTime();
         if (mVehicle != null) _panels.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.CarOfTeam);
+    }
+
+    private void ShowTyres(bool fitted)
+    {
+        var seen = fitted && carImage.picture.Sprite != null;
+        foreach (var icon in tyreIcons) icon.SetActive(seen);
     }
 
     private void ShowTime() => pitTimeText.Text = RaceDisplay.Decimal(mCurrentPitTimer, "0.0");
@@ -119,11 +132,15 @@ public class UIPitPanelInfoWidget : UIElement
         {
             CompleteStep(mCurrentPitStep);
             mCurrentPitStep = step;
+            ShowTyres(step == UIPitStep.Tyres);
             if (step != UIPitStep.Count) states[(int)step].SetState(UIPitPanelStateLabel.State.InProgress);
         }
         if (step == UIPitStep.Count) return;
         var (from, to) = (mNormalizedStartPoints[(int)step], GetUIPitStepEndNormalized(step));
-        states[(int)step].UpdateState(ValueOf(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1)));
+        var value = ValueOf(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
+        states[(int)step].UpdateState(value);
+        if (step == UIPitStep.Tyres)
+            foreach (var icon in tyreIcons) icon.UpdateCondition(value);
     }
 
     private float ValueOf(UIPitStep step, float share) => step switch
@@ -157,6 +174,7 @@ public class UIPitPanelInfoWidget : UIElement
     private void FinishPitStop()
     {
         isPitting = false;
+        ShowTyres(false);
         for (var i = 0; i < mStepsActive.Length; i++) if (mStepsActive[i]) CompleteStep((UIPitStep)i);
         completeObject.SetActive(true);
     }
