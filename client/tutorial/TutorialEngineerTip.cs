@@ -3,7 +3,7 @@ using Career;
 /// <summary>The lead engineer says in two sentences what a page is good for, once.</summary>
 public sealed class TutorialEngineerTip : Tooltip
 {
-    private const float UsableAfter = 1, Width = 460, Height = 150, Person = 132;
+    private const float UsableAfter = 1, Width = 460, Height = 184, Person = 132;
 
     public UICharacterPortrait engineer;
     public Label engineerName, tip;

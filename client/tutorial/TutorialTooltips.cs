@@ -193,13 +193,13 @@ public sealed class TutorialTooltip : Tooltip
         if (mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
 
-    /// <summary>The sign stands on the upper right corner of what it explains, its words below or above that.</summary>
+    /// <summary>The sign stands off the upper right corner of what it explains, and covers none of it; its words are below or above that.</summary>
     private void Place()
     {
         Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
         _control!.Rect.GetCorners(corners);
         var (from, to, canvas) = (Node.Rect.ToLocal(corners[1]), Node.Rect.ToLocal(corners[3]), Node.Rect.Size);
-        openButton.Node.Rect.TopLeft(Math.Min(to.X - Size / 2, canvas.X - Size - 4), from.Y - Size / 2, Size, Size);
+        openButton.Node.Rect.TopLeft(Math.Min(to.X - 4, canvas.X - Size - 4), from.Y - Size + 4, Size, Size);
         var below = to.Y + Away + Height + Edge < canvas.Y;
         tutorial.Rect.TopLeft(Math.Clamp(to.X - Width, Edge, canvas.X - Width - Edge), below ? to.Y + Away : from.Y - Away - Height, Width, Height);
     }

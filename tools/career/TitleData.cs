@@ -69,7 +69,7 @@ public static class TitleData
         ["UpsellOperationMode"] = 0, ["UpsellRacesInterval"] = 1000000, ["UpsellTimeIntervalSec"] = 1000000, ["CashToTokens"] = 400,
         ["PWFPointsDistribution"] = 7, ["TutorialD1TyresWarningPercentage"] = 20, ["TutorialD2TyresDilemmaPercentage"] = 35,
         ["TutorialTyresDilemmaPercentage"] = 22, ["StaffUnlockTier"] = 1, ["StrategiesUnlockTier"] = 1, ["TimeTutorialStepClickAnywhere"] = 1,
-        ["TutorialSimQualifyingTimeArdennes"] = 20, ["TutorialSimQualifyingTimeTondela"] = 20, ["TutorialSimPlayerPerformance"] = 208,
+        ["TutorialSimQualifyingTimeArdennes"] = 20, ["TutorialSimQualifyingTimeTondela"] = 20, ["TutorialSimPlayerPerformance"] = 203,
         ["ShortStoreIndex"] = 0, ["LongStoreIndex"] = 0, ["TournamentUnlockTier"] = 4, ["TournamentWaitTime"] = 120,
         ["TournamentNotificationTimeOffset"] = 30, ["TournamentCrossoverBeforeTime"] = 300, ["TournamentCrossoverAfterTime"] = 300,
         ["MaxInstantResearchTokens"] = 10,
@@ -103,18 +103,18 @@ public static class TitleData
     }
 
     /// <summary>
-    /// The nine rivals of the first guided race, then those of the second: the same people, a little quicker. Whoever follows
-    /// the prompts beats nearly all of them; <c>./sim tutorial</c> shows how often.
+    /// The nine rivals of the first guided race, then those of the second: the same people, a little quicker. A newcomer starts
+    /// among them in the middle. Whoever stops when he is told to comes through to the podium, and the slow two keep a late one
+    /// from being last; <c>./sim tutorial</c> shows how often.
     /// </summary>
     private static object[] TutorialTeams(BalanceDataAsset cards)
     {
-        const int firstRace = -8, secondRace = -4;
+        int[] speeds = [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 198, 200, 202, 204, 206, 207, 208];
         string[] drivers = [.. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
             .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TrialRace.Opponents).Select(card => card.ID)];
         return [.. Enumerable.Range(0, 2 * TrialRace.Opponents).Select(i =>
         {
             var team = i % TrialRace.Opponents;
-            var performance = 194 + team + (i < TrialRace.Opponents ? firstRace : secondRace);
             return new TutorialSimTeamData
             {
                 teamName = Rivals.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionship,
@@ -123,7 +123,7 @@ public static class TitleData
                     Drivers = [Driver(drivers[2 * team]), Driver(drivers[2 * team + 1])], Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],
                     Engines = [Engine(), Engine()],
                 },
-                car1Perf = performance, car2Perf = performance - 1, car1Rel = 72, car2Rel = 72, pitTime = 6.3f, skill = team,
+                car1Perf = speeds[i], car2Perf = speeds[i] - 1, car1Rel = 72, car2Rel = 72, pitTime = 6.3f, skill = team,
             };
         })];
 
