@@ -18,7 +18,7 @@ public class GenericOrbitCamera : Component
 
     protected override void OnFrame()
     {
-        if (Input.Drag != default) mOrbitSpeed = Input.Drag * orbitSpeedModifier;
+        if (Input.Drag != default && !Input.PointerOverUI) mOrbitSpeed = Input.Drag * orbitSpeedModifier;
     }
 
     protected override void OnLateFrame()

@@ -117,6 +117,7 @@ public sealed class FactoryScene : Component
         node.Transform.LocalPosition = at;
         Show(node, "Walls", b, CircuitModel.Plain(2));
         if (level is 0 or 1) Name(node, level);
+        if (level == 7) Antenna(node, size.Y);
         return node;
     }
 
@@ -343,6 +344,20 @@ public sealed class FactoryScene : Component
         Box(b, White, new(0, h - 3, 0), new(w + 1, .6f, w + 1));
         Box(b, Steel, new(0, h - 2.4f, 0), new(.25f, 9, .25f));
         Pane(b, new(0, h + 6.4f, -.2f), -Vector3.UnitZ, .5f, .5f, new(255, 70, 60));
+    }
+
+    /// <summary>Listens to the cars out on the test track, always round and round.</summary>
+    private static void Antenna(Node tower, float height)
+    {
+        var dish = new MeshBuilder();
+        Beam(dish, Steel, default, new(0, 1.6f, 0), .3f);
+        Lattice(dish, Steel, new(-3.4f, 1.8f, 0), new(3.4f, 1.8f, 0), .7f);
+        Box(dish, White, new(0, 1.1f, .45f), new(6.4f, 1.4f, .15f));
+        dish.Smooth(30);
+        var mast = new Node("Antenna", tower);
+        mast.Transform.LocalPosition = new(2.2f, height - 2.4f, 2.2f);
+        Show(mast, "Dish", dish, CircuitModel.Plain(2), false);
+        mast.Add<AutoRotate>().velocity = 48;
     }
 
     /// <summary>Where new parts drive their first metres.</summary>

@@ -15,6 +15,7 @@ public sealed class MachineStage : UIElement
     private Node _place = null!;
     private Camera _camera = null!;
     private CameraRotate _round = null!;
+    private GenericOrbitCamera _orbit = null!;
     private MeshRenderer _model = null!;
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shown;
     private (float Width, float Height) _size;
@@ -27,6 +28,9 @@ public sealed class MachineStage : UIElement
 
     /// <summary>Drawn once: for tiles and cards, of which there are many.</summary>
     public bool Still { get; set; }
+
+    /// <summary>The player takes it by hand and looks at it from wherever he likes.</summary>
+    public bool Turnable { get; set; }
 
     /// <summary>Shows it from all sides, again and again: for new things.</summary>
     public bool Turns { get; set { field = value; _round.Enabled = value; } }
@@ -44,6 +48,8 @@ public sealed class MachineStage : UIElement
         _camera = new Node("Camera", _place).Add<Camera>();
         _round = _camera.Node.Add<CameraRotate>();
         (_round.target, _round.RotationSpeed, _round.Enabled) = (_place, 26, false);
+        _orbit = _camera.Node.Add<GenericOrbitCamera>();
+        (_orbit.Enabled, _orbit.defaultYaw, _orbit.pitchClamp, _orbit.orbitSpeedModifier, _orbit.autoOrbitSpeed) = (false, 90, new(4, 60), new(.12f, .08f), 0);
         (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.MirrorHeight) = (22, CameraClear.Color, SKColors.Transparent, Light, null);
     }
 
@@ -71,6 +77,7 @@ public sealed class MachineStage : UIElement
         // Deep below everything else and each for itself, so that nothing gets into the picture.
         _place.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _place.SetActive(true);
+        (_orbit.defaultPitch, _orbit.Enabled) = (Pitch, Turnable);
         Aim();
     }
 
@@ -128,9 +135,14 @@ public sealed class MachineStage : UIElement
         var away = MathF.Max(wide / (size.Width / size.Height), (high.Y - low.Y) * 1.14f) / 2 / tan + wide * .4f;
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
         var target = _place.Transform.Position + new Vector3(0, middle.Y, 0);
+        _camera.Focus = target;
+        if (Turnable)
+        {
+            (_orbit.focusPoint, _orbit.distance) = (target, away);
+            return;
+        }
         _camera.Node.Transform.Position = target + new Vector3(0, sin, -cos) * away;
         _camera.Node.Transform.LookAt(target);
-        _camera.Focus = target;
     }
 }
 

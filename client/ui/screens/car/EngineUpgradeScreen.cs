@@ -32,7 +32,7 @@ public class EngineUpgradeScreen : UIScreen
         page.Ui.Put("Sun", out _sun).Fill();
         (_sun.Middle, _sun.Radius) = (new(-316, 312), 184);
         page.Ui.Add(out stage).At(-4, 84, 656, 452);
-        (stage.Yaw, stage.Swing) = (46, 9);
+        (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
         page.Ui.Row(name =>
         {
             name.Text(out engineName, "", Cut.Title with { Size = 56, LineHeight = 56 });

@@ -152,7 +152,7 @@ public sealed class UICustomEngine : UIElement
         ui.Put("Sun", out _sun).Fill(-200, -76, -200);
         (_sun.Middle, _sun.Radius) = (new(0, 320), 160);
         ui.Add(out stage).Along(390, 24, -36, -36);
-        (stage.Yaw, stage.Swing) = (46, 9);
+        (stage.Yaw, stage.Swing, stage.Turnable) = (46, 9, true);
         ui.Row(row =>
         {
             row.Words(out engineMark, "", Ink.Bone).Grow();

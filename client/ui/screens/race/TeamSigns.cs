@@ -17,8 +17,10 @@ public static class TeamSigns
     {
         if (TeamLooks.Names.Contains(name)) return TeamLooks.Of(name);
         var number = name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
-        var colour = colours ?? TeamColours.instance.teamColours[number % TeamColours.instance.teamColours.Count];
-        return new(Fields[number % Fields.Length], Charges[number / 7 % Charges.Length], Divisions[number / 3 % 3], colour.primaryColor, colour.secondaryColor, colour.tertiaryColor);
+        var paint = number % TeamColours.instance.teamColours.Count;
+        var logo = new TeamLogo(number / 7 % Charges.Length, number % Fields.Length, paint, TeamLogo.INVALID_INDEX, paint, TeamLogo.INVALID_INDEX);
+        return new(Fields[logo.backgroundIcon], Charges[logo.logoIcon], Divisions[number / 3 % 3],
+            colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(), (colours ?? TeamColours.instance.teamColours[paint]).tertiaryColor);
     }
 
     public static LiveryLook LiveryOf(Team team)
