@@ -211,4 +211,17 @@ public class ToolTests : TestRun
         Assert.Equal("Count_UnLoc", SimLocalisation.GetDrivingStyleID(DrivingStyle.Count));
         Assert.Equal("KRD_Frontend_10002481", SimLocalisation.GetEningeModeCarWearID(EngineMode.Low));
     }
+
+    [Fact]
+    public void Each_packed_picture_has_a_place_of_its_own_and_a_large_one_stays_out()
+    {
+        var atlas = BiTexturePackerNode.CreateTextureNode(1, 1);
+        PackableRectangle first = new(.25, .1, 0), second = new(.25, .1, 1), large = new(1, .95, 2);
+        Assert.Equal(0, atlas.Insert(first)!.imageIndex);
+        Assert.Equal(new AtlasRect(.25, .1, 0, 0), first.atlasRect);
+        Assert.Equal(1, atlas.Insert(second)!.imageIndex);
+        Assert.Equal(.25, second.atlasRect.x);
+        Assert.Null(atlas.Insert(large));
+        Assert.Equal(0, large.atlasRect.width);
+    }
 }

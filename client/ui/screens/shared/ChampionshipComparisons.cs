@@ -135,7 +135,7 @@ public class UIChampionshipStatComparisonDriver : UIChampionshipStatComparision
 /// <summary>The lead engineer and the people behind him.</summary>
 public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatComparision
 {
-    protected override string Name => Texts.Headquarters;
+    protected override string Name => Texts.Factory;
     protected override string Sign => "building";
     protected override ComparisonRange Range => Services.Current.HeadquartersComparison;
 
