@@ -110,7 +110,6 @@ public sealed class App : Component
         Services.Current.Backend?.Update();
         anrSupervisorManager.OnUpdate();
         stateManager.Update();
-        framerateManager.Update();
         if (mProcessPlayfabQueue) PlayFabUtils.ProcessQueuedCloudScriptRequests();
         analyticsManager.OnUpdate();
         adverts.OnUpdate();

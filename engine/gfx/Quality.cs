@@ -15,6 +15,9 @@ public static class Quality
     /// </summary>
     public static int Thrift => World.Current.Thrift.Level;
 
+    /// <summary>Seconds for which frames have been too slow without a break.</summary>
+    public static float SlowFor => World.Current.Thrift.SlowFor;
+
     internal static int ShadowMap => Level switch { 0 => 1024, 3 => 4096, _ => 2048 };
     internal static (int Width, int Height) Mirror(int width, int height) => Level switch
     {
@@ -34,27 +37,30 @@ public static class Quality
 /// <summary>Watches how long frames take and decides what the 3D picture can do without.</summary>
 internal sealed class Thrift
 {
-    private float _slow, _fast;
+    private const float Slow = 1 / 28f, Fast = 0.018f;
+    private float _sinceStep, _fast;
 
     public int Level { get; private set; }
+    public float SlowFor { get; private set; }
 
     public void Count(float seconds)
     {
-        _slow = seconds > 0.036f ? _slow + seconds : 0;
-        _fast = seconds < 0.018f ? _fast + seconds : 0;
-        if (_slow > 0.3f && Level < 4) Step(1);
+        SlowFor = seconds > Slow ? SlowFor + seconds : 0;
+        _fast = seconds < Fast ? _fast + seconds : 0;
+        _sinceStep += seconds;
+        if (Math.Min(SlowFor, _sinceStep) > 0.3f && Level < 4) Step(1);
         else if (_fast > 4 && Level > 0) Step(-1);
     }
 
     public void Reset()
     {
         Level = 0;
-        _slow = _fast = 0;
+        SlowFor = _sinceStep = _fast = 0;
     }
 
     private void Step(int by)
     {
         Level += by;
-        _slow = _fast = 0;
+        _sinceStep = _fast = 0;
     }
 }

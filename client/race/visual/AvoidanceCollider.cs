@@ -11,7 +11,7 @@ public sealed class AvoidanceCollider
     /// <summary>In metres from the middle: further out a car would stand on the grass.</summary>
     private const float edge = 6.4f;
     private const float mostAFrame = 1.3f, comesBack = 0.94f;
-    private const int rounds = 6;
+    private const int rounds = 6, roundsWhenSlow = 2;
 
     private PathController.PathType mPreviousPathType;
     private double mAvoidanceRadiusTimer = double.MinValue;
@@ -37,7 +37,8 @@ public sealed class AvoidanceCollider
     public static void Separate(IReadOnlyList<VisualVehicle> cars, float[] aside)
     {
         for (var i = 0; i < cars.Count; i++) aside[i] = cars[i].aside * comesBack;
-        for (var round = 0; round < rounds; round++)
+        var often = App.instance.framerateManager.IsFramerateLow(FramerateManager.Sensibility.Medium) ? roundsWhenSlow : rounds;
+        for (var round = 0; round < often; round++)
             for (var i = 0; i < cars.Count; i++)
                 for (var k = i + 1; k < cars.Count; k++) Part(cars[i], cars[k], ref aside[i], ref aside[k]);
         for (var i = 0; i < cars.Count; i++) aside[i] = Math.Clamp(aside[i], cars[i].aside - mostAFrame, cars[i].aside + mostAFrame);

@@ -38,24 +38,17 @@ public static class GraphicsQualitySettings
     public static QualityLevel GetQualitySettingLevel(int inIndex) => inIndex is 1 or 2 or 3 ? (QualityLevel)(inIndex + 1) : QualityLevel.Low;
 }
 
-/// <summary>Notices when frames have been slow for a while.</summary>
+/// <summary>Whether frames have been slow for a while: the engine counts them.</summary>
 public sealed class FramerateManager
 {
     public enum Sensibility { Instant, High, Medium, Low }
 
-    private const float mTargetFramerate = 28;
-    private float mElapsedTimeBelowTargetFPS;
-
-    private static bool IsSlow => Clock.Delta > 1 / mTargetFramerate;
-
-    public void Update() => mElapsedTimeBelowTargetFPS = IsSlow ? mElapsedTimeBelowTargetFPS + Clock.Delta : 0;
-
     public bool IsFramerateLow(Sensibility inSensibility) => inSensibility switch
     {
-        Sensibility.Instant => IsSlow,
-        Sensibility.High => mElapsedTimeBelowTargetFPS >= 0.1f,
-        Sensibility.Low => mElapsedTimeBelowTargetFPS >= 0.75f,
-        _ => mElapsedTimeBelowTargetFPS >= 0.3f,
+        Sensibility.Instant => Quality.SlowFor > 0,
+        Sensibility.High => Quality.SlowFor >= 0.1f,
+        Sensibility.Low => Quality.SlowFor >= 0.75f,
+        _ => Quality.SlowFor >= 0.3f,
     };
 }
 

@@ -1,0 +1,52 @@
+using System.Numerics;
+using Raylib_cs;
+
+namespace Engine;
+
+/// <summary>The pass before all others: what the sun sees.</summary>
+internal sealed unsafe partial class SceneRenderer
+{
+    private void AimShadow(Camera camera, Vector3 eye, Vector3 ahead)
+    {
+        var focus = camera.Focus ?? eye + ahead * 20;
+        var half = Math.Clamp(1.35f * Vector3.Distance(eye, focus), 16, 90);
+        var size = Quality.ShadowMap;
+        if (_shadow == null || _shadow.PixelWidth != size)
+        {
+            _shadow?.Dispose();
+            _shadow = RenderTexture.DepthMap(size);
+        }
+        var sun = _air.ToSun;
+        var right = Vector3.Normalize(Vector3.Cross(MathF.Abs(sun.Y) > 0.99f ? Vector3.UnitZ : Vector3.UnitY, sun));
+        var up = Vector3.Cross(sun, right);
+
+        // Whole texels, or the edges of the shadows crawl.
+        var texel = half * 2 / size;
+        var x = MathF.Floor(Vector3.Dot(focus, right) / texel) * texel;
+        var y = MathF.Floor(Vector3.Dot(focus, up) / texel) * texel;
+        var z = Vector3.Dot(focus, sun);
+        const float depth = 260;
+        _shadowMatrix = new Matrix4x4(
+            right.X / half, up.X / half, -sun.X / depth, 0,
+            right.Y / half, up.Y / half, -sun.Y / depth, 0,
+            right.Z / half, up.Z / half, -sun.Z / depth, 0,
+            -x / half, -y / half, z / depth, 1);
+        _shadowInfo = new(2.4f * half / size * 2, 0.9f / size, Math.Min(1, _air.Shadows), 0);
+    }
+
+    private void DrawShadows(World world, Camera camera)
+    {
+        _keywords = string.Join(' ', world.GlobalKeywords);
+        Begin(Kind.Shadow, _shadowMatrix, camera.Eye, Matrix4x4.Identity, (_shadow!.PixelWidth, _shadow.PixelHeight));
+        Rlgl.EnableFramebuffer(_shadow.Frame);
+        Gl.Viewport(0, 0, _shadow.PixelWidth, _shadow.PixelHeight);
+        Gl.Clear(Gl.DepthBit);
+        Gl.Disable(Gl.CullFace);
+        Gl.Enable(Gl.PolygonOffsetFill);
+        Gl.PolygonOffset(1.5f, 3);
+        Collect(world, camera);
+        DrawItems(blended: false, 0);
+        Gl.Disable(Gl.PolygonOffsetFill);
+        Gl.Enable(Gl.CullFace);
+    }
+}

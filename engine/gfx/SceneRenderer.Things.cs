@@ -1,0 +1,278 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using Raylib_cs;
+
+namespace Engine;
+
+/// <summary>What a pass draws: chosen, sorted, and drawn with as few changes as possible.</summary>
+internal sealed unsafe partial class SceneRenderer
+{
+    private void FindPlanes(in Matrix4x4 m)
+    {
+        var x = new Vector4(m.M11, m.M21, m.M31, m.M41);
+        var y = new Vector4(m.M12, m.M22, m.M32, m.M42);
+        var z = new Vector4(m.M13, m.M23, m.M33, m.M43);
+        var w = new Vector4(m.M14, m.M24, m.M34, m.M44);
+        _planes[0] = w + x;
+        _planes[1] = w - x;
+        _planes[2] = w + y;
+        _planes[3] = w - y;
+        _planes[4] = w + z;
+        _planes[5] = w - z;
+        for (var i = 0; i < 6; i++) _planes[i] /= new Vector3(_planes[i].X, _planes[i].Y, _planes[i].Z).Length();
+    }
+
+    private bool Sees(Vector3 centre, float radius)
+    {
+        var at = new Vector4(centre, 1);
+        foreach (ref readonly var plane in _planes.AsSpan())
+            if (Vector4.Dot(plane, at) < -radius) return false;
+        return true;
+    }
+
+    private void Collect(World world, Camera camera)
+    {
+        _items.Clear();
+        var clock = world.Clock;
+        foreach (var renderer in world.Stage.Renderers)
+        {
+            if (!renderer.Running || (camera.Mask >> renderer.Node.Layer & 1) == 0) continue;
+            if (_kind == Kind.Shadow && !renderer.CastsShadows) continue;
+            if (_kind == Kind.Mirror && !renderer.Mirrored) continue;
+            var levels = renderer.Levels;
+            var (mesh, material) = (renderer.Mesh ?? levels?[0].Mesh, renderer.Material ?? levels?[0].Material);
+            if (mesh == null || material == null) continue;
+            var place = renderer.Place(clock);
+            var scale = MathF.Sqrt(Math.Max(Row(place.M11, place.M12, place.M13), Math.Max(Row(place.M21, place.M22, place.M23),
+                Row(place.M31, place.M32, place.M33))));
+            var centre = Vector3.Transform(mesh.Centre, place);
+            if (!Sees(centre, mesh.Radius * scale)) continue;
+            var distance = Vector3.Distance(centre, _eye);
+            if (levels != null)
+            {
+                var level = Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit / Math.Max(0.1f, distance));
+                if (level < 0) continue;
+                (mesh, material) = (levels[level].Mesh, levels[level].Material);
+            }
+            _items.Add(new Item
+            {
+                Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.Overrides,
+                X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
+                Z = new(place.M13, place.M23, place.M33, place.M43),
+            });
+        }
+        foreach (var many in world.Stage.Instanced) Collect(many, camera);
+        CollectionsMarshal.AsSpan(_items).Sort(static (a, b) => a.Key.CompareTo(b.Key));
+
+        static float Row(float x, float y, float z) => x * x + y * y + z * z;
+    }
+
+    /// <summary>In the shadow and in the mirror the next coarser shape is fine enough.</summary>
+    private int Level(MeshLevel[] levels, float pixels)
+    {
+        for (var i = 0; i < levels.Length; i++)
+            if (pixels >= levels[i].FromPixels) return _kind == Kind.Picture && Quality.Thrift < 2 ? i : Math.Min(i + 1, levels.Length - 1);
+        return -1;
+    }
+
+    private void Collect(InstancedRenderer many, Camera camera)
+    {
+        if (!many.Running || (camera.Mask >> many.Node.Layer & 1) == 0 || many.Levels.Length == 0 || many.Instances.Length == 0) return;
+        if ((_kind == Kind.Shadow && !many.CastsShadows) || (_kind == Kind.Mirror && !many.Mirrored)) return;
+        var levels = many.Levels;
+        var mesh = levels[0].Mesh;
+        if (!Sees((many.Low + many.High) / 2, Vector3.Distance(many.Low, many.High) / 2 + mesh.Radius * 3)) return;
+
+        // First count, then put each into its level's part of the buffer.
+        if (many.Sorted.Length < many.Instances.Length)
+        {
+            many.Sorted = new Instance[many.Instances.Length];
+            many.Counts = new int[levels.Length * 2];
+        }
+        var counts = many.Counts.AsSpan(0, levels.Length);
+        var starts = many.Counts.AsSpan(levels.Length, levels.Length);
+        counts.Clear();
+        var chosen = _chosen.Length < many.Instances.Length ? _chosen = new sbyte[many.Instances.Length] : _chosen;
+        var reach = Quality.Reach;
+        // Things far from the camera can't hide what it follows.
+        var sight = many.GivesWay && _kind == Kind.Picture && camera.Focus is { } focus && Vector3.Distance(focus, _eye) < 120 ? focus - _eye : default;
+        var sightLength = sight.LengthSquared();
+        for (var i = 0; i < many.Instances.Length; i++)
+        {
+            ref readonly var instance = ref many.Instances[i];
+            var position = instance.Position;
+            var scale = instance.Scale;
+            chosen[i] = -1;
+            if (!Sees(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
+            var level = Level(levels, mesh.Radius * 2 * scale * _pixelsPerUnit * reach / Math.Max(0.1f, Vector3.Distance(position, _eye)));
+            if (level < 0) continue;
+            if (sightLength > 0)
+            {
+                var centre = instance.Transform(mesh.Centre) - _eye;
+                var nearest = centre - sight * Math.Clamp(Vector3.Dot(centre, sight) / sightLength, 0, 0.92f);
+                var room = mesh.Radius * scale;
+                // A crown right before the lens hides everything, wherever the car is.
+                if (centre.LengthSquared() < (room + 5) * (room + 5) && room < 9) continue;
+                if (nearest.LengthSquared() < room * room && instance.IsCrossed(mesh, _eye, _eye + sight * 0.92f)) continue;
+            }
+            chosen[i] = (sbyte)level;
+            counts[level]++;
+        }
+        var total = 0;
+        for (var level = 0; level < levels.Length; level++)
+        {
+            starts[level] = total;
+            total += counts[level];
+        }
+        if (total == 0) return;
+        for (var i = 0; i < many.Instances.Length; i++)
+            if (chosen[i] >= 0) many.Sorted[starts[chosen[i]]++] = many.Instances[i];
+        Upload(many.Sorted, total, ref many.Buffer, ref many.BufferSize);
+        for (var level = 0; level < levels.Length; level++)
+            if (counts[level] > 0)
+                _items.Add(new Item
+                {
+                    Key = Key(levels[level].Material, 0), Mesh = levels[level].Mesh, Material = levels[level].Material, Many = many,
+                    First = starts[level] - counts[level], Count = counts[level],
+                });
+    }
+
+    private sbyte[] _chosen = new sbyte[1024];
+
+    private static void Upload(Instance[] data, int count, ref uint buffer, ref int size)
+    {
+        fixed (Instance* from = data)
+        {
+            if (size < count)
+            {
+                if (buffer != 0) Rlgl.UnloadVertexBuffer(buffer);
+                size = Math.Min(data.Length, count * 2);
+                buffer = Rlgl.LoadVertexBuffer(null, size * sizeof(Instance), true);
+            }
+            Rlgl.UpdateVertexBuffer(buffer, from, count * sizeof(Instance), 0);
+        }
+    }
+
+    internal static void Free(ref uint buffer, ref int size)
+    {
+        if (buffer != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadVertexBuffer(buffer);
+        (buffer, size) = (0, 0);
+    }
+
+    /// <summary>By order, then material, then near to far; blended things come last, far to near.</summary>
+    private ulong Key(Material material, float distance)
+    {
+        var id = material.Number;
+        var order = (ulong)(ushort)(material.Order + 0x8000);
+        var way = (ulong)(uint)Math.Min(distance * 16, 0xFFFFFF);
+        return material.Blending == Blending.None
+            ? order << 40 | (ulong)id << 24 | way
+            : 1ul << 63 | order << 40 | (0xFFFFFF - way) << 16 | id;
+    }
+
+    private int DrawItems(bool blended, int from)
+    {
+        var items = CollectionsMarshal.AsSpan(_items);
+        Program? current = null;
+        for (var i = from; i < items.Length; i++)
+        {
+            ref readonly var item = ref items[i];
+            if (item.Key >> 63 != 0 != blended) return i;
+            var program = Use(item, ref current);
+            if (program == null) continue;
+            if (item.Many != null)
+            {
+                item.Mesh.DrawInstanced(item.Many.Buffer, item.First, item.Count);
+                continue;
+            }
+            ReadOnlySpan<Vector4> place = [item.X, item.Y, item.Z];
+            program.Set("place", place);
+            item.Mesh.Draw();
+        }
+        return items.Length;
+    }
+
+    private Program? Use(in Item item, ref Program? current)
+    {
+        var material = item.Material;
+        var instanced = item.Many != null;
+        var program = material.Find(_keywords, instanced, depth: _kind == Kind.Shadow);
+        if (program.Id == 0) return null;
+        if (program != current)
+        {
+            Rlgl.EnableShader(program.Id);
+            current = program;
+        }
+        if (program.Pass != _pass)
+        {
+            program.Pass = _pass;
+            program.Material = null;
+            SetShared(program);
+        }
+        var version = material.Version + World.Current.MaterialGlobals.Version;
+        if (program.Material != material || program.MaterialVersion != version || item.Overrides != null)
+        {
+            var unit = 0;
+            program.Set("_Color", Vector4.One);
+            World.Current.MaterialGlobals.Apply(program, ref unit);
+            material.Apply(program, ref unit);
+            item.Overrides?.Apply(program, ref unit);
+            program.Material = item.Overrides == null ? material : null;
+            program.MaterialVersion = version;
+            if (_kind != Kind.Shadow) Gl.Set(Gl.CullFace, !material.TwoSided);
+            if (material.Blending != Blending.None)
+            {
+                Gl.BlendFunc(material.Blending == Blending.Alpha ? Gl.SourceAlpha : Gl.One,
+                    material.Blending == Blending.Additive ? Gl.One : Gl.OneMinusSourceAlpha);
+                Gl.DepthMask(material.WritesDepth ?? false);
+            }
+            Gl.Set(Gl.PolygonOffsetFill, material.LiesOnTop || _kind == Kind.Shadow);
+            if (material.LiesOnTop) Gl.PolygonOffset(-1, -2);
+        }
+        return program;
+    }
+
+    private void SetShared(Program program)
+    {
+        var air = _air;
+        program.Set("viewProjection", _view);
+        program.Set("eye", _eye);
+        program.Set("seconds", (float)(World.Current.Clock.Time % 3600));
+        if (_kind == Kind.Shadow) return;
+        program.Set("sunDir", air.ToSun);
+        program.Set("sunColor", air.Sun);
+        program.Set("zenith", air.Zenith * air.SkyLight);
+        program.Set("horizon", air.Horizon * air.SkyLight);
+        program.Set("groundLight", air.Ground * air.SkyLight);
+        program.Set("hazeColor", air.Haze);
+        program.Set("hazeSun", air.HazeSun);
+        program.Set("hazeDensity", air.HazeDensity);
+        program.Set("exposure", air.Exposure);
+        program.Set("lamps", air.Lamps);
+        program.Set("wetness", air.Wetness);
+        program.Set("skyScale", _skyScale);
+        program.Set("screenSize", new Vector2(_size.Width, _size.Height));
+        program.Set("skyMap", SkyUnit);
+        program.Set("shadowMap", ShadowUnit);
+        program.Set("noiseMap", NoiseUnit);
+        program.Set("mirrorMap", MirrorUnit);
+        program.Set("lightPlaces", _lightPlaces);
+        program.Set("lightColors", _lightColors);
+        program.Set("shadowInfo", _shadowInfo);
+        program.Set("shadowMatrix", _shadowMatrix * ToUnit);
+    }
+
+    /// <summary>From −1…1 to 0…1.</summary>
+    private static readonly Matrix4x4 ToUnit = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
+
+    private Program? Start(string shader, string keywords)
+    {
+        var program = Shader.Named(shader).Variant(keywords);
+        if (program.Id == 0) return null;
+        Rlgl.EnableShader(program.Id);
+        program.Pass = _pass;
+        program.Material = null;
+        SetShared(program);
+        return program;
+    }
+}
