@@ -126,7 +126,17 @@ public sealed class CareerCopies : IDisposable
             command.ExecuteNonQuery();
         }
         using var copy = Open(fresh);
+        LeaveOutEvents(copy);
         return Unreadable(copy);
+    }
+
+    /// <summary>Whoever takes back his yes wants to be forgotten now, not when the last copy has grown old.</summary>
+    private static void LeaveOutEvents(SqliteConnection copy)
+    {
+        if (Rows(copy, "SELECT 1 FROM event_sources LIMIT 1").Count == 0) return;
+        using var command = copy.CreateCommand();
+        command.CommandText = "DELETE FROM events; DELETE FROM event_sources; VACUUM";
+        command.ExecuteNonQuery();
     }
 
     private static List<string> Unreadable(SqliteConnection copy, string? player = null)

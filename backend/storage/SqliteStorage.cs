@@ -115,7 +115,7 @@ public sealed class SqliteStorage : IStorage, ISession
         {
             connection.Open();
             using var command = connection.CreateCommand();
-            command.CommandText = "PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250;";
+            command.CommandText = "PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA busy_timeout=250; PRAGMA secure_delete=ON;";
             command.ExecuteNonQuery();
             if (CareerCopies.IsLarge(path) && !File.Exists(CareerCopies.NoteOfDamage(path)) || IsSound(connection))
             {

@@ -26,7 +26,7 @@ public static class UsageConsent
         Preferences.SetInt(PreferenceKeys.UsageEvents, yes ? 1 : 0);
         if (yes) Preferences.SetText(PreferenceKeys.UsageSource, $"{Guid.NewGuid()}");
         else Preferences.Delete(PreferenceKeys.UsageSource);
-        Preferences.Save();
+        Preferences.SaveForGood();
         if (yes) TallyhornManager.OnPlayfabStart();
         else
         {
@@ -48,7 +48,7 @@ public static class UsageConsent
     {
         if (sources.Length == 0) Preferences.Delete(PreferenceKeys.UsageForget);
         else Preferences.SetText(PreferenceKeys.UsageForget, string.Join(' ', sources.Distinct()));
-        Preferences.Save();
+        Preferences.SaveForGood();
     }
 
     /// <summary>Asks again at every login until it got through.</summary>

@@ -24,6 +24,14 @@ public static class Preferences
 
     /// <summary>Writes them now; otherwise they are written a moment after a change and at the end.</summary>
     public static void Save() => Store.Save();
+
+    /// <summary>After something was deleted that nobody may find again: the copy of the version before loses it too.</summary>
+    public static void SaveForGood()
+    {
+        Store.Save();
+        Store.Touch();
+        Store.Save();
+    }
 }
 
 internal sealed class PreferenceStore
@@ -68,7 +76,7 @@ internal sealed class PreferenceStore
         if (Values.Remove(key)) Touch();
     }
 
-    private void Touch()
+    public void Touch()
     {
         if (_changed < 0) _changed = World.Exists ? Clock.RealTime : 0;
     }

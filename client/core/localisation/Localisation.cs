@@ -216,8 +216,11 @@ public static class Localisation
     public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder)
     {
         var copied = 0;
+        var (first, second) = (StringVariableParser.stringValue1, StringVariableParser.stringValue2);
         foreach (var placeholder in variant.spStrings)
         {
+            // The one before may have been a text of its own, and have used them up.
+            (StringVariableParser.stringValue1, StringVariableParser.stringValue2) = (first, second);
             builder.Append(variant.text, copied, placeholder.index - copied);
             copied = placeholder.index;
 

@@ -28,7 +28,7 @@ public sealed class UsageTests : IDisposable
     [Fact]
     public void Only_a_yes_records_anything_and_a_no_leaves_nothing()
     {
-        using var game = new StartedGame(_profile).AtHome();
+        var game = new StartedGame(_profile).AtHome();
         Play(game);
         game.Away(1);
         Assert.Empty(Kept);
@@ -36,6 +36,7 @@ public sealed class UsageTests : IDisposable
         Assert.False(Preferences.Has(PreferenceKeys.UsageSource));
 
         UsageConsent.Answer(true);
+        var source = UsageConsent.Source!;
         Play(game);
         World.Current.Pause(true);
         Assert.True(KeepsFile);
@@ -51,6 +52,10 @@ public sealed class UsageTests : IDisposable
         Assert.Empty(Kept);
         Assert.Equal(0, Ask(session => session.Query("SELECT count(*) FROM event_sources", row => row.GetInt32(0))[0]));
         Assert.False(Preferences.Has(PreferenceKeys.UsageSource) || Preferences.Has(PreferenceKeys.UsageForget) || KeepsFile);
+
+        // Not even in what databases and copies leave lying about.
+        game.Dispose();
+        Assert.DoesNotContain(Directory.GetFiles(_profile, "*", SearchOption.AllDirectories), file => File.ReadAllText(file, System.Text.Encoding.Latin1).Contains(source));
     }
 
     /// <summary>A collector that answers as the test wants, and takes down what came.</summary>

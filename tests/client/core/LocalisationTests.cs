@@ -80,6 +80,10 @@ public class LocalisationTests : TestRun
         Assert.Equal("Your team will race as Corvane from now on.", Localisation.Localise(Texts.ChangeNameInfo));
         Assert.Equal("", StringVariableParser.stringValue1);
 
+        // The part's name is a text of its own.
+        (StringVariableParser.partType, StringVariableParser.stringValue1) = (0, "05:00");
+        Assert.Equal("Brakes in 05:00", Localisation.Localise(Texts.PartReadyIn));
+
         (StringVariableParser.intValue1, StringVariableParser.intValue2) = (18, 25);
         Assert.Equal("Lap 18/25", Localisation.Localise(Texts.LapOfLaps));
         Assert.Equal(18, StringVariableParser.intValue1);
