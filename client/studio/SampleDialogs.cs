@@ -36,7 +36,10 @@ public static class SampleDialogs
             case ExperiencingProblemsDialogBox problems: problems.Show(); break;
             case FacebookLoginDialogBox login: login.Show(); break;
             case FacebookDialogBox link: link.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
-            case SecureAccountManagementDialogBox secure: secure.Show(SecureAccountType.FACEBOOK); break;
+            case SecureAccountManagementDialogBox secure:
+                SignInService.Current = new RecoveryKeySignIn();
+                secure.Show(SecureAccountType.FACEBOOK);
+                break;
             case ConfirmContractPopup sure: sure.Show(Game.instance.player.team.driver1!, () => { }); break;
             case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistant.OpenAssistant(); break;
             case TweetDialogBox post: SampleTalk.Show(post); break;

@@ -1,7 +1,7 @@
 /// <summary>Tells what it means to be seen by others. Nobody changes that while he waits for a race.</summary>
 public class FacebookLoginDialogBox : UIDialogBox
 {
-    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.LinkProfileTitle);
         dialog.Body(Texts.LinkProfileInfo);
