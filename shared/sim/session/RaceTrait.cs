@@ -62,7 +62,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     /// <summary>None for a condition that is not simply true or false.</summary>
     private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
     {
-        var session = RaceManager.instance.sessionManager;
+        var session = inVehicle.race.sessionManager;
         var timer = inVehicle.timer;
         var compound = inVehicle.setup.tyreSet.GetCompound();
         return inCondition switch
@@ -71,7 +71,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
             TraitCondition.LAST_LAP => timer.lap >= session.lapCount - 1,
             TraitCondition.OUT_LAP => timer.lastPitStopLap != 0 && timer.lastPitStopLap == timer.lap,
             TraitCondition.LEADER => inVehicle.standingsPosition == 1,
-            TraitCondition.BEHIND_TEAMMATE => RaceManager.instance.vehicleManager.GetVehicleTeamMate(inVehicle) is { } mate &&
+            TraitCondition.BEHIND_TEAMMATE => inVehicle.race.vehicleManager.GetVehicleTeamMate(inVehicle) is { } mate &&
                                               mate.standingsPosition < inVehicle.standingsPosition,
             TraitCondition.WET_TRACK => session.currentSessionWeather.GetNormalizedTrackWater() > 0,
             TraitCondition.STREET_TRACK => DesignData.instance.trackLayoutDesignData.TrackData.traitID == "TT1",

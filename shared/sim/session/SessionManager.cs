@@ -182,10 +182,11 @@ public class SessionManager
         {
             var vehicle = mStandings[i];
             vehicle.SetStandingsPosition(i + 1);
-            vehicle.leader = mStandings[0];
-            vehicle.ahead = ahead;
-            vehicle.behind = null;
-            if (ahead != null) ahead.behind = vehicle;
+            var behind = i + 1 < mStandings.Count ? mStandings[i + 1] : null;
+            // Every step comes here, and the order seldom changes.
+            if (vehicle.leader != mStandings[0]) vehicle.leader = mStandings[0];
+            if (vehicle.ahead != ahead) vehicle.ahead = ahead;
+            if (vehicle.behind != behind) vehicle.behind = behind;
             ahead = vehicle;
         }
     }

@@ -20,6 +20,21 @@ public partial class PathController
 
     public Vehicle? vehicleAheadOnPath, vehicleBehindOnPath;
 
+    /// <summary>
+    /// What a car shows the others of its place. All of them lie together, because each car looks at its neighbours in
+    /// every step.
+    /// </summary>
+    internal struct Place
+    {
+        public PathType pathType;
+        public int gate, trackGate;
+        public float distance;
+
+        public readonly bool isCrossing => pathType is PathType.PitlaneEntry or PathType.PitlaneExit;
+    }
+
+    private Place[] _places = null!;
+    private readonly int[] _nearbySlots = new int[Slots];
     private readonly Vehicle[] mNearbyObstacles = new Vehicle[Slots];
     private int mNearbyObstacleCount;
     private readonly float[] mDistanceToVehicle = new float[Slots];
@@ -27,8 +42,13 @@ public partial class PathController
     private readonly bool[] mIsOnComparablePath = new bool[Slots], mIsInOvertakeZoneOf = new bool[Slots];
     private int _slot;
 
+    internal static Place[] CreatePlaces() => new Place[Slots];
+
     public Vehicle GetNearbyObstacle(int index) => mNearbyObstacles[index];
     public int GetNearbyObstacleCount() => mNearbyObstacleCount;
+
+    /// <summary>So far behind that it can't matter to where this car drives.</summary>
+    public bool IsNearbyObstacleClear(int index) => mDistanceToVehicle[_nearbySlots[index]] <= -kAlongside;
 
     /// <summary>Metres along the path, positive when the other car is ahead.</summary>
     public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistanceToVehicle[vehicle.pathController._slot];
@@ -70,9 +90,9 @@ public partial class PathController
         var cars = _race.vehicleManager;
         for (var i = 0; i < cars.vehicleCount; i++)
         {
-            var car = cars.GetVehicle(i)!;
+            var car = cars.vehicles[i];
             if (!ShouldAddObstacle(car, min, max)) continue;
-            mNearbyObstacles[mNearbyObstacleCount++] = car;
+            AddObstacle(car);
             if (!CalculateIsOnComparablePath(car)) continue;
 
             var slot = car.pathController._slot;
@@ -88,9 +108,24 @@ public partial class PathController
 
         if (_race.sessionManager.flag == SessionManager.Flag.SafetyCar && cars.safetyVehicle is { } safetyCar
             && ShouldAddObstacle(safetyCar, min, max))
-            mNearbyObstacles[mNearbyObstacleCount++] = safetyCar;
+            AddObstacle(safetyCar);
 
         UpdateDistancesToObstacles();
+    }
+
+    private void AddObstacle(Vehicle obstacle)
+    {
+        _nearbySlots[mNearbyObstacleCount] = obstacle.pathController._slot;
+        mNearbyObstacles[mNearbyObstacleCount++] = obstacle;
+    }
+
+    private void TellPlace()
+    {
+        ref var place = ref _places[_slot];
+        place.pathType = mCurrentPathType;
+        place.gate = mCurrentPath.previousGateId;
+        place.trackGate = mPath[(int)PathType.Track].previousGateId;
+        place.distance = mCurrentPath.racingLinePosition.pathDistance;
     }
 
     public bool ShouldAddObstacle(Vehicle obstacle, int minGateID, int maxGateID)
@@ -98,12 +133,11 @@ public partial class PathController
         if (obstacle == mVehicle) return false;
 
         var other = obstacle.pathController;
-        var crossing = IsCrossing(other);
-        if (other.mCurrentPathType != mCurrentPathType && !crossing) return false;
-        if (other._car is { } car && (car.IsInvisibleBot() || car.timer.hasSeenChequeredFlag)) return false;
-
-        var gate = (crossing ? other.mPath[(int)PathType.Track] : other.mCurrentPath).previousGateId;
-        return PathUtility.IsGateInBetweenOthersInclusive(minGateID, maxGateID, gate);
+        ref var place = ref _places[other._slot];
+        var crossing = IsCrossing(place);
+        if (place.pathType != mCurrentPathType && !crossing) return false;
+        if (!PathUtility.IsGateInBetweenOthersInclusive(minGateID, maxGateID, crossing ? place.trackGate : place.gate)) return false;
+        return other._car is not { } car || !car.IsInvisibleBot() && !car.timer.hasSeenChequeredFlag;
     }
 
     public void UpdateDistancesToObstacles()
@@ -112,32 +146,35 @@ public partial class PathController
         if (mNearbyObstacleCount == 0) return;
 
         float nearestAhead = float.MaxValue, nearestBehind = -float.MaxValue;
-        var data = mCurrentPath.data;
+        int ahead = -1, behind = -1;
+        var length = mCurrentPath.data.length;
+        var own = mCurrentPath.racingLinePosition.pathDistance;
         for (var i = 0; i < mNearbyObstacleCount; i++)
         {
-            var obstacle = mNearbyObstacles[i];
-            var distance = CalculatePathDistanceToVehicle(mCurrentPath, data, obstacle, data.length);
-            mDistanceToVehicle[obstacle.pathController._slot] = distance;
+            var slot = _nearbySlots[i];
+            var distance = CalculatePathDistanceToVehicle(own, _places[slot], length);
+            mDistanceToVehicle[slot] = distance;
             if (distance >= 0 && distance < nearestAhead)
             {
                 nearestAhead = distance;
-                vehicleAheadOnPath = obstacle;
+                ahead = i;
             }
             else if (distance < 0 && distance > nearestBehind)
             {
                 nearestBehind = distance;
-                vehicleBehindOnPath = obstacle;
+                behind = i;
             }
         }
+        if (ahead >= 0) vehicleAheadOnPath = mNearbyObstacles[ahead];
+        if (behind >= 0) vehicleBehindOnPath = mNearbyObstacles[behind];
     }
 
     /// <summary>The shorter way round the lap, positive when the other car is ahead.</summary>
-    public float CalculatePathDistanceToVehicle(Path path, PathData pathData, Vehicle vehicle, float pathLength)
+    private float CalculatePathDistanceToVehicle(float own, in Place other, float pathLength)
     {
-        var other = vehicle.pathController;
-        if (other.mCurrentPathType != mCurrentPathType && !IsCrossing(other)) return float.MaxValue;
+        if (other.pathType != mCurrentPathType && !IsCrossing(other)) return float.MaxValue;
 
-        float own = path.racingLinePosition.pathDistance, its = other.mCurrentPath.racingLinePosition.pathDistance;
+        var its = other.distance;
         var difference = SimMathf.Abs(own - its);
         if (difference <= 0.0001f) return 0;
 
@@ -168,8 +205,7 @@ public partial class PathController
     }
 
     /// <summary>Cars leaving for or coming from the pits are still in the way on the track.</summary>
-    private bool IsCrossing(PathController other) =>
-        mCurrentPathType == PathType.Track && other.IsPotentialObstacleToMainTrackPath();
+    private bool IsCrossing(in Place other) => mCurrentPathType == PathType.Track && other.isCrossing;
 
     private PathPosition Relation(Vehicle vehicle) => mPathPositionToObstacle[vehicle.pathController._slot];
 

@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace VLTShared;
 
 /// <summary>
@@ -138,6 +140,7 @@ public partial class PathController
         _car = vehicle as RacingVehicle;
         _race = vehicle.race;
         _slot = SlotOf(vehicle);
+        _places = _race.vehicleManager.places;
         for (var type = 0; type < mPath.Length; type++)
             mPath[type] = new() { pathType = (PathType)type, vehicle = vehicle };
         SetCurrentPath(PathType.Track);
@@ -188,8 +191,14 @@ public partial class PathController
         CheckForPassedGate();
     }
 
-    public void UpdatePathPositionData() => CalculatePathPositionData(mCurrentPath, mVehicle.transform.position);
+    public void UpdatePathPositionData()
+    {
+        CalculatePathPositionData(mCurrentPath, mVehicle.transform.position);
+        TellPlace();
+    }
 
+    // Inside its caller it would be one of many, and the compiler would call each sum of two vectors.
+    [MethodImpl(MethodImplOptions.NoInlining)]
     public static void CalculatePathPositionData(Path path, SimVector3 position)
     {
         var data = path.data;

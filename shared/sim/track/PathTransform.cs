@@ -37,37 +37,35 @@ public class PathTransform
     }
 }
 
-/// <summary>Keeps a car's placement after the last two steps, so that it can be shown in between.</summary>
+/// <summary>
+/// Keeps a car's placement after the last two steps, so that it can be shown in between. Most steps are never shown, so
+/// the blend is worked out for whoever asks.
+/// </summary>
 public class PathTransformInterpolator
 {
-    private readonly PathTransform mPrevious = new(), mTarget = new(), mCurrent = new();
+    private readonly record struct Placement(SimVector3 Position, SimVector3 Forward);
 
-    public SimVector3 position => mCurrent.position;
-    public SimVector3 forward => mCurrent.forward;
+    private Placement mPrevious, mTarget;
+    private float _share = 1;
+
+    public SimVector3 position => SimVector3.Lerp(mPrevious.Position, mTarget.Position, _share);
+    public SimVector3 forward => SimVector3.Lerp(mPrevious.Forward.normalized, mTarget.Forward.normalized, _share).normalized;
 
     /// <summary>Puts the car here at once, without a glide from where it was.</summary>
     public void SetTransform(Vehicle vehicle)
     {
-        CopyCar(mTarget, vehicle);
-        mPrevious.Copy(mTarget);
-        mCurrent.Copy(mTarget);
+        mPrevious = mTarget = PlacementOf(vehicle);
+        _share = 1;
     }
 
     public void UpdateTarget(Vehicle vehicle)
     {
-        mPrevious.Copy(mTarget);
-        CopyCar(mTarget, vehicle);
+        mPrevious = mTarget;
+        mTarget = PlacementOf(vehicle);
     }
 
-    public void Interpolate(float t)
-    {
-        mCurrent.SetPosition(SimVector3.Lerp(mPrevious.position, mTarget.position, t));
-        mCurrent.SetForward(SimVector3.Lerp(mPrevious.forward, mTarget.forward, t));
-    }
+    public void Interpolate(float t) => _share = t;
 
-    private static void CopyCar(PathTransform transform, Vehicle vehicle)
-    {
-        transform.Copy(vehicle.transform);
-        transform.SetForward(vehicle.pathController.racingLinePosition.forward);
-    }
+    private static Placement PlacementOf(Vehicle vehicle) =>
+        new(vehicle.transform.position, vehicle.pathController.racingLinePosition.forward);
 }

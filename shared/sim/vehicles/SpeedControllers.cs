@@ -28,7 +28,11 @@ public abstract class SpeedController
 
     public virtual void OnEnterGate(int gateID, PathData.GateType gateType) { }
 
-    public void SetActive(bool active) => mIsActive = active;
+    public void SetActive(bool active)
+    {
+        mIsActive = active;
+        mVehicle.mSpeedManager.OnActiveChanged(this);
+    }
 
     /// <summary>The speed for the next corner, or the largest number when none lies ahead.</summary>
     protected float FindNextCornerSpeed() => mVehicle?.mPathController.nextBrakingGate?.corner is { } corner
@@ -69,14 +73,22 @@ public class TrackLayoutSpeedController : SpeedController
         mStateTimer += step;
         var speed = mVehicle.speed;
         var topSpeed = mVehicle.GetTopSpeed();
-        var cornerSpeed = CalculateCorneringSpeed();
+        var time = 0f;
+        if (speed > 0f)
+        {
+            time = Math.Max(CalculateDistanceToBrakingPoint() - mStatsDistanceOffset, 1f) / speed;
+            if (time == 0f) time = 1f;
 
+            // Far from the corner even the slowest way through it asks for no brakes yet.
+            var slowest = mTargetCorneringSpeed * kLowestShareOfCornerSpeed;
+            if (mState == State.Accelerating && (speed - slowest) / time <= mVehicle.GetBraking())
+                return Accelerate(speed, topSpeed);
+        }
+
+        var cornerSpeed = CalculateCorneringSpeed();
         var neededBraking = 0f;
         if (speed > 0f)
         {
-            var distance = Math.Max(CalculateDistanceToBrakingPoint() - mStatsDistanceOffset, 1f);
-            var time = distance / speed;
-            if (time == 0f) time = 1f;
             neededBraking = (speed - cornerSpeed) / time;
             if (mState != State.Braking && neededBraking > mVehicle.GetBraking()) SetState(State.Braking);
         }
@@ -85,8 +97,7 @@ public class TrackLayoutSpeedController : SpeedController
         switch (mState)
         {
             case State.Accelerating:
-                desired = Math.Min(speed + mVehicle.GetAcceleration() * step, topSpeed);
-                break;
+                return Accelerate(speed, topSpeed);
             case State.Braking:
                 desired = speed - Math.Min(neededBraking, mVehicle.GetBraking()) * step;
                 if (desired <= cornerSpeed)
@@ -100,9 +111,14 @@ public class TrackLayoutSpeedController : SpeedController
                 break;
         }
 
-        var hasFinished = mRacingVehicle != null && mRacingVehicle.mTimer.hasSeenChequeredFlag;
-        return hasFinished ? Math.Min(desired, topSpeed * 0.5f) : desired;
+        return SlowDownAfterFlag(desired, topSpeed);
     }
+
+    private float Accelerate(float speed, float topSpeed) => SlowDownAfterFlag(
+        Math.Min(speed + mVehicle.GetAcceleration() * GameTimer.baseSimulationDeltaTime, topSpeed), topSpeed);
+
+    private float SlowDownAfterFlag(float desired, float topSpeed) =>
+        mRacingVehicle is { mTimer.hasSeenChequeredFlag: true } ? Math.Min(desired, topSpeed * 0.5f) : desired;
 
     public override void OnEnterPath() => SetState(State.Accelerating);
 

@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace VLTShared;
 
 /// <summary>Decides each step how fast a car wants to go: its top speed, lowered by every reason to go slower.</summary>
@@ -21,6 +23,7 @@ public class SpeedManager
     internal Vehicle mVehicle = null!;
     internal SpeedController[] mControllers = [];
     internal float mDesiredSpeed;
+    private int _active;
 
     public Vehicle vehicle => mVehicle;
     public float desiredSpeed => mDesiredSpeed;
@@ -44,13 +47,21 @@ public class SpeedManager
         }
     }
 
+    [MethodImpl(MethodImplOptions.NoInlining)]
     public void Update()
     {
         // All are asked, even when the speed is already low: they also set this step's braking and speed caps.
         var desired = mVehicle.GetTopSpeed();
-        foreach (var controller in mControllers)
-            if (controller.mIsActive) desired = Math.Min(desired, controller.CalculateDesiredSpeed());
+        for (var i = 0; i < mControllers.Length; i++)
+            if ((_active >> i & 1) != 0) desired = Math.Min(desired, mControllers[i].CalculateDesiredSpeed());
         mDesiredSpeed = desired;
+    }
+
+    /// <summary>Which controllers are active, kept together because every step asks for all of them.</summary>
+    internal void OnActiveChanged(SpeedController controller)
+    {
+        if (Array.IndexOf(mControllers, controller) is var index and >= 0)
+            _active = controller.mIsActive ? _active | 1 << index : _active & ~(1 << index);
     }
 
     public void OnEnterPath()

@@ -41,6 +41,7 @@ public abstract class SteeringBehaviour
     public void SetActive(bool active)
     {
         mIsActive = active;
+        mVehicle.mSteeringManager.OnActiveChanged(this);
         if (active) OnEnable();
         else OnDisable();
     }
@@ -68,7 +69,7 @@ public class RacingLineSteeringBehaviour : SteeringBehaviour
         else if (mRacingVehicle == null
             || mRacingVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart)
         {
-            interestMap.WritePathWideSlots(0f, SteeringConstants.racingLineSlotValue);
+            interestMap.WriteLine();
         }
     }
 }
@@ -98,6 +99,7 @@ public class AvoidanceSteeringBehaviour : SteeringBehaviour
         Vehicle? last = null;
         for (var i = 0; i < count; i++)
         {
+            if (mPathController.IsNearbyObstacleClear(i)) continue;
             var obstacle = mPathController.GetNearbyObstacle(i);
             if (!ShouldWriteAvoidanceToMap(obstacle)) continue;
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
@@ -211,6 +213,8 @@ public class TargetPointSteeringBehaviour : SteeringBehaviour
 
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
+        if (mState == State.None) return;
+
         var distance = distanceAlongPath;
         if (mWaitToGetCloseToPath)
         {

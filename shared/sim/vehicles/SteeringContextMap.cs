@@ -13,16 +13,55 @@ public class SteeringContextMap
     /// <summary>The slots' places from 0 at the left edge to 1 at the right one.</summary>
     private static readonly float[] kSlots01 = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
 
+    private static readonly float[] kLine = CreateLine();
+
     internal readonly float[] mSlot = new float[slotCount];
     private readonly float[] mSmoothingCache = new float[slotCount];
 
-    public void Clear() => Array.Clear(mSlot);
+    /// <summary>Nothing has been written since the last <see cref="Clear"/>.</summary>
+    internal bool isClear { get; private set; } = true;
+
+    /// <summary>Nothing but the racing line has been written since.</summary>
+    internal bool isOnlyLine { get; private set; }
+
+    public void Clear()
+    {
+        if (isClear) return;
+        Array.Clear(mSlot);
+        isClear = true;
+        isOnlyLine = false;
+    }
+
+    /// <summary>The wish of a car that has the road to itself.</summary>
+    internal void WriteLine()
+    {
+        kLine.CopyTo(mSlot, 0);
+        isClear = false;
+        isOnlyLine = true;
+    }
+
+    private void OnWrite()
+    {
+        isClear = false;
+        isOnlyLine = false;
+    }
+
+    private static float[] CreateLine()
+    {
+        var map = new SteeringContextMap();
+        map.WritePathWideSlots(0f, SteeringConstants.racingLineSlotValue);
+        return map.mSlot;
+    }
 
     public float GetSlotValue(int slot) => (uint)slot < slotCount ? mSlot[slot] : 0f;
 
     public float GetSlotValueUnsafe(int slot) => mSlot[slot];
 
-    public void SetSlotValue(int slot, float value) => mSlot[slot] = value;
+    public void SetSlotValue(int slot, float value)
+    {
+        OnWrite();
+        mSlot[slot] = value;
+    }
 
     public static float GetSlotPositionPathSpace(int slot) => slotPositionPathSpace[slot];
 
@@ -32,6 +71,7 @@ public class SteeringContextMap
     /// <summary>Replaces all slots by a tent that peaks at a position.</summary>
     public void WritePathWideSlots(float position, float peak)
     {
+        OnWrite();
         var top = (position + 1f) / 2f;
         var slots = mSlot;
         var slots01 = kSlots01;
@@ -64,13 +104,20 @@ public class SteeringContextMap
 
     public void WriteToSlot(int slot, float value)
     {
-        if (value > mSlot[slot]) mSlot[slot] = value;
+        if (value <= mSlot[slot]) return;
+        OnWrite();
+        mSlot[slot] = value;
     }
 
-    public void CopySlotValues(SteeringContextMap other) => other.mSlot.CopyTo(mSlot, 0);
+    public void CopySlotValues(SteeringContextMap other)
+    {
+        OnWrite();
+        other.mSlot.CopyTo(mSlot, 0);
+    }
 
     public void BlendSlotValues(SteeringContextMap other, float t)
     {
+        OnWrite();
         for (var i = 0; i < slotCount; i++)
         {
             var value = SimMathf.Lerp(other.mSlot[i], mSlot[i], t);
@@ -80,6 +127,7 @@ public class SteeringContextMap
 
     public void SmoothSlotValues()
     {
+        OnWrite();
         for (var i = 0; i < slotCount; i++)
         {
             var sum = 0f;

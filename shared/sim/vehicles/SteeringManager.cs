@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace VLTShared;
 
 /// <summary>Decides each step where across the road a car drives, and turns it there.</summary>
@@ -33,6 +35,7 @@ public class SteeringManager
     internal readonly SteeringBehaviour[] mBehaviours;
     internal readonly PIDController mPIDController = new();
     internal SimVector3 mSteeringDirection;
+    private int _active;
     internal readonly bool[] mMaskedDangerSlots = new bool[SteeringContextMap.slotCount];
 
     public SteeringManager() => mBehaviours =
@@ -63,10 +66,19 @@ public class SteeringManager
         PrepareContextMapsForUpdate();
         UpdateSelectedBehaviours();
         // In this order, because the last one that writes across the whole road decides.
-        foreach (var behaviour in mBehaviours)
-            if (behaviour.mIsActive) behaviour.SimulationUpdate(mInterestMap, mDangerMap);
+        for (var i = 0; i < mBehaviours.Length; i++)
+            if ((_active >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
 
-        TurnTowards(CalculateDesiredPathSpace(FindSlotOfHighestInterest()));
+        // Most of the time nothing is in the way, and the line is where everybody wants to be.
+        var hasTheRoad = mInterestMap.isOnlyLine && mDangerMap.isClear;
+        TurnTowards(hasTheRoad ? 0f : CalculateDesiredPathSpace(FindSlotOfHighestInterest()));
+    }
+
+    /// <summary>Which behaviours are active, kept together because every step asks for all of them.</summary>
+    internal void OnActiveChanged(SteeringBehaviour behaviour)
+    {
+        var bit = 1 << Array.IndexOf(mBehaviours, behaviour);
+        _active = behaviour.mIsActive ? _active | bit : _active & ~bit;
     }
 
     public SteeringBehaviour? GetBehaviour(Behaviour behaviour) =>
@@ -207,6 +219,7 @@ public class SteeringManager
     private int FindOwnSlot() =>
         SteeringContextMap.GetSlotIDFromPathSpacePosition(mVehicle.mPathController.GetCurrentPath().pathSpace);
 
+    [MethodImpl(MethodImplOptions.NoInlining)]
     private void TurnTowards(float target)
     {
         const float step = GameTimer.baseSimulationDeltaTime;

@@ -11,6 +11,7 @@ public class VehicleManager
     internal int mVehicleCount;
     internal SafetyVehicle? mSafetyVehicle;
     internal RacingVehicle?[] mPlayerVehicles = [];
+    internal readonly PathController.Place[] places = PathController.CreatePlaces();
 
     public int vehicleCount => mVehicleCount;
     public SafetyVehicle? safetyVehicle => mSafetyVehicle;

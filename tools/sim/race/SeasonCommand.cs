@@ -5,7 +5,7 @@ namespace SimTool;
 
 public sealed class SeasonCommand : ISimCommand
 {
-    private const string kAll = "all";
+    private const string kAll = "all", kRain = "rain";
     private const int kStopTrials = 24;
 
     public string Name => "season";
@@ -16,7 +16,7 @@ public sealed class SeasonCommand : ISimCommand
         --circuit C --layout N     always there; else they go round all venues and layouts
         --length Short|Medium|Long Medium when none is given
         --laps N                   in place of a length
-        --weather NAME|dry|all     always this one; else one race in four is wet
+        --weather NAME|dry|rain|all  always this one, or each kind of rain in turn; else one race in four is wet
         --mode NAME|all            Standard when none is given
         """;
 
@@ -32,7 +32,7 @@ public sealed class SeasonCommand : ISimCommand
         var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RequireAllRead();
         if (races < 1) throw new CommandError("--races needs at least one race.");
-        if (weather != null && weather != kAll) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeather(weather) };
+        if (weather is not (null or kAll or kRain)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeather(weather) };
         if (mode != null && mode != kAll) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRules(mode) };
 
         var layouts = isAnywhere ? AllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
@@ -44,6 +44,7 @@ public sealed class SeasonCommand : ISimCommand
             var (circuit, layout) = layouts[i % layouts.Count];
             var round = i / layouts.Count + i;    // so that a venue meets every weather and mode
             var curve = weather == null ? round % 4 == 3 ? round / 4 % curves : -1
+                : weather == kRain ? round % curves
                 : weather == kAll ? round % (curves + 1) - 1 : fixedSetup.WeatherCurve;
             return fixedSetup with
             {
@@ -62,6 +63,7 @@ public sealed class SeasonCommand : ISimCommand
         PrintTeams(results);
         PrintSpread(results);
         PrintRacing([.. results.Where(result => result.Fault == null)], firstSeed);
+        PrintWeathers([.. results.Where(result => result.Fault == null && result.Setup.WeatherCurve >= 0)]);
         return PrintFaults(results) ? 1 : 0;
     }
 
@@ -160,6 +162,20 @@ public sealed class SeasonCommand : ISimCommand
 
         static void Line(string name, double value, string aim, string note = "") =>
             Console.WriteLine($"  {name,-42}{value,8:0.0}   {aim,-12}{Ink.Faint(note)}");
+    }
+
+    /// <summary>Whether a changing sky splits the field, or brings everybody in at once.</summary>
+    private static void PrintWeathers(Result[] wet)
+    {
+        if (wet.Length == 0) return;
+        Console.WriteLine(Ink.Accent("\nThe rain            races") + "   on one plan   in at once   stops   last, s   from behind the tenth");
+        foreach (var races in wet.GroupBy(result => result.Setup.WeatherCurve).OrderBy(races => races.Key).Select(races => races.ToArray()))
+        {
+            Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{
+                Mean(races, result => result.Figures!.CarsOnOnePlan),14:0.0}{Mean(races, result => result.Figures!.StopsAtOnce),13:0.0}{
+                Mean(races, result => result.StopsOfACar),8:0.0}{Mean(races, result => result.Figures!.GapToLast),10:0.0}{
+                Share(races, result => result.WinnersGrid > 10),24}");
+        }
     }
 
     private static double Mean(Result[] results, Func<Result, double> value) =>
