@@ -62,9 +62,11 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     /// <summary>None for a condition that is not simply true or false.</summary>
     private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
     {
+        if (inCondition is >= TraitCondition.HYPERSOFT and <= TraitCondition.TREADED_TYRES)
+            return IsOn(inVehicle.setup.tyreSet.GetCompound(), inCondition);
+
         var session = inVehicle.race.sessionManager;
         var timer = inVehicle.timer;
-        var compound = inVehicle.setup.tyreSet.GetCompound();
         return inCondition switch
         {
             TraitCondition.FIRST_LAP => timer.lap == 0,
@@ -79,21 +81,25 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
             TraitCondition.FIRST_PIT => timer.stops == 0,
             TraitCondition.PODIUM => inVehicle.standingsPosition < 4,
             TraitCondition.RACE_FIRST_HALF => session.GetNormalizedSessionTime() <= 0.5f,
-            TraitCondition.HYPERSOFT => compound == TyreSet.Compound.HyperSoft,
-            TraitCondition.ULTRASOFT => compound == TyreSet.Compound.UltraSoft,
-            TraitCondition.SUPERSOFT => compound == TyreSet.Compound.SuperSoft,
-            TraitCondition.SOFT => compound == TyreSet.Compound.Soft,
-            TraitCondition.MEDIUM => compound == TyreSet.Compound.Medium,
-            TraitCondition.HARD => compound == TyreSet.Compound.Hard,
-            TraitCondition.SUPERHARD => compound == TyreSet.Compound.SuperHard,
-            TraitCondition.INTERS => compound == TyreSet.Compound.Intermediate,
-            TraitCondition.WETS => compound == TyreSet.Compound.Wet,
-            TraitCondition.TREADED_TYRES => compound is TyreSet.Compound.Intermediate or TyreSet.Compound.Wet,
             TraitCondition.IN_RED_ZONE => inVehicle.performance.carCondition.IsCarInRedZone(),
             TraitCondition.USING_ERS => inVehicle.ERSController.isActive && !inVehicle.ERSController.IsInDefaultMode(),
             _ => GetEngineMode(inCondition) is { } mode ? inVehicle.performance.fuel.engineMode == mode : null,
         };
     }
+
+    private static bool IsOn(TyreSet.Compound inCompound, TraitCondition inCondition) => inCondition switch
+    {
+        TraitCondition.HYPERSOFT => inCompound == TyreSet.Compound.HyperSoft,
+        TraitCondition.ULTRASOFT => inCompound == TyreSet.Compound.UltraSoft,
+        TraitCondition.SUPERSOFT => inCompound == TyreSet.Compound.SuperSoft,
+        TraitCondition.SOFT => inCompound == TyreSet.Compound.Soft,
+        TraitCondition.MEDIUM => inCompound == TyreSet.Compound.Medium,
+        TraitCondition.HARD => inCompound == TyreSet.Compound.Hard,
+        TraitCondition.SUPERHARD => inCompound == TyreSet.Compound.SuperHard,
+        TraitCondition.INTERS => inCompound == TyreSet.Compound.Intermediate,
+        TraitCondition.WETS => inCompound == TyreSet.Compound.Wet,
+        _ => inCompound is TyreSet.Compound.Intermediate or TyreSet.Compound.Wet,
+    };
 
     /// <summary>The mode that a condition asks for, if it asks for one.</summary>
     public static EngineMode? GetEngineMode(TraitCondition inCondition) => inCondition switch

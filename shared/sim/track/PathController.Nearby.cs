@@ -30,6 +30,9 @@ public partial class PathController
         public int gate, trackGate;
         public float distance;
 
+        /// <summary>Nobody keeps a distance to it: it has finished, gives way or limps.</summary>
+        public bool isIgnored;
+
         public readonly bool isCrossing => pathType is PathType.PitlaneEntry or PathType.PitlaneExit;
     }
 
@@ -47,8 +50,17 @@ public partial class PathController
     public Vehicle GetNearbyObstacle(int index) => mNearbyObstacles[index];
     public int GetNearbyObstacleCount() => mNearbyObstacleCount;
 
-    /// <summary>So far behind that it can't matter to where this car drives.</summary>
-    public bool IsNearbyObstacleClear(int index) => mDistanceToVehicle[_nearbySlots[index]] <= -kAlongside;
+    /// <summary>Too far away to matter to where this car drives.</summary>
+    internal bool IsNearbyObstacleClear(int index)
+    {
+        var slot = _nearbySlots[index];
+        var distance = mDistanceToVehicle[slot];
+        return distance <= -kAlongside || distance >= kAlongside && !mIsInOvertakeZoneOf[slot] && !_places[slot].isCrossing;
+    }
+
+    internal bool IsNearbyObstacleOnTrack(int index) => mIsOnComparablePath[_nearbySlots[index]];
+    internal bool IsNearbyObstacleIgnored(int index) => _places[_nearbySlots[index]].isIgnored;
+    internal bool IsNearbyObstacleBehind(int index) => mDistanceToVehicle[_nearbySlots[index]] <= 0f;
 
     /// <summary>Metres along the path, positive when the other car is ahead.</summary>
     public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistanceToVehicle[vehicle.pathController._slot];
@@ -126,7 +138,11 @@ public partial class PathController
         place.gate = mCurrentPath.previousGateId;
         place.trackGate = mPath[(int)PathType.Track].previousGateId;
         place.distance = mCurrentPath.racingLinePosition.pathDistance;
+        TellWhetherIgnored();
     }
+
+    internal void TellWhetherIgnored() => _places[_slot].isIgnored =
+        !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue();
 
     public bool ShouldAddObstacle(Vehicle obstacle, int minGateID, int maxGateID)
     {

@@ -192,14 +192,15 @@ public class AvoidanceSpeedController : SpeedController
 
         for (var i = 0; i < obstacleCount; i++)
         {
+            if (!path.IsNearbyObstacleOnTrack(i)) continue;
+            if (path.IsNearbyObstacleIgnored(i)) return desired;
+            if (!isAttacking && path.IsNearbyObstacleBehind(i)) continue;
+
             var obstacle = path.GetNearbyObstacle(i);
-            if (!path.IsOnComparablePath(obstacle)) continue;
-            if (!obstacle.GetEligableForPathStateAvoidance() || obstacle.mPerformance.IsExperiencingCriticalIssue())
-                return desired;
             // Under a flag whoever is ahead stays ahead, be it by a metre.
             // Only an attacker squeezes in beside it; whoever just follows keeps his distance.
             if (isAttacking ? !path.IsBehindVehicle(obstacle)
-                : path.GetPathDistanceToVehicle(obstacle) <= 0f || !isOrderKept && path.IsAlongsideVehicle(obstacle)) continue;
+                : !isOrderKept && path.IsAlongsideVehicle(obstacle)) continue;
             var sideways = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
             if (sideways >= clearance && mVehicle.CanPassVehicle(obstacle)) continue;
 

@@ -174,7 +174,11 @@ public class Vehicle
 
     public virtual bool IsLightOn() => false;
 
-    public virtual void SetEligibilityForPathSpaceAvoidance(bool value) => mEligbleForPathSpaceAvoidance = value;
+    public virtual void SetEligibilityForPathSpaceAvoidance(bool value)
+    {
+        mEligbleForPathSpaceAvoidance = value;
+        mPathController.TellWhetherIgnored();
+    }
 
     public bool GetEligableForPathStateAvoidance() => mEligbleForPathSpaceAvoidance;
 
