@@ -18,6 +18,7 @@ public class CarCondition : PerformanceImpact
     private CarConditionDesignData mCarConditionDesignData = null!;
     private bool mNoRedZone;
     private bool mNoRedZoneDuringERS;
+    private int _knownTraits;
 
     public float carConditionNormalized => mCarConditionNormalized;
     public bool isAtMaxCondition => mCarConditionNormalized == mMaxCondition;
@@ -58,7 +59,8 @@ public class CarCondition : PerformanceImpact
         if (mSession.sessionType != SessionDetails.SessionType.Race) return;
 
         var distance = mVehicle.pathController.GetRaceDistanceUsingGates();
-        RefreshRedZoneTraits();
+        if (mVehicle.raceTraits.refreshes != _knownTraits) RefreshRedZoneTraits();
+        if (distance == mPrevVehicleDistance && distance <= mNextConditionUpdateDistance) return;
         if (IsCarInRedZone()) mRedZoneDistanceSinceLastConditionUpdate += distance - mPrevVehicleDistance;
 
         if (distance > mNextConditionUpdateDistance &&
@@ -74,6 +76,7 @@ public class CarCondition : PerformanceImpact
 
     private void RefreshRedZoneTraits()
     {
+        _knownTraits = mVehicle.raceTraits.refreshes;
         mNoRedZone = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE);
         mNoRedZoneDuringERS = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS);
     }

@@ -56,12 +56,15 @@ public class TyrePerformance : PerformanceImpact
     }
 
     public float GetCurrentPerformanceForSurfaceWater() =>
-        GetPerformanceForSurfaceWater(mVehicle.setup.tyreSet.GetTread(), mWeatherDetails.GetNormalizedTrackWater());
+        GetPerformanceForSurfaceWater(
+            mVehicle.setup.tyreSet.GetTread(), mWeatherDetails.GetNormalizedTrackWater(), mTyreDesignData);
 
     /// <summary>The grip from 0 to 1: full between a tread's second and third water level, fading to nothing beyond.</summary>
-    public static float GetPerformanceForSurfaceWater(TyreSet.Tread inTread, float inSurfaceWater)
+    public static float GetPerformanceForSurfaceWater(TyreSet.Tread inTread, float inSurfaceWater) =>
+        GetPerformanceForSurfaceWater(inTread, inSurfaceWater, DesignData.instance.tyreData);
+
+    private static float GetPerformanceForSurfaceWater(TyreSet.Tread inTread, float inSurfaceWater, TyreDesignData data)
     {
-        var data = DesignData.instance.tyreData;
         var (p1, p2, p3, p4) = inTread switch
         {
             TyreSet.Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint1, data.lightTreadSurfaceWaterRangeCurvePoint2,

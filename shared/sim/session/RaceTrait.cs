@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+
 namespace VLTShared;
 
 /// <summary>A race trait measured against a simulated car.</summary>
@@ -6,10 +8,10 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     public bool IsAllConditionsMet(RacingVehicle inVehicle)
     {
         if (mBinaryConditions != null)
-            foreach (var condition in mBinaryConditions)
+            foreach (ref readonly var condition in CollectionsMarshal.AsSpan(mBinaryConditions))
                 if (!EvaluateCondition(inVehicle, condition.first, condition.second)) return false;
         if (mComparisonConditions != null)
-            foreach (var condition in mComparisonConditions)
+            foreach (ref readonly var condition in CollectionsMarshal.AsSpan(mComparisonConditions))
                 if (!EvaluateCondition(inVehicle, condition.first, condition.second)) return false;
         return true;
     }

@@ -95,12 +95,16 @@ public class SessionRaceTraits : SessionRaceTraitsShared
 
     private RacingVehicle mVehicle = null!;
     private RacingVehicle? _teamMate;
+    private RaceTrait[] _traits = [];
 
     // Kept apart from the driver's own modifiers, which every refresh clears: only the team-mate rewrites these.
     private readonly float[] _fromTeamMate = new float[DriverStats.statCount];
     private bool _hasStatModifiers;
     private int _stateOfLastRefresh = -1;
     private bool _isNewFromTeamMate;
+
+    /// <summary>How often the bonuses were worked out anew, for whoever keeps an answer.</summary>
+    internal int refreshes { get; private set; }
 
     private int[] traitIDs
     {
@@ -117,6 +121,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         var manager = RaceManager.instance.traitManager;
         foreach (var id in traitIDs)
             if (manager.GetTraitByID(id) is { } trait) mTraitCache.Add(trait);
+        _traits = [.. mTraitCache.Cast<RaceTrait>()];
         PostStart();
     }
 
@@ -127,7 +132,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         // What the traits give only changes with their conditions, the energy mode and the team-mate's gifts.
         var state = (int)mVehicle.ERSController.mode;
         for (var i = 0; i < mTraitCache.Count; i++)
-            if (((RaceTrait)mTraitCache[i]).IsAllConditionsMet(mVehicle)) state |= 1 << (i + 8);
+            if (_traits[i].IsAllConditionsMet(mVehicle)) state |= 1 << (i + 8);
         if (state == _stateOfLastRefresh && !_isNewFromTeamMate && mTraitCache.Count < 24) return;
 
         UpdateActiveBonuses();
@@ -137,6 +142,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
 
     public override void UpdateActiveBonuses()
     {
+        refreshes++;
         var stats = mVehicle.driver.stats;
         if (_hasStatModifiers) stats.ResetStatModifiers();
         _hasStatModifiers = false;

@@ -61,6 +61,7 @@ public partial class PathController
     internal bool IsNearbyObstacleOnTrack(int index) => mIsOnComparablePath[_nearbySlots[index]];
     internal bool IsNearbyObstacleIgnored(int index) => _places[_nearbySlots[index]].isIgnored;
     internal bool IsNearbyObstacleBehind(int index) => mDistanceToVehicle[_nearbySlots[index]] <= 0f;
+    internal bool IsNearbyObstacleBeyond(int index, float reach) => SimMathf.Abs(mDistanceToVehicle[_nearbySlots[index]]) > reach;
 
     /// <summary>Metres along the path, positive when the other car is ahead.</summary>
     public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistanceToVehicle[vehicle.pathController._slot];

@@ -80,9 +80,16 @@ public class PathSpline
         var best = previousPointID == -1 ? startID : previousPointID;
         var bestDistance = float.MaxValue;
         // The walk would come past the sample found last time; a car that has moved on needn't begin before it.
-        var first = previousPointID > startID && previousPointID < endID && HasMovedOn(point, previousPointID)
-            ? previousPointID
-            : startID;
+        var first = startID;
+        if (previousPointID > startID && previousPointID < endID)
+        {
+            var distance = SquaredDistance(point, samples[previousPointID].position);
+            if (distance < SquaredDistance(point, samples[previousPointID - 1].position))
+            {
+                bestDistance = distance;
+                first = Next(previousPointID);
+            }
+        }
         for (var a = first; a != stop; a = Next(a))
         {
             var distance = SquaredDistance(point, samples[a].position);
@@ -154,10 +161,6 @@ public class PathSpline
             sample.position.y = gate.position.y + gate.unblendedNormal.y * along;
         }
     }
-
-    private bool HasMovedOn(SimVector3 point, int sample) =>
-        SquaredDistance(point, mSplinePositions[sample].position)
-        < SquaredDistance(point, mSplinePositions[sample - 1].position);
 
     private int StopIndex(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
 

@@ -190,11 +190,12 @@ public class AvoidanceSpeedController : SpeedController
         var comfort = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
             ?? VehicleConstants.vehicleLength;
 
+        var reach = Math.Max(1.7f * comfort, VehicleConstants.vehicleLength) + VehicleConstants.vehicleLength;
         for (var i = 0; i < obstacleCount; i++)
         {
             if (!path.IsNearbyObstacleOnTrack(i)) continue;
             if (path.IsNearbyObstacleIgnored(i)) return desired;
-            if (!isAttacking && path.IsNearbyObstacleBehind(i)) continue;
+            if (!isAttacking && path.IsNearbyObstacleBehind(i) || path.IsNearbyObstacleBeyond(i, reach)) continue;
 
             var obstacle = path.GetNearbyObstacle(i);
             // Under a flag whoever is ahead stays ahead, be it by a metre.

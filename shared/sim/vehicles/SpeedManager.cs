@@ -69,10 +69,8 @@ public class SpeedManager
         foreach (var controller in mControllers) controller.OnEnterPath();
     }
 
-    public void OnEnterGate(int gateID, PathData.GateType gateType)
-    {
-        foreach (var controller in mControllers) controller.OnEnterGate(gateID, gateType);
-    }
+    /// <summary>Of all controllers only the one for the corners goes by the gates.</summary>
+    public void OnEnterGate(int gateID, PathData.GateType gateType) => mTrackLayoutController.OnEnterGate(gateID, gateType);
 
     public void DeactivateAllControllers()
     {

@@ -16,7 +16,7 @@ public sealed class BenchCommand : ISimCommand
     public string Usage => """
         --json     firstRaceSeconds, racesPerSecondCold, racesPerSecond, racesPerSecondAllCores, nsPerCarStep and more
         Always the same races: circuit 4, layout 0, dry, ten laps, seeds 1 to 50. Cold are the first ten of the process,
-        warm those after the first sixty.
+        warm those after the first sixty. One core is measured in processor time, so that other programs hardly count.
         """;
 
     public int Run(Arguments arguments)
@@ -24,21 +24,21 @@ public sealed class BenchCommand : ISimCommand
         var printsJson = arguments.Flag("json");
         arguments.RequireAllRead();
 
-        var clock = Stopwatch.StartNew();
+        var start = ProcessorSeconds;
         Measure(1000);
-        var firstSeconds = clock.Elapsed.TotalSeconds;
+        var firstSeconds = ProcessorSeconds - start;
         for (var i = 1; i < kColdRaces; i++) Measure(1000 + i);
-        var coldSeconds = clock.Elapsed.TotalSeconds;
+        var coldSeconds = ProcessorSeconds - start;
         for (var i = kColdRaces; i < kWarmUps; i++) Measure(1000 + i);
 
-        clock.Restart();
+        start = ProcessorSeconds;
         var single = new Measurement();
         for (var seed = 1; seed <= kRaces; seed++) single += Measure(seed);
-        var singleSeconds = clock.Elapsed.TotalSeconds;
+        var singleSeconds = ProcessorSeconds - start;
 
         // Every core gets as many races as the single one had time for, give or take.
         var cores = Environment.ProcessorCount;
-        clock.Restart();
+        var clock = Stopwatch.StartNew();
         Parallel.For(0, kRaces * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => Measure(1 + i % kRaces));
         var allSeconds = clock.Elapsed.TotalSeconds;
 
@@ -70,16 +70,18 @@ public sealed class BenchCommand : ISimCommand
         return 0;
     }
 
+    private static double ProcessorSeconds => Environment.CpuUsage.TotalTime.TotalSeconds;
+
     private static Measurement Measure(int seed)
     {
-        var clock = Stopwatch.StartNew();
+        var start = ProcessorSeconds;
         var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 10 }, new FieldOfTeams(), seed);
-        var setup = clock.Elapsed.TotalSeconds;
+        var setup = ProcessorSeconds - start;
 
-        clock.Restart();
+        start = ProcessorSeconds;
         var before = GC.GetAllocatedBytesForCurrentThread();
         race.RunToEnd();
-        return new(setup, clock.Elapsed.TotalSeconds, race.Steps, GC.GetAllocatedBytesForCurrentThread() - before);
+        return new(setup, ProcessorSeconds - start, race.Steps, GC.GetAllocatedBytesForCurrentThread() - before);
     }
 
     private readonly record struct Measurement(double SetupSeconds, double RunSeconds, long Steps, long Bytes)
