@@ -96,8 +96,7 @@ public static class EventRaces
         if (Find(call.Content, played.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return won;
 
         var place = call.Server.Boards.Position(call.Session, Board, played.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
-        var bracket = Array.Find(call.Content.Events.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets
-            .Where(entry => place == 0 || BoardPlaces.IsInBracket(place, count, -1, BoardPlaces.ShareOf(entry.bracketType))).MaxBy(entry => entry.bracketType);
+        var bracket = BoardPlaces.BracketOf(Array.Find(call.Content.Events.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return won;
         call.Player.Earn(CurrencyType.Money, bracket.money);
         call.Player.Earn(CurrencyType.Tokens, bracket.tokens);

@@ -69,9 +69,24 @@ public sealed class EventManager
         var (user, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
         var played = user.GetLastPlayedEventID();
         if (!user.IsWaitingOnEventReward() || IsEventRunning() && EventClock.NumberOf(mEventData!) == user.GetLastPlayedEventVerison()
-            || GetEventChampionshipData(played) is not { rewardStructure: EventRewardStructureType.Leaderboard }) return;
-        if (!queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)) queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward, true);
+            || GetEventBrackets(played) is not { } brackets || queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.EventReward)) return;
+        var (answered, version) = (queue.Expect(), user.GetLastPlayedEventVerison());
+        PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
+            PlayFabUtils.Ask(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: BoardConventions.CountId, Version: version), all =>
+            {
+                endedPlace = own.Leaderboard.FirstOrDefault()?.Position ?? 0;
+                endedBracket = BoardPlaces.BracketOf(brackets, endedPlace, all.Leaderboard.FirstOrDefault()?.Position ?? 0);
+                queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward, true);
+                answered();
+            }, _ => answered()), _ => answered());
     }
+
+    /// <summary>Where the player ended in the last event, from 0, and what that pays.</summary>
+    public int endedPlace { get; private set; }
+    public EventLeaderboardBracket? endedBracket { get; private set; }
+
+    public static string NameOf(EventBracketPercentage bracket) =>
+        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : StoreOffer.Say(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
 
     /// <param name="done">Gets what it brought; nothing when it could not be had.</param>
     public static void CollectRewards(Action<EventCosmeticRewards?> done) => BackendCalls.Send<EventCosmeticRewards>(Event_CollectRewards, new RequestBase(), granted =>
@@ -118,6 +133,14 @@ public sealed class EventManager
     public List<EventSelectTeamData> GetEventTeams() => mEventData == null ? [] : GetEventTeams(mEventData.data.id);
     public List<EventSelectTeamData> GetEventTeams(int eventID) =>
         [.. (GetEventChampionshipData(eventID)?.teamIds ?? []).SelectMany(id => mLocalData.EventsTeamsData.Where(team => team.teamID == id))];
+
+    /// <summary>What the places of a race pay, the winner's first.</summary>
+    public List<int> GetPayments() => GetEventChampionshipData() is { } held && Game.instance.player.playerChampionshipData.currentSeries is { } series
+        ? Game.instance.seriesManager.GetPerRacePayments(held, series) ?? [] : [];
+
+    /// <returns>None where places on the board are not paid.</returns>
+    public EventLeaderboardBracket[]? GetEventBrackets(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Leaderboard } championship
+        ? Array.Find(mLocalData.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [] : null;
 
     /// <returns>None where an event's rewards do not come from points.</returns>
     public EventLadderRewardData? GetEventLadder(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Ladder } championship

@@ -10,7 +10,7 @@ public static class EventTables
     /// <summary>A lent team is known by its livery.</summary>
     private static readonly EventSelectTeamData[] Guests =
     [
-        Team(223, ["DL124", "DL112"], ["DL130", "DL118"], "ML1", "MR1"), Team(225, ["DL127", "DL121"], ["DL123", "DL117"], "MR2", "ML2"), Team(226, ["DL128", "DL122"], ["DL126", "DL120"], "ML4", "MR4"),
+        Team(223, ["DL124"], ["DL130"], "ML1", "MR1"), Team(225, ["DL127"], ["DL123"], "MR2", "ML2"), Team(226, ["DL128"], ["DL126"], "ML4", "MR4"),
     ];
 
     private static EventSelectTeamData Team(int livery, string[] first, string[] second, string firstStrategy, string secondStrategy) => new()

@@ -11,6 +11,10 @@ public static class BoardPlaces
     public static TournamentLeaderboardRewardData BracketOf(TournamentLeaderboardRewardData[] brackets, int place, int count) =>
         Array.Find(brackets, entry => IsInBracket(place, count, entry.positionAbs, entry.positionPercEnd)) ?? brackets[^1];
 
+    /// <summary>The best bracket of an event's board that holds a place. Whoever leads has won, however few there are.</summary>
+    public static EventLeaderboardBracket? BracketOf(EventLeaderboardBracket[] brackets, int place, int count) =>
+        brackets.Where(entry => place == 0 || IsInBracket(place, count, -1, ShareOf(entry.bracketType))).MaxBy(entry => entry.bracketType);
+
     /// <summary>Up to which percentage of an event's board a bracket reaches.</summary>
     public static int ShareOf(EventBracketPercentage bracket) => bracket switch
     {

@@ -35,7 +35,6 @@ public class EventEndedDialogBox : UIDialogBox
     {
         mGameMode = gameMode;
         var isTournament = gameMode == GameModes.Tournament;
-        tournamentObjects.SetActive(isTournament);
         var played = Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID());
         title.Say(isTournament ? Texts.TournamentCounted : played?.eventName ?? Texts.Event);
         if (isTournament)
@@ -47,16 +46,29 @@ public class EventEndedDialogBox : UIDialogBox
             var own = Game.instance.tournamentLeaderboards.Previous.Own;
             leaderboardEntry.SetActive(own != null);
             if (own != null) leaderboardEntry.Setup(Leaderboards.Row(own) with { Position = results.PlayerTournamentPosition, IsPlayer = true }, LeaderboardType.Masters);
-            var won = bracket.rewards.types.Zip(bracket.rewards.values).Where(static reward => reward.Second > 0).ToArray();
-            for (var i = 0; i < rewards.Length; i++)
-            {
-                rewards[i].SetActive(i < won.Length);
-                if (i < won.Length) rewards[i].Setup(FaceOf(won[i].First, won[i].Second), RewardLook.Ahead);
-            }
+            Show(bracket.rewards.types.Zip(bracket.rewards.values));
+        }
+        else
+        {
+            var bracket = Game.instance.eventManager.endedBracket;
+            if (bracket == null) descriptionLabel.Text = "";
+            else descriptionLabel.Say(Texts.TournamentResult, Game.instance.eventManager.endedPlace + 1, EventManager.NameOf(bracket.bracketType));
+            leaderboardEntry.SetActive(false);
+            Show([(TournamentRewardType.Cash, bracket?.money ?? 0), (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)]);
         }
         continueButtonInteractable = true;
         Open();
         return true;
+    }
+
+    private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
+    {
+        var won = prizes.Where(static reward => reward.Value > 0).ToArray();
+        for (var i = 0; i < rewards.Length; i++)
+        {
+            rewards[i].SetActive(i < won.Length);
+            if (i < won.Length) rewards[i].Setup(FaceOf(won[i].Type, won[i].Value), RewardLook.Ahead);
+        }
     }
 
     private static RewardFace FaceOf(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardFaces.Material(type - TournamentRewardType.C1, value)

@@ -17,11 +17,20 @@ public class EventPrizesDialogBox : UIDialogBox
         dialog.Content.Column(list => prizes = list.Many<PrizeEntry>(Places), 4).Grow();
     });
 
+    /// <summary>First what the event itself pays, then the places of a race as far as there is room.</summary>
     public void Show()
     {
-        var series = Game.instance.player.playerChampionshipData.currentSeries;
-        var pay = series == null ? [] : Game.instance.seriesManager.GetPerRacePayments(series) ?? [];
-        for (var place = 0; place < Places; place++) prizes[place].Setup(place, pay.ElementAtOrDefault(place));
+        var events = Game.instance.eventManager;
+        var (id, pay) = (events.GetEventData()?.data.id ?? -1, events.GetPayments());
+        List<(string Name, string Prize)> lines =
+        [
+            .. (events.GetEventBrackets(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
+                (EventManager.NameOf(bracket.bracketType), $"{ChampionshipLooks.Money(bracket.money, true)}   {UIConstants.TOKEN_ICON} {bracket.tokens}")),
+            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (StoreOffer.Say(Texts.PointsTotal, level.pointsRequired),
+                level.rewardType == EventRewardType.Cash ? ChampionshipLooks.Money(int.Parse(level.value), true) : $"{UIConstants.TOKEN_ICON} {level.value}")),
+        ];
+        for (var place = 0; lines.Count < Places; place++) lines.Add((GameUtility.OrdinalString(place + 1), ChampionshipLooks.Money(pay.ElementAtOrDefault(place), true)));
+        for (var i = 0; i < Places; i++) prizes[i].Setup(lines[i].Name, lines[i].Prize);
         maxReward.Text = ChampionshipLooks.Money(pay.Take(2).Sum(), true);
         Open();
     }
@@ -45,6 +54,5 @@ public class PrizeEntry : UIElement
         ui.Value(out prizeLabel).Fill(120, 0, 16);
     }
 
-    /// <param name="place">Counted from 0.</param>
-    public void Setup(int place, int prize) => (placeLabel.Text, prizeLabel.Text) = (GameUtility.OrdinalString(place + 1), ChampionshipLooks.Money(prize, true));
+    public void Setup(string place, string prize) => (placeLabel.Text, prizeLabel.Text) = (place, prize);
 }

@@ -60,7 +60,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     /// <returns>False where there was nothing for the profile.</returns>
     public bool Show(EventCosmeticRewards granted, EventBracketPercentage bracket)
     {
-        var place = bracket == EventBracketPercentage.Bottom25 ? Texts.Bottom25 : StoreOffer.Say(Texts.TopPercent, BoardPlaces.ShareOf(bracket));
+        var place = EventManager.NameOf(bracket);
         (CosmeticType Type, IEnumerable<string> Ids)[] kinds =
         [
             (CosmeticType.motto, granted.Mottos), (CosmeticType.banner, granted.Banners), (CosmeticType.logo, granted.Logos),

@@ -449,12 +449,14 @@ public class CalendarScreenEnteredRace : UIElement
             flag.SetNationality(Countries.ByIndex(circuit.Country));
             trackImage.Outline = CircuitLooks.OutlineOf(circuit);
         }
-        if (mMode is GameModes.Exhibition or GameModes.Event) prizeMoneyLabel.Text = ExhibitionRaceScreen.FirstPrize();
+        if (mMode == GameModes.Event) prizeMoneyLabel.Text = ChampionshipLooks.Money(Game.instance.eventManager.GetPayments().FirstOrDefault(), true);
+        if (mMode == GameModes.Exhibition) prizeMoneyLabel.Text = ExhibitionRaceScreen.FirstPrize();
         if (mMode == GameModes.Championship && Place.currentChampionship is { } championship)
             GameUtility.SetOptionalText(prizeMoneyLabel, ChampionshipLooks.Money(ChampionshipLooks.FirstPrize(championship), true));
 
         var beginner = Place.currentChampionshipID < FirstWithStrategies;
-        GameUtility.SetActive([drivers1.Node, drivers2.Node], !beginner);
+        // Whoever was lent a team leaves his own at home.
+        GameUtility.SetActive([drivers1.Node, drivers2.Node], !beginner && !EventTeams.HasTeamSelect);
         tipContainer.SetActive(beginner);
         OnFrame();
         if (beginner) return;

@@ -26,7 +26,7 @@ public class EventsSelectTeamScreen : UIScreen
         }, 8).Fill(24, 88, 496, 24);
         page.Detail(panel => panel.Column(column =>
         {
-            column.Put("Car", out teamCar).Tall(96);
+            column.Put("Car", out teamCar).Tall(64);
             column.Name(out teamLiveryNameLabel);
             column.Body(out teamDescriptionLabel, "", Ink.Bone);
             teamDrivers = new UIDriver[2];
@@ -34,14 +34,14 @@ public class EventsSelectTeamScreen : UIScreen
                 column.Row(row =>
                 {
                     var driver = teamDrivers[i] = row.Node.Add<UIDriver>();
-                    row.Put("Head", out driver.head).Size(92, 84);
+                    row.Put("Head", out driver.head).Size(72, 64);
                     row.Heading(out driver.fullName).Grow();
                     row.Title(out driver.overall);
                     driver.fullName.Plain = true;
-                }, 16).Tall(84);
+                }, 16).Tall(64);
             teamStrategies = column.Many<UIStrategy>(2);
-            column.Button(out otherDriversButton, Texts.Drivers).Tall(48);
-        }, 12).Pad(24).Fill());
+        }, 8).Pad(20).Fill());
+        page.Ui.Button(out otherDriversButton, Texts.Drivers).FootRight(268, 20, 180, 48);
         page.Main(out chooseButton, Texts.Use, "check");
     });
 
