@@ -61,9 +61,9 @@ public static class Dilemmas
         var fresh = fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
         if (fresh.Length == 0)
         {
-            var last = state.Asked.LastOrDefault();
-            state.Asked.Clear();
-            fresh = [.. fitting.Where(dilemma => dilemma.ID != last || fitting.Count == 1)];
+            // What was asked last rests on.
+            state.Asked.RemoveRange(0, Math.Max(1, state.Asked.Count - fitting.Count / 2));
+            fresh = [.. fitting.Where(dilemma => !state.Asked.Contains(dilemma.ID))];
         }
         var next = call.Random.Pick(fresh);
         state.Asked.Add(next.ID);

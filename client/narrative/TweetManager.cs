@@ -115,12 +115,12 @@ public sealed class TweetManager
         KeepSeen();
     }
 
-    /// <summary>Forgets the older half, so that nobody hears the same joke twice in a row.</summary>
+    /// <summary>Forgets the oldest quarter, so that a joke has been away for long when it comes back.</summary>
     /// <returns>Whether there is still something to forget.</returns>
     public bool ResetSeenTweets(Source tweet_source)
     {
         if (mSeenTweets.GetValueOrDefault((int)tweet_source) is not { } seen) return false;
-        seen.RemoveRange(0, (seen.Count + 1) / 2);
+        seen.RemoveRange(0, (seen.Count + 3) / 4);
         return seen.Count > 0;
     }
 

@@ -13,6 +13,7 @@ public static class CommandLine
         ./play --film SCRIPT DIR            clicks, waits and expectations on pages with sample data; a picture per step
         ./play --film-game SCRIPT DIR       the same in the whole game, from its start; "away 6" leaves it for six minutes; SCRIPT can be "-": what you type
         ./play --reminders                  what the desktop would tell if the game were closed now, and when
+        ./play --paddock 100                what people write and ask in a career of so many races
         ./play --winners                    pictures of the teams that won the last tournament
 
         --founded                  a new career begins at home, without the first steps; whatever runs without a window does so anyway,
@@ -171,6 +172,14 @@ public static class CommandLine
                     var scene = TournamentWinnerScene.Open();
                     run.World.Until(() => scene.isDone, 3_000);
                     Console.WriteLine(TournamentWinnerScene.PictureFolder);
+                    return 0;
+                }
+            case ["--paddock", var races]:
+                using (var run = StartGame())
+                {
+                    if (!run.Until(nameof(UIScreenType.HomeScreen))) return 1;
+                    var repeats = Paddock.Read(run.World, int.Parse(races));
+                    Console.WriteLine($"{repeats} came twice within twenty races.");
                     return 0;
                 }
             case ["--remind", var list]:

@@ -88,7 +88,7 @@ public sealed class DilemmaMask : TutorialMask
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        highlightImage.Darkens = false;
+        (highlightImage.Darkens, highlightImage.CatchesTouches) = (false, false);
     }
 
     protected override bool Fits(TutorialMaskTarget marker) => marker is DilemmaMaskTarget;

@@ -106,10 +106,16 @@ public class TrialRaceTests
         run.Frame();
         Assert.InRange(RaceRun.Truth.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
 
-        // Drivers with worn tyres ask for the pits, and wait for an answer too.
+        // Drivers with worn tyres ask for the pits, and wait for an answer too: nothing stands before the button for it.
+        var waiting = 0;
         run.Until(() =>
         {
-            tutorial.tutorialHolder?.GetCurrentScreen()?.openDilemma?.OnTutorialDilemmaCompleted();
+            if (tutorial.tutorialHolder?.GetCurrentScreen()?.openDilemma is { } question && ++waiting > 10)
+            {
+                Assert.True(World.Current.CanClick(question.buttonMask.fakeButton.Node));
+                question.OnTutorialDilemmaCompleted();
+                waiting = 0;
+            }
             return RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState);
         }, 60_000);
         var own = RaceRun.View.Cars.Where(car => car.IsPlayers).Select(car => car.Position).ToArray();

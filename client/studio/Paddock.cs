@@ -1,0 +1,88 @@
+using Backend;
+using Career;
+using Source = Career.SourceEnum.Source;
+
+/// <summary>
+/// All that people write and ask during a career, to be read in one go. What happens is rolled as often as it happens to an
+/// average player; who writes, what, and whether it is true is up to the game.
+/// </summary>
+public static class Paddock
+{
+    private const int Soon = 20, RacesBetweenQuestions = 5, Projects = 13;
+
+    /// <summary>In a hundred races.</summary>
+    private static readonly (Source From, Source To, int Times)[] News =
+    [
+        (Source.PartBuilding, Source.PartBuilding, 30), (Source.PartFinished, Source.PartFinished, 30), (Source.DriverHired, Source.DriverHired, 10),
+        (Source.DriverRenegotiatedSuccess, Source.DriverRenegotiatedSuccess, 8), (Source.DriverNegotiationFailed, Source.DriverNegotiationFailed, 3),
+        (Source.StaffHire, Source.StaffHire, 8), (Source.HQUpgradeStarted, Source.HQUpgradeStarted, 4),
+        (Source.TraitHappy, Source.TraitOpentoOffers, 12), (Source.ChampionshipPromotion, Source.ChampionshipPromotion, 7), (Source.TierPromotion, Source.TierPromotion, 3),
+    ];
+
+    /// <returns>How much came twice within twenty races.</returns>
+    public static int Read(World world, int races)
+    {
+        var told = new Dictionary<string, int>();
+        var projects = new Queue<Source>(Enumerable.Range((int)Source.ProjectStartedPitCrew, Source.ProjectStartedEngineerFeedback - Source.ProjectStartedPitCrew + 1)
+            .Select(source => (Source)source).OrderBy(_ => RandomUtility.GetRandom(0, 1000)));
+        var repeats = 0;
+        for (var race = 1; race <= races; race++)
+        {
+            foreach (var (from, to, times) in News)
+                if (RandomUtility.GetRandom(0, 99) < times) Tell((Source)RandomUtility.GetRandom((int)from, (int)to));
+            if (RandomUtility.GetRandom(0, 99) < Projects && projects.TryDequeue(out var project)) Tell(project);
+            if (race % RacesBetweenQuestions == 0) Ask();
+
+            void Say(string who, string what, string key)
+            {
+                var again = told.TryGetValue(key, out var before) && race - before < Soon;
+                if (again) repeats++;
+                told[key] = race;
+                Console.WriteLine($"{race,3}  {who}: {what}{(again ? $"  << as after race {before}" : "")}");
+            }
+
+            void Tell(Source source)
+            {
+                Send(source);
+                ReadPosts(Say);
+            }
+
+            void Ask()
+            {
+                ((EmbeddedBackend)Services.Current.Backend!).Server.Change(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Get<DilemmaState>("$dilemma").Races = 0);
+                Game.instance.userDataManager.dilemmaManager.ShowDilemma();
+                var dialog = UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!;
+                if (!world.Until(() => dialog.IsActive(), 300)) return;
+                world.Frames(10);
+                var answers = Array.FindAll(dialog.toggles, toggle => toggle.Node.Active && toggle.Interactable);
+                Say($"{dialog.senderName.VisibleText} asks", dialog.dilemmaText.VisibleText, dialog.dilemmaText.VisibleText);
+                answers[RandomUtility.GetRandom(0, answers.Length - 1)].On = true;
+                world.Until(() => dialog.continueButton!.Interactable, 60);
+                dialog.continueButton!.Clicked.Raise();
+                world.Until(() => !dialog.IsActive(), 300);
+                world.Frames(10);
+                ReadPosts(Say);
+            }
+        }
+        return repeats;
+    }
+
+    private static void Send(Source source)
+    {
+        var (team, posts) = (Game.instance.player.team, Game.instance.tweetManager);
+        var driver = RandomUtility.GetRandom(0, 1) == 0 ? team.driver1 : team.driver2;
+        if (source is Source.PartBuilding or Source.PartFinished) TeamNews.AboutPart(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count - 1));
+        else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TeamNews.About(source, driver);
+        else posts.SendTweet(source, source is >= Source.TraitHappy and <= Source.TraitOpentoOffers ? driver : null);
+    }
+
+    private static void ReadPosts(Action<string, string, string> say)
+    {
+        var dialog = UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
+        while (dialog.IsActive())
+        {
+            say($"{dialog.senderName.VisibleText} ({dialog.senderType.VisibleText})", dialog.tweetText.VisibleText, dialog.tweetText.VisibleText);
+            dialog.OnBackButton();
+        }
+    }
+}
