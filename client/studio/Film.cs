@@ -167,6 +167,9 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
         SampleCareer.KeepQuiet(call);
         (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
         Array.Fill(call.Materials.DevItems, 900);
+        var level = call.Content.Championship(call.Place.Championship)!.AvgBrakesLevel;
+        foreach (var department in call.Parts.PartBuilder) department.Level = level;
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, level);
         var factory = call.Headquarters;
         (factory.HQLevel, factory.StaffLevel, factory.Engineer!.contractRaces) = (10, 20, 8);
         factory.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];

@@ -20,8 +20,8 @@ public static class SampleFactory
         int[] levels = [6, 5, 4, 5, 6, 3];
         foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
         {
-            var row = call.Content.Parts.GetPartBalanceData(part.partType, levels[i])!;
-            (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (levels[i], row.Perf, row.Perf - i % 3, row.Rel - i * 2 % 7, false);
+            Fit(call, part, levels[i]);
+            (part.performance, part.reliability) = (part.performance - i % 3, part.reliability - i * 2 % 7);
         }
         (parts.CarParts.Car1[1].performanceDamage, parts.CarParts.Car2[0].reliabilityDamage) = (3, 5);
         parts.CarParts.Car1[1].performance -= 3;
@@ -32,6 +32,13 @@ public static class SampleFactory
             Level = 8, StaffAllocated = 0, EndTime = call.NowMs - 1_000,
             Part = new() { partType = PartType.Gearbox, level = 8, performance = next.Perf, maxPerformance = next.Perf, reliability = next.Rel, isNew = true },
         };
+    }
+
+    /// <summary>As good as new.</summary>
+    public static void Fit(ServerCall call, Part part, int level)
+    {
+        var row = call.Content.Parts.GetPartBalanceData(part.partType, level)!;
+        (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (level, row.Perf, row.Perf, row.Rel, false);
     }
 
     /// <summary>A sponsor that wants to pay, and an engine of one's own in the middle of its week.</summary>

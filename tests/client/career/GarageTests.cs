@@ -197,6 +197,21 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
+    public void A_part_that_only_the_factory_makes_better_is_worth_building()
+    {
+        Come(call =>
+        {
+            foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.Fit(call, part, 0);
+            call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
+            Backend.Housekeeping.RefreshBonuses(call);
+        });
+        Go(UIScreenType.PartDesignSelectionScreen);
+        var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
+        Assert.True(PartsRules.Built(Game.instance.titleDataManager.career, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+        Assert.True(department.buildButton.Node.Active && !department.buildHint.Node.Active);
+    }
+
+    [Fact]
     public void A_team_of_the_top_series_builds_its_engine_through_a_week_and_begins_another_one()
     {
         // Nothing but the pages runs here: what watches the clock is asked by hand.

@@ -31,14 +31,14 @@ public class CarRenderWidget : UIElement
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
-    protected override void Layout(Ui ui) => ui.Box().As(out carRenderRect);
+    protected override void Layout(Ui ui) => ui.Box().Fill().As(out carRenderRect);
 
     public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {
         if (!UIGame.Current.IsComplete) return;
         (mLivery, mBackground, mCarRenderCorners) = (livery, background, PixelRect());
         Cars.Enable();
-        Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, Rectangle, false);
+        Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, Frame, false);
     }
 
     public void SetupPlayerVehicle(int background) => Setup(Cars.GetPlayerLiveryWithTextures(), background);
@@ -48,6 +48,9 @@ public class CarRenderWidget : UIElement
         Cars.LoadLiveryTextures(livery);
         Cars.carDisplay?.customizedCar.SetLivery(livery, true);
     }
+
+    /// <summary>None for a page that is all stage: it makes way for the car.</summary>
+    private System.Numerics.Vector4? Frame => Node.Active ? Rectangle : null;
 
     /// <summary>From the lower left corner, as the camera counts.</summary>
     private System.Numerics.Vector4 Rectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top, mCarRenderCorners.Width, mCarRenderCorners.Height);

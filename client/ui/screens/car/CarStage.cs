@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>
 /// The player's car behind a page: live in the studio, where it can be turned, or as a picture on machines that draw no 3D.
 /// </summary>
-public class CarStage : UIElement
+public class CarStage : CarRenderWidget
 {
     public CarPicture car;
     private StudioLook _studio = null!;
@@ -18,6 +18,7 @@ public class CarStage : UIElement
 
     protected override void Layout(Ui ui)
     {
+        base.Layout(ui);
         ui.Put("Studio", out _studio).Fill();
         ui.Put("Car", out car).Fill(100, 230, 470, 190);
     }
@@ -35,8 +36,7 @@ public class CarStage : UIElement
     {
         if (_live)
         {
-            Cars.Enable();
-            Cars.carDisplay!.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
+            Setup(livery, (int)FrontendCarDisplay.BackgroundType.Default);
             return;
         }
         Show(livery);
@@ -80,7 +80,7 @@ public class CarStage : UIElement
         if (!_live) return;
         Cars.carDisplay?.ApplySignTextures(null);
         _badge = null;
-        Cars.Disable();
+        OnExit();
     }
 }
 

@@ -263,9 +263,9 @@ public class UIBuildPartWidget : Component
         if (mBuildingPart != null || Parts.balanceData?.GetPartBalanceData(mPartType, level) is not { } row) return;
 
         var staff = Math.Max(0, Live.headquarters.bonuses.GetPartStaffCost(row.Staff));
-        buildHint.SetActive(IsPointless(row));
-        buildButton.SetActive(!IsPointless(row));
-        choiceButton.SetActive(!IsPointless(row) && !UIGame.Current.InRingFence);
+        buildHint.SetActive(IsPointless(level));
+        buildButton.SetActive(!IsPointless(level));
+        choiceButton.SetActive(!IsPointless(level) && !UIGame.Current.InRingFence);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff, transactionType = Transaction.Type.Debit }, BuildPart, true);
@@ -273,10 +273,13 @@ public class UIBuildPartWidget : Component
         choiceButton.Interactable = buildButton.button.Interactable;
     }
 
-    /// <summary>Both cars have parts that are no worse.</summary>
-    private bool IsPointless(PartBalanceData built) => Enumerable.Range(0, Team.CAR_COUNT)
-        .All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
-            && (fitted.performance > built.Perf || fitted.performance == built.Perf && fitted.reliability >= built.Rel));
+    /// <summary>Both cars have parts that are no worse than what comes out here, with all that the factory adds to it.</summary>
+    private bool IsPointless(int level)
+    {
+        var built = PartsRules.Built(Live.titleDataManager.career, mPartType, level, Live.headquarters.bonuses);
+        return Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fitted
+            && (fitted.performance > built.performance || fitted.performance == built.performance && fitted.reliability >= built.reliability));
+    }
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -300,7 +303,7 @@ public class UIBuildPartWidget : Component
         performanceDelta.Color = Theme.Good;
 
         // The department comes first where another part of today's kind would help nobody.
-        var first = open && mBuildingPart == null && now != null && IsPointless(now);
+        var first = open && mBuildingPart == null && now != null && IsPointless(level);
         bestUpgradeButton.SetActive(first);
         upgradeObject.SetActive(open && !first);
         lockedByTierObject.SetActive(next != null && !open);
@@ -319,7 +322,9 @@ public class UIBuildPartWidget : Component
     private void ShowEngineer()
     {
         leadEngineer.SetupLeadEngineer(Again);
-        freeStaffObject.SetActive(!leadEngineer.renewButton.Node.ActiveSelf);
+        var due = Live.headquarters.engineer is { contractRaces: < 2 };
+        leadEngineer.renewButton.SetActive(due);
+        freeStaffObject.SetActive(!due);
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Live.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
 

@@ -291,7 +291,8 @@ public class UIHeadquartersStaffWidget : UIElement
             staffIcons[i].SetActive(i < Math.Max(IconsInRow, room / UIHeadquartersStaffIconWidget.People));
             staffIcons[i].Setup(now >= people, now - free >= people, room >= people);
         }
-        new Placed(Node).Tall(room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150);
+        // With nobody left to hire, now or later, the panel ends below the heads.
+        new Placed(Node).Tall((room > IconsInRow * UIHeadquartersStaffIconWidget.People ? 178 : 150) - (now >= room && Factory.isMaxStaffLevel ? 48 : 0));
         noStaffToHireObject.SetActive(now >= room && !Factory.isMaxStaffLevel);
         hireStaffObject.SetActive(now < room);
         mStaffMultiplier = 1;

@@ -46,7 +46,7 @@ public class SponsorsScreen : UIScreen
         for (var i = 0; i < widgets.Length; i++)
         {
             widgets[i].SetActive(i < tiers);
-            if (i < tiers) widgets[i].Setup(i, sponsorData);
+            if (i < tiers) widgets[i].Setup(i, sponsorData, tiers);
         }
         sponsorComplete.SetActive(sponsorData.state == SponsorState.Locked);
     }
@@ -90,6 +90,7 @@ public class SponsorObjectiveWidget : UIElement
 
     /// <summary>The one that matters now stands higher than those before and after it.</summary>
     public const float Tall = 270, Low = 150;
+    private const float Wide = 400, Narrow = 190, Row = 1232, Gap = 16;
 
     public Label title, logoImages, about;
     public UICurrencyPopWidget collectCashReward, collectPaddockReward;
@@ -103,6 +104,7 @@ public class SponsorObjectiveWidget : UIElement
     private SponsorPlayerData mSponsorData = new();
     private SponsorSeriesData? mReward;
     private State mState;
+    private int _count = 4;
 
     protected override void Layout(Ui ui)
     {
@@ -143,9 +145,10 @@ public class SponsorObjectiveWidget : UIElement
         collectBtn.Clicked.Wire(OnCollect);
     }
 
-    public void Setup(int index, SponsorPlayerData inSponsorData)
+    /// <param name="count">How many share the row.</param>
+    public void Setup(int index, SponsorPlayerData inSponsorData, int count)
     {
-        mSponsorData = inSponsorData;
+        (mSponsorData, _count) = (inSponsorData, count);
         title.Say(Texts.SponsorNumber, index + 1);
         var mine = index == inSponsorData.tier;
         var objective = mine ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
@@ -186,7 +189,7 @@ public class SponsorObjectiveWidget : UIElement
 
         // Before and after it they are small; the whole page is about the one in the middle.
         var mine = inState is not (State.NotReady or State.Collected);
-        new Placed(Node).Wide(mine ? 400 : 190).Tall(mine ? Tall : Low);
+        new Placed(Node).Wide(mine ? Wide : Math.Min(Narrow, (Row - Wide) / (_count - 1) - Gap)).Tall(mine ? Tall : Low);
         _board.SetActive(mine);
         title.SetActive(!mine);
         about.SetActive(!mine || inState is State.Ready or State.WaitRaceToCollect);
