@@ -13,9 +13,10 @@ public sealed class PWFGroupSlot(bool inIsHost)
     /// <summary>None until his name is known.</summary>
     public UserPlayfabData? playerData { get; private set; }
     public VIPStatus membership { get; private set; }
+    public Dictionary<string, string> Cosmetics { get; private set; } = [];
 
     public void Update(RSPGroupDataSlot slot) => (playfabID, status, isReady, playerData) = (slot.playfabID ?? "", slot.status, slot.isReady, null);
-    public void SetPlayerData(PWFUserDataEntry entry) => (playerData, membership) = (entry.playerData, entry.membership);
+    public void SetPlayerData(PWFUserDataEntry entry) => (playerData, membership, Cosmetics) = (entry.playerData, entry.membership, entry.Cosmetics);
     public void SetReady(bool ready) => isReady = ready;
     public void Reset() => (playfabID, status, isReady, playerData) = ("", GroupSlotStatus.Bot, false, null);
     public PWFGroupSlot Clone() => (PWFGroupSlot)MemberwiseClone();
@@ -25,6 +26,9 @@ public sealed class PWFGroupSlot(bool inIsHost)
 /// <summary>A member's name, as it was read a while ago.</summary>
 public sealed record PWFUserDataEntry(UserPlayfabData playerData, VIPStatus membership, double lastUpdateTimeSec)
 {
+    /// <summary>How he has dressed his team; empty until it is known, and where he never chose.</summary>
+    public Dictionary<string, string> Cosmetics { get; set; } = [];
+
     public const float maxAliveTimeSec = 3600;
 
     public bool HasExpired => Clock.RealTime - lastUpdateTimeSec >= maxAliveTimeSec;
@@ -153,6 +157,11 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
 
     private void Take(string id, PWFUserDataEntry entry)
     {
+        // His badge may come a moment later.
+        PlayFabUtils.Ask(new GetReadOnlyDataRequest([UserDataManager.COSMETICS_SELECTION], id), reply =>
+        {
+            if (reply.Data.TryGetValue(UserDataManager.COSMETICS_SELECTION, out var chosen)) entry.Cosmetics = Json.Read<Dictionary<string, string>>(chosen);
+        }, _ => { });
         if (string.IsNullOrWhiteSpace(entry.playerData.DisplayName)) entry.playerData.DisplayName = Localisation.Localise(Texts.DefaultTeamName);
         mCache[id] = entry;
         mMissingPlayfabIdsList.Remove(id);

@@ -126,7 +126,6 @@ public sealed partial class UIManager
                 yield return Wait.Frame;
                 mHasDeferredCommand = false;
                 for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration / 2); steps.MoveNext();) yield return Wait.Frame;
-                screenFade.SetActive(false);
                 break;
 
             case ScreenTransition.FadeFrom:
@@ -134,7 +133,6 @@ public sealed partial class UIManager
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.Frame;
                 for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
-                screenFade.SetActive(false);
                 break;
 
             case ScreenTransition.FadeIn:
@@ -159,21 +157,29 @@ public sealed partial class UIManager
     private UIScreenWipeBase? Wipe(ScreenTransition transition) => transition == ScreenTransition.TutorialWipe ? mTutorialWipe
         : mScreenWipes.Length > 0 ? mScreenWipes[Services.Current.Random.Next(mScreenWipes.Length)] : null;
 
-    private void ShowOverlay(float alpha)
+    private void ShowOverlay(float alpha, bool uncovers = false)
     {
         screenFade.SetActive(true);
         screenFade.Node.Rect.Fade = alpha;
+        // A page that can be seen can be used.
+        screenFade.CatchesTouches = !uncovers || alpha > .5f;
     }
+
+    private int _fades;
 
     private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> ease, float from, float to, float duration)
     {
+        var own = ++_fades;
         ShowOverlay(from);
         for (var t = 0f; t < duration;)
         {
             t += Clock.SmoothDelta;
-            ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)));
+            ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)), uncovers: to < from);
             yield return true;
+            // Somebody has gone on to the next page already.
+            if (own != _fades) yield break;
         }
+        if (to == 0) screenFade.SetActive(false);
     }
 
     /// <summary>Uncovers the screen again; the caller runs it on an object of its own.</summary>
@@ -181,7 +187,6 @@ public sealed partial class UIManager
     {
         ShowOverlay(1);
         for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.Frame;
-        screenFade.SetActive(false);
     }
 
     // ---- The step from the old screen to the new one ----

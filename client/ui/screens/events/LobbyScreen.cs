@@ -6,7 +6,12 @@ public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empt
 
 /// <summary>One of the ten places of a room.</summary>
 /// <param name="Says">The line of chat that stands over it now.</param>
-public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool Host = false, bool Mine = false, string Says = "", string Id = "");
+public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool Host = false, bool Mine = false, string Says = "", string Id = "")
+{
+    /// <summary>Where his own picture is found, if he shows one.</summary>
+    public string Picture { get; init; } = "";
+    public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
+}
 
 /// <summary>A room as everybody in it sees it.</summary>
 /// <param name="Circuit">None when nobody shall know it.</param>
@@ -29,7 +34,8 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
     {
         var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var waiting = new Queue<PWFInviteSentEntry>(invited);
-        return [.. room.GetGroupData().Select(slot =>
+        var slots = room.GetGroupData();
+        return [.. slots.Select(slot =>
         {
             if (!slot.isPlayer)
                 return waiting.TryDequeue(out var guest) ? new LobbyPlace(LobbyPlaceState.Invited, guest.data.DisplayName, TeamSigns.LogoOf(guest.data.DisplayName))
@@ -38,8 +44,18 @@ public sealed record LobbyView(string Code, CircuitEntry? Circuit, string Layout
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbyPlaceState.Disconnected, GroupSlotStatus.PlayerReserved => LobbyPlaceState.Reserved, _ => LobbyPlaceState.Player,
-            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : TeamSigns.LogoOf(name), slot.isReady && slot.status == GroupSlotStatus.Player, slot.isHost, mine, Id: slot.playfabID);
+            }, name, mine ? UICharacterPortraitBody.PlayersLogo() : BadgeOf(slot, name, slots), slot.isReady && slot.status == GroupSlotStatus.Player, slot.isHost, mine, Id: slot.playfabID)
+            {
+                Picture = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
+            };
         })];
+    }
+
+    /// <summary>Teams of one name get colours of their own, so that nobody takes one for the other.</summary>
+    private static LogoLook BadgeOf(PWFGroupSlot slot, string name, PWFGroupSlot[] slots)
+    {
+        var hasTwin = Array.Exists(slots, other => other.playfabID != slot.playfabID && other.playerData?.DisplayName == name);
+        return CosmeticLooks.LogoOf(slot.playfabID, hasTwin ? name + slot.playfabID : name, slot.Cosmetics);
     }
 }
 
@@ -473,7 +489,7 @@ public class UILobbyRaceDetails : UIElement
 /// <summary>A place on the painted grid. Its line turns green when whoever stands there is ready.</summary>
 public class UILobbyMember : UIElement
 {
-    public LogoSign teamLogo;
+    public UITeamLogo teamLogo;
     public Label displayName, state;
     public Icon stateIcon, hostIcon;
     public Button infoButton, kickButton, inviteButton;
@@ -490,7 +506,7 @@ public class UILobbyMember : UIElement
         ui.Text(out _number, "", Cut.LiveL, Ink.Faint).At(16, 12, 40, 26);
         ui.Press(out infoButton, slot =>
         {
-            slot.Put("Logo", out teamLogo).Fill(8, 34, 2, 70);
+            slot.Add(out teamLogo).Fill(8, 34, 2, 70);
             slot.Text(out displayName, "", Cut.NameM, align: Align.Centre).AlongFoot(22, 42, 10, 4).Shrinks(14);
             slot.Row(row =>
             {
@@ -549,8 +565,11 @@ public class UILobbyMember : UIElement
         _slot.Repaint();
         var player = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
         _number.Text = $"{index + 1}";
-        (teamLogo.Look, displayName.Text) = (place.Logo, place.Name);
-        teamLogo.Color = SKColors.White.Alpha(player ? 1 : .4f);
+        displayName.Text = place.Name;
+        teamLogo.SetActive(place.Name.Length > 0);
+        teamLogo.badge.Look = place.Logo;
+        teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
+        teamLogo.Setup(place.Id, place.Picture, place.Membership);
         displayName.Color = player ? Theme.Bone : Theme.Bone3;
         hostIcon.SetActive(place.Host);
         kickButton.SetActive(isHost && player && !place.Mine);

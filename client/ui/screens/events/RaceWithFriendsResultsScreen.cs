@@ -72,7 +72,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
         {
             teams = rows.Many<UIRaceWithFriendsResultsTeam>(Teams);
             foreach (var team in teams) new Placed(team.Node).Grow();
-        }, 4, name: "Teams").AlongRight(696, 24, 24, 96);
+        }, 4, name: "Teams").AlongRight(696, 24, 72, 96);
     });
 
     public override void OnEnter()
