@@ -46,7 +46,13 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public bool ProcessBackButtonInput() => goesBack;
 
     public void StartConnectionCheck() => mCheckConnection = true;
-    public void StopConnectionCheck() => mCheckConnection = false;
+
+    public void StopConnectionCheck()
+    {
+        mCheckConnection = false;
+        // Nobody would take the notice away.
+        UI?.dialogBoxManager?.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
+    }
 }
 
 /// <summary>Where the machine starts.</summary>

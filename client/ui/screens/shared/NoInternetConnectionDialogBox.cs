@@ -4,16 +4,33 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     /// <summary>Whether the machine has a connection.</summary>
     public static bool IsOnline => Services.Current.IsOnline;
 
+    /// <summary>For whoever plays at another game on this machine: nobody knows whether it comes back.</summary>
+    public Button quitButton;
+    private Label _reason = null!;
+
     protected override void Layout(Ui ui) => ui.Notice(dialog =>
     {
         sortOrder = 90;
         dialog.Sign("warning", Ink.Amber);
         dialog.Title(Texts.NoConnectionTitle);
-        dialog.Body(Texts.ConnectionAwaited);
+        dialog.Body(out _reason, Texts.ConnectionAwaited);
         dialog.Content.Put<WaitingLook>("Waiting", out _).Tall(40);
+        dialog.Buttons(buttons => buttons.Second(Texts.Quit).Part(out quitButton));
     });
 
-    public void Show() => Open();
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        quitButton.Clicked.Add(World.Current.Quit);
+    }
+
+    public void Show()
+    {
+        var isNeighbour = Services.Current.Backend is NeighbourBackend;
+        _reason.Say(isNeighbour ? Texts.NeighbourGone : Texts.ConnectionAwaited);
+        quitButton.SetActive(isNeighbour);
+        Open();
+    }
 
     protected override void OnFrame()
     {
