@@ -8,7 +8,7 @@ using Career;
 /// <c>type "Corvane"</c>,
 /// <c>key Escape</c>, <c>scroll -3</c>, <c>drag 100 400 600 400</c>, <c>wait 1.5</c> (seconds), <c>until "Lake Corran"</c>,
 /// <c>expect "12"</c>, <c>expect no "Retire"</c>, <c>expect screen HomeScreen</c>,
-/// <c>expect fits</c> (every text has room), <c>outage 60</c> (so many seconds without an answer from the backend), <c>flag Yellow</c> (in a race: as if debris lay on the track),
+/// <c>expect fits</c> (every text has room), <c>outage 60</c> (so many seconds without an answer from the backend; <c>outage begins</c> and <c>outage ends</c> leave room for steps), <c>flag Yellow</c> (in a race: as if debris lay on the track),
 /// <c>trial 0</c> (the scripted first race; 1 and 2 are the guided ones), <c>learned 26</c> (the first steps up to that one
 /// lie behind the player, and the game starts again), <c>series 4</c> (the career stands there, and the game starts again),
 /// <c>tier 7</c> (the same, with money, people and materials),
@@ -105,6 +105,8 @@ public sealed class Film(World world, Action<string> open, string folder, GameWi
                 var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(day) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(hour);
                 Leave((then > now ? then : then.AddDays(7)) - now);
                 return null;
+            case "outage" when rest == "begins": Outage.Begin(); return null;
+            case "outage" when rest == "ends": Outage.End(); return null;
             case "outage":
                 Outage.Begin();
                 world.Frames((int)MathF.Ceiling(float.Parse(rest) * 30));

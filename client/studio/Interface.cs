@@ -22,7 +22,7 @@ public sealed class InterfaceRun : IDisposable
         Samples.Fill();
         var manager = UIManager.Create();
         manager.Load();
-        new Node("Sample game").Add(new Pump(_game));
+        new Node("Sample game").Add(new Pump());
         if (!live) FilmClock.Start();
         if (!World.Until(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
         Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
@@ -89,11 +89,20 @@ public sealed class InterfaceRun : IDisposable
     }
 
     /// <summary>Answers between two frames and lets the races come round, as in the game.</summary>
-    private sealed class Pump(SampleGame game) : Component
+    private sealed class Pump : Component
     {
+        private readonly Dictionary<Career.CurrencyType, int> _held = [];
+
         protected override void OnFrame()
         {
-            game.Backend.Update();
+            PlayFabUtils.Backend.Update();
+            // What is bought on a page is gone from the sample's purse, too.
+            foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
+            {
+                var now = Game.instance.financeManager.Get(currency);
+                if (_held.TryGetValue(currency, out var before) && before != now) UIGame.Current.Wallet[currency] = now;
+                _held[currency] = now;
+            }
             Game.instance.raceQueueManager.Update();
         }
     }

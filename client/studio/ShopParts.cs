@@ -1,7 +1,7 @@
 using Career;
 using Engine;
 
-/// <summary>The cards of the tournament's shop, beside each other. Shown by <c>--shot shopparts</c>.</summary>
+/// <summary>Cards of the shops and wardrobes, beside each other. Shown by <c>--shot shopparts</c>.</summary>
 public static class ShopParts
 {
     public static void Open()
@@ -34,6 +34,12 @@ public static class ShopParts
             livery.SetupForTournament(liveries.First(one => one.TournamentTokens > 0 && InventoryManager.IsVehicleOwned(one.VehicleID) == (i == 0)), () => { });
             if (i == 2) livery.SetRefreshingState();
         }
+        ui.Add(out LiveryWidget look).At(984, 264, 188, 132);
+        look.Populate(Localisation.Localise(liveries[2].NameCVNID), liveries[2], true);
+        ui.Add(out VehicleTypeWidget kind).At(984, 404, 188, 104);
+        var vehicle = CarRenderManager.instance.vehicleData![1];
+        CarRenderManager.instance.CountVehicleLiveries(vehicle, out _, out _, out var total, out var variants);
+        kind.Setup(vehicle, total, variants, CarRenderManager.instance.GetLivery(vehicle.defaultLiveryID)!);
         for (var place = BundlePlace.Storeroom; place <= BundlePlace.Storm; place++)
         {
             var at = (int)place - 1;

@@ -13,6 +13,8 @@ public static class PayoutFlight
         if (!UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars
             || (payout.Currencies.All(amount => amount <= 0) && payout.Materials.All(amount => amount <= 0)))
         {
+            // What it cost has gone all the same.
+            ShowWallet();
             then?.Invoke();
             return;
         }
@@ -47,8 +49,14 @@ public static class PayoutFlight
     private static IEnumerator<Wait> Land(Action? then)
     {
         yield return Wait.Seconds(Landing + Counting);
-        UIManager.instance.navigationBars.RefrashNavBarCurrencyValues(true);
-        UIManager.instance.dialogBoxManager.topBar.RefreshCurrencyValues();
+        ShowWallet();
         then?.Invoke();
+    }
+
+    private static void ShowWallet()
+    {
+        if (!UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars) return;
+        bars.RefrashNavBarCurrencyValues(true);
+        UIManager.instance.dialogBoxManager.topBar.RefreshCurrencyValues();
     }
 }

@@ -7,7 +7,7 @@ using Sections = Career.GameEnums.StoreSections;
 /// </summary>
 public sealed class StoreManager
 {
-    private const double RefreshMinutes = 30;
+    private const double RefreshMinutes = 30, RetrySeconds = 10;
 
     public readonly StoreDailyDealsManager dailyDeals = new();
 
@@ -62,6 +62,7 @@ public sealed class StoreManager
     {
         Debug.LogWarning($"The store could not be read: {error}");
         isOutOfDate = true;
+        mNextRefreshTime = Now.AddSeconds(RetrySeconds);
         Changed?.Invoke();
         done?.Invoke();
     });

@@ -45,6 +45,8 @@ public abstract class UIDialogBox : UIElement
         if (!UIManager.InstanceExists || UIManager.instance.dialogBoxManager is not { } manager) return;
         manager.Hide(this);
         manager.topBar.Hide();
+        // The wallet belongs to whatever stands open below, too.
+        if (manager.openDialogs is [.., var below]) below.SetupNavigationBar();
         if (Game.IsActive()) Game.instance.tutorialManager?.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
     }
 

@@ -25,6 +25,9 @@ public class CareerPageTests : InterfaceTest
     [InlineData("sponsors")]
     [InlineData("assistant")]
     [InlineData("boards")]
+    [InlineData("store")]
+    [InlineData("membership")]
+    [InlineData("tokens")]
     public void A_player_gets_through(string film)
     {
         var folder = Directory.CreateTempSubdirectory("film");

@@ -26,7 +26,7 @@ public sealed partial class CareerRun
         Looks();
     }
 
-    /// <summary>After each race everybody is asked what the engineer shall put right; the wise name the part that gains most.</summary>
+    /// <summary>After each race everybody is asked what the engineer shall put right; the wise name the part that gains most, the others go on.</summary>
     private void Repair()
     {
         Refresh();
@@ -41,8 +41,8 @@ public sealed partial class CareerRun
                 (each.Part, each.Car, Speed: true, Gain: 3 * Math.Min(engineer.performance, each.Part.maxPerformance - each.Part.performance)),
                 (each.Part, each.Car, Speed: false, Gain: Math.Min(engineer.reliability, Part.MAX_RELIABILITY - each.Part.reliability)),
             }).Where(choice => choice.Gain > 0).ToArray();
-        if (choices.Length == 0) return;
-        var best = IsWise ? choices.MaxBy(choice => choice.Gain) : _luck.Pick(choices);
+        if (choices.Length == 0 || !IsWise) return;
+        var best = choices.MaxBy(choice => choice.Gain);
         if (Try("Parts_EngineerImprovePart",
             new RequestImprovePart { PartId = (int)best.Part.partType, CarIndex = best.Car, IsPerformance = best.Speed })) Count("repair");
     }
@@ -66,7 +66,7 @@ public sealed partial class CareerRun
         var best = _items.Where(item => item.ItemClass[0] == 'D' && deck.All(driver => driver.ItemId != item.ItemId))
             .OrderByDescending(item => Rating(item.ItemId)).FirstOrDefault();
         if (best != null && Rating(best.ItemId) > Rating(worst) + 1
-            && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost) Sign(best.ItemId, worst);
+            && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && IsWise) Sign(best.ItemId, worst);
     }
 
     private int Rating(string id) =>
@@ -99,9 +99,9 @@ public sealed partial class CareerRun
         var headquarters = Must<HeadquartersResponse>("HQ_CheckForHQUpdate",
             new RequestCheckForHQUpdate { EngineerCreationData = Json.Write(profiles) }).HQData!;
         Engineer(headquarters);
-        if (Spare(0.2)) Try("HQ_UpgradeHQLevel");
-        if (Spare(0.1)) Try("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
-        if (headquarters.ProjectInProgress == null && Spare(0.15)
+        if (Spare(0.2) && IsWise) Try("HQ_UpgradeHQLevel");
+        if (Spare(0.1) && IsWise) Try("HQ_UpgradeStaffLevel", new RequestUpgradeStaff { staffMultiplier = 1 });
+        if (headquarters.ProjectInProgress == null && Spare(0.15) && IsWise
             && _content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)
                 && project.hqLvl <= headquarters.HQLevel) is { } next)
             if (Try("Projects_StartProject", new RequestStartProject { ProjectID = next.id })) Count("project");
@@ -113,7 +113,7 @@ public sealed partial class CareerRun
         var own = headquarters.Engineer!;
         var slots = Enumerable.Range(0, headquarters.Applicants.Length).Where(slot => headquarters.Applicants[slot] != null)
             .OrderByDescending(slot => headquarters.Applicants[slot]!.ovr).ToArray();
-        if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && Spare(0.2)
+        if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && Spare(0.2) && IsWise
             && Try("Engineer_HireEngineer", new RequestHireEngineer { ApplicantSlot = slots[0] })) return;
         if (own.contractRaces >= 2 || Try("Engineer_RenewEngineer")) return;
         foreach (var slot in slots)
@@ -183,8 +183,8 @@ public sealed partial class CareerRun
             var points = new int[6];
             for (var left = 6; left > 0; left--)
             {
-                // The lowest figure first, as far as it may rise.
-                var stat = Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
+                // The lowest figure first, as far as it may rise; the unwise take what comes.
+                var stat = _luck.Next() >= _player.Wisdom ? _luck.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }
             if (Try("Driver_UpgradeDriver", new RequestUpgradeDriver { cardID = card.ItemInstanceId, stats = points }))

@@ -2,10 +2,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>How a team shows itself: badge, name, a sentence, and the banner behind them.</summary>
-public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, BannerLook Banner);
-
-/// <summary>A banner's colours and the way it is divided.</summary>
-public readonly record struct BannerLook(SKColor Ground, SKColor Stripe, SKColor Accent, int Pattern);
+public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner);
 
 /// <summary>Badges and banners out of the catalogues of looks: an id always means the same shape.</summary>
 public static class CosmeticLooks
@@ -31,7 +28,7 @@ public static class CosmeticLooks
     }
 
     /// <summary>The first banner is in the team's own colours, the others in those of their names.</summary>
-    public static BannerLook Banner(string id, LogoLook team)
+    public static PlayerBannerData Banner(string id, LogoLook team)
     {
         if (id is OwnBanner or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
         var number = Number(id);

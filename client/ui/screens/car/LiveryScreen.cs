@@ -88,7 +88,11 @@ public class LiveryScreen : UIScreen
         for (var i = 0; i < variantEntries.Count; i++)
         {
             variantEntries[i].SetActive(i < liveries.Count);
-            if (i < liveries.Count) variantEntries[i].Setup(liveries[i], liveries[i] == worn, OnSelect);
+            if (i < liveries.Count)
+            {
+                variantEntries[i].Setup(OnSelect, OnSelect);
+                variantEntries[i].Populate(liveries[i], liveries[i] == worn);
+            }
         }
         Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
         StringVariableParser.intValue2 = total;
@@ -105,8 +109,9 @@ public class LiveryScreen : UIScreen
         else if (StoreShelves.BundleWith(livery.ID) is { } bundle) UIManager.instance.dialogBoxManager.GetDialog<StoreDialogBox>()?.Show(bundle);
     }
 
-    private void OnSelect(LiveryPropertiesEntry livery)
+    private void OnSelect(BaseLiveryWidget widget)
     {
+        if (widget.GetLivery() is not { } livery) return;
         room.TryOn(livery);
         Choose(livery);
     }
@@ -131,52 +136,5 @@ public class LiveryScreen : UIScreen
         base.OnExit();
         room.Close();
         foreach (var entry in variantEntries) entry.carRender.Release();
-    }
-}
-
-/// <summary>A livery in the wardrobe: worn, there to be worn, or locked with the place it comes from.</summary>
-public class LiveryVariantWidget : UIElement
-{
-    public Toggle toggle;
-    public CarViewImage carRender;
-    public Label nameLabel, source, price;
-    public Icon sign;
-    private Action<LiveryPropertiesEntry>? mOnSelect;
-    private LiveryPropertiesEntry _livery = new();
-
-    protected override void Layout(Ui ui)
-    {
-        ui.Node.Rect.Size = new(188, 132);
-        ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
-        {
-            card.Add(out carRender).Fill(8, 10, 8, 50);
-            card.Text(out price, "", Cut.NameS).Along(18, 10, 12, 8);
-            card.Name(out nameLabel).AlongFoot(22, 28, 12, 8);
-            card.Row(row =>
-            {
-                row.Icon(out sign, "lock", 14, Ink.Soft);
-                row.Small(out source).Grow();
-            }, 6).AlongFoot(18, 10, 12, 8);
-        }).Fill();
-        toggle.Changed.Wire(on =>
-        {
-            if (on) mOnSelect?.Invoke(_livery);
-        });
-    }
-
-    public void Setup(LiveryPropertiesEntry livery, bool worn, Action<LiveryPropertiesEntry> onSelect)
-    {
-        (_livery, mOnSelect) = (livery, onSelect);
-        toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
-        var owned = InventoryManager.IsLiveryOwned(livery.ID);
-        carRender.Setup(livery);
-        carRender.Color = SKColors.White.Alpha(owned ? 1 : .5f);
-        nameLabel.Say(livery.NameCVNID);
-        nameLabel.Color = owned ? Theme.Bone : Theme.Bone2;
-        (sign.Name, sign.Color) = owned ? ("check", Theme.Good) : ("lock", Theme.Bone2);
-        source.Say(worn && owned ? Texts.OnYourCar : owned ? Texts.OwnedAlready : LiveryScreen.SourceOf(livery));
-        price.Text = !owned && StoreShelves.LiveriesOfDay().Contains(livery) ? LiveryStoreWidget.PriceOf(livery) : "";
-        toggle.SetQuietly(worn);
-        toggle.Look.Finish();
     }
 }

@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>A prize for the profile: what it is, and where it was won.</summary>
-public sealed record CosmeticAward(string Bracket, CosmeticType Kind, string Name, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, BannerLook Banner = default)
+public sealed record CosmeticAward(string Bracket, CosmeticType Kind, string Name, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static CosmeticAward Of(string bracket, CosmeticType type, string id) => type switch
     {

@@ -118,7 +118,7 @@ public class UIPlayerProfileCard : UIElement
     {
         (profileBacking.Look, teamLogo.Look) = (card.Banner, card.Logo);
         (userName.Text, motto.Text) = (card.Name, card.Motto);
-        userName.Color = Theme.TextOn(card.Banner.Ground);
+        userName.Color = card.Banner.mottoTextColor;
         motto.Color = userName.Color.Alpha(.85f);
     }
 }
@@ -128,7 +128,7 @@ public sealed class BannerPicture : StillPicture
 {
     public const int Patterns = 6;
 
-    public BannerLook Look { get; set { if (field != value) { field = value; Changed(); } } }
+    public PlayerBannerData Look { get; set { if (field != value) { field = value; Changed(); } } }
 
     protected override float Reach => 40;
 
@@ -137,7 +137,7 @@ public sealed class BannerPicture : StillPicture
         Shadow.Panel.Draw(canvas, box);
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Across(box, [Theme.Mix(Look.Ground, Theme.Ink0, .45f), Look.Ground]));
+        canvas.Fill(box, Shapes.Across(box, [Theme.Mix(Look.backgroundGradient, Theme.Ink0, .45f), Look.backgroundGradient]));
         var lean = box.Height * Theme.Lean / 2;
         void Stripe(float at, float width, SKColor colour)
         {
@@ -146,39 +146,39 @@ public sealed class BannerPicture : StillPicture
         }
         // Small pictures in a list show the same shapes as the large card.
         var unit = box.Height / 236;
-        switch (Look.Pattern)
+        switch (Look.TiledTextureData)
         {
             case 0:
-                Stripe(box.Width - 44 * unit, 200 * unit, Look.Accent);
-                Stripe(box.Width - 64 * unit, 10 * unit, Look.Stripe);
-                for (var i = 0; i < 4; i++) Stripe(box.Width - (88 + i * 22) * unit, (10 - i * 2) * unit, Look.Stripe.Alpha(.2f - i * .04f));
+                Stripe(box.Width - 44 * unit, 200 * unit, Look.GradientColourData);
+                Stripe(box.Width - 64 * unit, 10 * unit, Look.SlideColourData);
+                for (var i = 0; i < 4; i++) Stripe(box.Width - (88 + i * 22) * unit, (10 - i * 2) * unit, Look.SlideColourData.Alpha(.2f - i * .04f));
                 break;
             case 1:
                 for (var i = 0; i < 3; i++)
                 {
                     var (tip, half) = (box.Width - (30 + i * 46) * unit, box.Height / 2);
                     using var arrow = Shapes.Polygon((tip - half, 0, 0), (tip - half + 26 * unit, 0, 0), (tip + 26 * unit, half, 0), (tip - half + 26 * unit, box.Height, 0), (tip - half, box.Height, 0), (tip, half, 0));
-                    canvas.Fill(arrow, (i == 0 ? Look.Accent : Look.Stripe).Alpha(1 - i * .35f));
+                    canvas.Fill(arrow, (i == 0 ? Look.GradientColourData : Look.SlideColourData).Alpha(1 - i * .35f));
                 }
                 break;
             case 2:
-                canvas.Fill(Shapes.At(0, box.Height - 42 * unit, box.Width, 42 * unit), Look.Accent);
-                canvas.Fill(Shapes.At(0, box.Height - 54 * unit, box.Width, 6 * unit), Look.Stripe);
+                canvas.Fill(Shapes.At(0, box.Height - 42 * unit, box.Width, 42 * unit), Look.GradientColourData);
+                canvas.Fill(Shapes.At(0, box.Height - 54 * unit, box.Width, 6 * unit), Look.SlideColourData);
                 break;
             case 3:
-                SkyArt.Rays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Look.Accent.Alpha(.45f), 21);
-                canvas.DrawCircle(box.Right - 60 * unit, box.Bottom, 74 * unit, new SKPaint { Color = Look.Accent, IsAntialias = true });
+                SkyArt.Rays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Look.GradientColourData.Alpha(.45f), 21);
+                canvas.DrawCircle(box.Right - 60 * unit, box.Bottom, 74 * unit, new SKPaint { Color = Look.GradientColourData, IsAntialias = true });
                 break;
             case 4:
                 for (var row = 0; row < 8; row++)
                     for (var column = 0; column < 5; column++)
                         if ((row + column) % 2 == 0)
-                            canvas.Fill(Shapes.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Look.Stripe.Alpha(.9f - column * .17f));
+                            canvas.Fill(Shapes.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Look.SlideColourData.Alpha(.9f - column * .17f));
                 break;
             default:
-                Stripe(box.Width - 210 * unit, 84 * unit, Look.Accent);
-                Stripe(box.Width - 116 * unit, 20 * unit, Look.Stripe);
-                Stripe(box.Width - 86 * unit, 8 * unit, Look.Stripe.Alpha(.6f));
+                Stripe(box.Width - 210 * unit, 84 * unit, Look.GradientColourData);
+                Stripe(box.Width - 116 * unit, 20 * unit, Look.SlideColourData);
+                Stripe(box.Width - 86 * unit, 8 * unit, Look.SlideColourData.Alpha(.6f));
                 break;
         }
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .8f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(0)], null, SKShaderTileMode.Clamp));

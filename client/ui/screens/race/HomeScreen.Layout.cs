@@ -17,7 +17,7 @@ public partial class HomeScreen
         page.Ui.Put("Car", out carPicture).Foot(140, 220, 660, 200);
         page.Ui.Press(out playerButton, _ => { }).At(16, 8, 420, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
-        new Ui(playerDetails.Node).Badge(out playerNotification).At(40, -6, 20, 20);
+        new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
         page.Ui.Icon(out var crown, "crown", 18).At(14, 54, 18, 18);
         crown.Color = Theme.Gold;
         playerDetails.Node.Add<UIVIPObject>().showWithVIP = [crown.Node];

@@ -11,7 +11,7 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenStore storeDoor;
     public UIHomeScreenTournamentButton tournamentDoor;
     public UIHomeScreenChampionshipWidget championshipWidget;
-    [NotBuilt("Nothing of the kind can be won yet.")] public UIWidget? cosmeticNotifcation;
+    public UIHomeScreenCosmeticNotification cosmeticNotifcation;
     public Button RewardsButton, GmaButton, GarageButton, CareerRaceButton, AllEventsButton, TournamentRaceButton, RaceWithFriendsButton, careerButton, leaderboardButton;
     public Node CareerRaceCountdown, AllEventsDevLock, AllEventsTierInfo, TournamentEvent, TournamentRaceCountdown, ExhibitionEvent, ExhibitionRaceCountdown,
         RWFDevLock, RWFTierInfo, LobbyActive;
@@ -31,7 +31,6 @@ public partial class HomeScreen : UIScreen
     public Button playerButton, newsLine;
     public Label headline;
     public UIHomeScreenLeaderboardController boardPlaces;
-    public Badge playerNotification;
     private Label _allEvents = null!, _friends = null!, _career = null!, _leaderboard = null!;
     private Node _leaderboardLine = null!;
 
@@ -83,7 +82,7 @@ public partial class HomeScreen : UIScreen
         SetupButtons();
         ShowCar();
         playerDetails.SetupLocalPlayer();
-        playerNotification.Count = CareerCounts.GetAchievementsToLevelUp();
+        cosmeticNotifcation.Setup();
         championshipWidget.Refresh();
         ShowTiles();
         ShowHeadline();
@@ -251,7 +250,7 @@ public partial class HomeScreen : UIScreen
         var boards = !typeof(LeaderboardScreen).IsDefined(typeof(NotYetAttribute), false);
         leaderboardButton.SetActive(boards && !isTrial);
         _leaderboardLine.SetActive(boards && !isTrial);
-        storeDoor.Refresh();
+        storeDoor.Setup();
 
         // One thing after the other: until free play there is the next race, and the team.
         var isLed = Live.tutorialManager.tutorialFirstCoreLoop;

@@ -3,7 +3,7 @@ using Career;
 /// <summary>An offer that comes by itself. When it goes, the next news has its turn.</summary>
 public class OpenAppBundleDialogBox : OfferDialogBox
 {
-    public void Show(StoreItem item) => Show(StoreOffer.Of(item));
+    public void Show(StoreItem item) => Show(new StoreScreenBundleItem(item));
 
     public void Show(LiveryPropertiesEntry livery) => Show(new StoreOffer
     {

@@ -3,5 +3,5 @@ using Career;
 /// <summary>A thing from the shop wherever it is spoken of.</summary>
 public class StoreDialogBox : OfferDialogBox
 {
-    public void Show(StoreItem item) => Show(StoreOffer.Of(item));
+    public void Show(StoreItem item) => Show(new StoreScreenBundleItem(item));
 }

@@ -36,7 +36,7 @@ public class VIPDialogBox : UIDialogBox
     private void Buy(StoreItem item)
     {
         Hide();
-        StoreOffer.Buy(item);
+        StoreScreenBundleItem.Buy(item);
     }
 
     public override void OnBackButton() => Hide();

@@ -1,0 +1,41 @@
+using Career;
+
+/// <summary>A livery to choose from: what is the player's is put on, anything else is only tried on.</summary>
+public abstract class BaseLiveryWidget : UIElement
+{
+    public Toggle toggle;
+    public CarViewImage carRender;
+    public Icon sign;
+
+    private Action<BaseLiveryWidget>? mOnSelected, mOnPreview;
+
+    protected bool isOwned { get; private set; }
+
+    public abstract LiveryPropertiesEntry? GetLivery();
+
+    /// <summary>The face that all of them share: the car in its livery, and a sign that says whether it is the player's.</summary>
+    protected void LayOutCard(Ui ui, Action<Ui> more)
+    {
+        ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
+        {
+            card.Add(out carRender).Fill(8, 10, 8, 50);
+            card.Icon(out sign, "lock", 14, Ink.Soft).Foot(12, 12, 14, 14);
+            more(card);
+        }).Fill();
+        toggle.Changed.Wire(OnToggled);
+    }
+
+    public void Setup(Action<BaseLiveryWidget>? inOnSelect, Action<BaseLiveryWidget>? inOnPreview) => (mOnSelected, mOnPreview) = (inOnSelect, inOnPreview);
+
+    protected void Unlock(bool enabled)
+    {
+        isOwned = enabled;
+        carRender.Color = SkiaSharp.SKColors.White.Alpha(enabled ? 1 : .5f);
+        (sign.Name, sign.Color) = enabled ? ("check", Theme.Good) : ("lock", Theme.Bone2);
+    }
+
+    private void OnToggled(bool enable)
+    {
+        if (enable) (isOwned ? mOnSelected : mOnPreview)?.Invoke(this);
+    }
+}

@@ -1,0 +1,35 @@
+using Career;
+
+/// <summary>A livery in the wardrobe: worn, there to be worn, or locked with the place it comes from.</summary>
+public class LiveryVariantWidget : BaseLiveryWidget
+{
+    public Label nameText, source, price;
+    private LiveryPropertiesEntry? liveryData;
+
+    public override LiveryPropertiesEntry? GetLivery() => liveryData;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(188, 132);
+        LayOutCard(ui, card =>
+        {
+            card.Text(out price, "", Cut.NameS).Along(18, 10, 12, 8);
+            card.Name(out nameText).AlongFoot(22, 28, 12, 8);
+            card.Small(out source).AlongFoot(18, 10, 32, 8);
+        });
+    }
+
+    public void Populate(LiveryPropertiesEntry inLiveryData, bool worn)
+    {
+        liveryData = inLiveryData;
+        toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
+        Unlock(InventoryManager.IsLiveryOwned(inLiveryData.ID));
+        carRender.Setup(inLiveryData);
+        nameText.Say(inLiveryData.NameCVNID);
+        nameText.Color = isOwned ? Theme.Bone : Theme.Bone2;
+        source.Say(worn && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.SourceOf(inLiveryData));
+        price.Text = !isOwned && StoreShelves.LiveriesOfDay().Contains(inLiveryData) ? LiveryStoreWidget.PriceOf(inLiveryData) : "";
+        toggle.SetQuietly(worn);
+        toggle.Look.Finish();
+    }
+}

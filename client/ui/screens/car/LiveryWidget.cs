@@ -1,0 +1,28 @@
+using Career;
+
+/// <summary>A livery with the car that it belongs to.</summary>
+public class LiveryWidget : BaseLiveryWidget
+{
+    public Label nameText, liveryName;
+    private LiveryPropertiesEntry? liveryData;
+
+    public override LiveryPropertiesEntry? GetLivery() => liveryData;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(188, 132);
+        LayOutCard(ui, card =>
+        {
+            card.Name(out liveryName).AlongFoot(22, 28, 12, 8);
+            card.Small(out nameText).AlongFoot(18, 10, 32, 8);
+        });
+    }
+
+    public void Populate(string inLiveryName, LiveryPropertiesEntry inEntry, bool isOwned)
+    {
+        (liveryData, liveryName.Text) = (inEntry, inLiveryName);
+        carRender.Setup(inEntry);
+        nameText.Say(inEntry.GroupCVNID);
+        Unlock(isOwned);
+    }
+}

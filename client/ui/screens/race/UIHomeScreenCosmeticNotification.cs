@@ -1,0 +1,18 @@
+/// <summary>How many looks the career has earned that wait on the team's profile.</summary>
+public class UIHomeScreenCosmeticNotification : UIElement
+{
+    public Badge notification;
+
+    protected override void Layout(Ui ui)
+    {
+        ui.Node.Rect.Size = new(20, 20);
+        ui.Badge(out notification).Fill();
+    }
+
+    /// <summary>Whenever home is entered.</summary>
+    public void Setup()
+    {
+        notification.Count = CareerCounts.GetAchievementsToLevelUp();
+        notification.SetActive(notification.Count > 0);
+    }
+}

@@ -1,0 +1,12 @@
+using Sections = Career.GameEnums.StoreSections;
+
+/// <summary>The packs that a new team can buy once: the second only after the first.</summary>
+public class UIHomeScreenStarterPackWidget : ShopDoorSign
+{
+    public bool UpdateState()
+    {
+        if (StoreShelves.Available(Sections.Starter1).Concat(StoreShelves.Available(Sections.Starter2)).FirstOrDefault() is not { } pack) return false;
+        Say("store", Theme.Bone, Localisation.Localise(pack.CVN_ID), () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.StarterPacks));
+        return true;
+    }
+}

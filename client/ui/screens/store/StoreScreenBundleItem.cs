@@ -1,0 +1,90 @@
+using Career;
+using Sections = Career.GameEnums.StoreSections;
+
+/// <summary>A thing of the catalogue on the shelves: a bundle, a car, or a deal with its clock.</summary>
+public class StoreScreenBundleItem : StoreOffer
+{
+    protected StoreItem Item { get; }
+
+    public StoreScreenBundleItem(StoreItem item)
+    {
+        Item = item;
+        var (bundle, (currency, price)) = (item.bundle ?? new(), item.price);
+        (Title, Owned, Press, Place) = (Localisation.Localise(item.CVN_ID), StoreShelves.IsHad(item), () => Buy(item), PlaceOf(item));
+        Price = new()
+        {
+            title = item.CVN_ID, transactionType = Transaction.Type.Debit, money = currency == CurrencyType.Money ? price : 0,
+            tokens = currency == CurrencyType.Tokens ? price : 0, eventCurrency = currency == CurrencyType.EventCurrency ? price : 0,
+        };
+        Saving = !item.isOnSale ? null : item.salePercentage == 100 ? Localisation.Localise(Texts.Free) : $"-{item.salePercentage}%";
+        if (Game.instance.storeManager.dailyDeals.IsItemPartOfDealActive(item)) Ends = Game.instance.storeManager.dailyDeals.GetDealEndTime(item);
+        List(bundle);
+        Text = Describe(bundle);
+        if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) Look = View;
+    }
+
+    private void List(StoreBundle bundle)
+    {
+        var cars = CarRenderManager.instance;
+        foreach (var vehicle in bundle.Ve ?? [])
+            if (cars.GetVehicle(vehicle) is { } car) Contents.Add(("garage", Theme.Hex("6CB6FF"), Localisation.Localise(car.nameCVNID)));
+        foreach (var livery in bundle.Li ?? [])
+        {
+            if (cars.GetLivery(livery) is not { } look) continue;
+            Car ??= look;
+            Contents.Add(("paint", Theme.Hex("7FE0D2"), Localisation.Localise(look.NameCVNID)));
+        }
+        if (bundle.PT is > 0 and var tokens) Take(RewardFaces.Currency(CurrencyType.Tokens, tokens));
+        if (bundle.MN is > 0 and var money) Take(RewardFaces.Currency(CurrencyType.Money, money));
+        if (bundle.IR is > 0 and var research) Take(RewardFaces.Currency(CurrencyType.InstantResearchTokens, research));
+        var materials = Materials(bundle);
+        for (var kind = 0; kind < materials.Length; kind++)
+            if (materials[kind] is > 0 and var count)
+            {
+                Take(RewardFaces.Material(kind, count));
+                Crate = true;
+            }
+        foreach (var badge in bundle.Lo ?? []) Contents.Add(("star", Theme.Hex("6CB6FF"), Localisation.Localise(Texts.TeamBadgeOffer)));
+        if (bundle.Lo is [var first, ..]) (Icon, Cosmetic) = ("", (CosmeticType.logo, first));
+    }
+
+    private static int?[] Materials(StoreBundle bundle) => [bundle.C1, bundle.C2, bundle.C3, bundle.R1, bundle.R2, bundle.R3, bundle.L1, bundle.L2, bundle.L3];
+
+    private string Describe(StoreBundle bundle) =>
+        Car != null ? Localisation.Localise(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : Texts.ThreeLiveries)
+        : Materials(bundle).Sum() is > 0 and var all ? Say(Texts.MaterialsCount, all) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.TeamBadgeOffer)
+        : string.Join("  ", Contents.Select(content => content.Text));
+
+    private static BundlePlace PlaceOf(StoreItem item) => item.itemId switch
+    {
+        "pitstopbundle" => BundlePlace.Garage, "polepositionbundle" => BundlePlace.Grid, "victorybundle" => BundlePlace.Podium,
+        "pushtowinbundle" => BundlePlace.Tunnel, "elitechampionbundle" => BundlePlace.Laurels, "topspeedbundle" => BundlePlace.Straight,
+        "flyinglapbundle" => BundlePlace.Corner, "blackwingsbundle" => BundlePlace.Storm,
+        _ => item.section switch
+        {
+            Sections.FormulaE => BundlePlace.CityAtNight, Sections.Starter2 => BundlePlace.NightStint, Sections.ClassicCar => BundlePlace.Seaside, Sections.SixtiesCar => BundlePlace.Meadow,
+            // A row of packs is told apart by what lies in them, not by where they stand.
+            Sections.Money or Sections.Tokens or Sections.InstantResearch => BundlePlace.None,
+            _ when item.bundle is { } bundle && (bundle.C1 ?? bundle.R1 ?? bundle.L1) > 0 => BundlePlace.Storeroom,
+            _ => item.bundle?.PT > 0 ? BundlePlace.Vault : item.bundle?.MN > 0 ? BundlePlace.Paddock : BundlePlace.None,
+        },
+    };
+
+    /// <summary>What isn't bought yet can be tried on.</summary>
+    private void View()
+    {
+        if (Item.bundle?.Li is { Count: > 0 } liveries && CarRenderManager.instance.GetLivery(liveries[0]) is { } first
+            && CarRenderManager.instance.GetVehicle(first.VehicleID) is { } vehicle) LiveryScreen.OpenWithVehicleData(vehicle, LiveryScreen.Mode.Preview, liveries);
+    }
+
+    /// <summary>"Yours" stands there once the backend has said so.</summary>
+    public static void Buy(StoreItem item)
+    {
+        TalkingToPlayfabDialogBox.ShowModal();
+        Game.instance.storeManager.PurchaseItem(item, payout =>
+        {
+            TalkingToPlayfabDialogBox.HideModal();
+            UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout, item.CVN_ID);
+        }, TalkingToPlayfabDialogBox.HideModal);
+    }
+}

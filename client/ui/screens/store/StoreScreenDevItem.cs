@@ -1,0 +1,25 @@
+using Career;
+
+/// <summary>A kind of material at half its price, as long as the day lasts.</summary>
+public sealed class StoreScreenDevItem : StoreOffer
+{
+    private StoreScreenDevItem(int kind, int amount)
+    {
+        var (title, face) = (Game.instance.titleDataManager, RewardFaces.Material(kind, amount));
+        var discount = title.balanceDataTable.materialPercentageDiscount;
+        (Title, Text) = ($"{amount} {Localisation.Localise(title.GetDevelopmentItemName(kind))}", Localisation.Localise(Texts.MaterialsOfTheDay));
+        (Icon, Colour, Crate, Contents) = (face.Sign, face.Colour, true, [(face.Sign, face.Colour, $"{amount}")]);
+        (Owned, Ends, Saving) = (Game.instance.userDataManager.HasPurchasedDevItem(kind), TitleDataManager.GetNextDailyTickTime(), $"-{100 - discount * 100:0}%");
+        Price = new()
+        {
+            title = Texts.Materials, transactionType = Transaction.Type.Debit, tokens = (int)MathF.Round(title.GetDevelopmentItemTokenCost(kind) * amount * discount),
+        };
+        Press = () => DevelopmentItems.PurchaseDevItem(kind, amount, payout => UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>()?.Show(payout));
+    }
+
+    public static IEnumerable<StoreOffer> All()
+    {
+        var pairs = Game.instance.titleDataManager.GetDevItemStore() ?? [];
+        for (var i = 0; i + 1 < pairs.Length; i += 2) yield return new StoreScreenDevItem(pairs[i], pairs[i + 1]);
+    }
+}

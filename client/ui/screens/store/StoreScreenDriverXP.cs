@@ -1,0 +1,22 @@
+using Career;
+
+/// <summary>A lesson for one of the two drivers: so much experience, and the levels that come of it.</summary>
+public sealed class StoreScreenDriverXP : StoreOffer
+{
+    private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
+    {
+        var boost = Game.instance.titleDataManager.GetXPBoost(driver.GetOverallStat());
+        var gain = Say(Texts.DriverExperience, boost);
+        (Title, Text, Icon, Colour, Crate) = (driver.name, gain, "helmet", Theme.Hex("D08A4A"), true);
+        Contents = [("star", Theme.Gold, gain)];
+        Price = new() { title = "KRD_Shared_10000565", tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost, transactionType = Transaction.Type.Debit };
+        Press = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.Announce);
+    }
+
+    /// <summary>A driver who can learn nothing more isn't taught.</summary>
+    public static IEnumerable<StoreOffer> All()
+    {
+        for (var car = 0; car < Team.CAR_COUNT; car++)
+            if (Game.instance.player.team.GetCar(car).driver is { isAtMaxLevel: false } driver) yield return new StoreScreenDriverXP(car, driver);
+    }
+}

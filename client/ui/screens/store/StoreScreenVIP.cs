@@ -1,0 +1,24 @@
+using Career;
+
+/// <summary>Memberships for those who have none; for a member his pay of the day, and how long he stays one.</summary>
+public sealed class StoreScreenVIP : StoreOffer
+{
+    private StoreScreenVIP()
+    {
+        var vip = Game.instance.vipManager;
+        var (member, waits) = (vip.HasVIPToken(), vip.HasVIPToCollect());
+        (Title, Icon, Colour) = (Localisation.Localise(member ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
+        Text = Localisation.Localise(!member ? Texts.DaysOfPay : waits ? Texts.TodaysPayWaits : Texts.NextPayTomorrow);
+        (Verb, Ends) = (waits ? Texts.Collect : Texts.HaveALook, member ? vip.GetVIPExpirationTime() : null);
+        Press = () =>
+        {
+            if (waits) vip.CollectVIP(null, Game.instance.storeManager.Announce);
+            else VIPDialogBox.ShowOffers();
+        };
+    }
+
+    public static IEnumerable<StoreOffer> All()
+    {
+        if (StoreShelves.Available(GameEnums.StoreSections.Subscrption).Any() || Game.instance.vipManager.HasVIPToken()) yield return new StoreScreenVIP();
+    }
+}
