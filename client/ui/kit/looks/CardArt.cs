@@ -22,8 +22,10 @@ public sealed class PrizePicture : StillPicture
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
         if (Place != BundlePlace.None) BundleArt.Draw(canvas, box, Place);
         else PictureArt.Ground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
-        canvas.Translate(box.MidX, box.Height * .66f);
-        canvas.Scale(Math.Min(box.Width / 224, box.Height / 154));
+        // On a large picture words stand above the thing.
+        var isLarge = box.Height > 240;
+        canvas.Translate(box.MidX, box.Height * (isLarge ? .72f : .66f));
+        canvas.Scale(Math.Min(box.Width / 224, box.Height / 154) * (isLarge ? .82f : 1));
         if (Icon.Length == 0) return;
         PictureArt.Floor(canvas, Icon == "cash" ? 60 * (.8f + Amount * .2f) : 56);
         if (Crate) PictureArt.Crate(canvas, Icon, Colour);

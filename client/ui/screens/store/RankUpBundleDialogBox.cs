@@ -9,6 +9,6 @@ public class RankUpBundleDialogBox : OpenAppBundleDialogBox
 
     public void Show()
     {
-        if (Bundle is { } bundle) Show(bundle);
+        if (Bundle is { } bundle) Show(new StoreScreenPromotionDeal(bundle));
     }
 }
