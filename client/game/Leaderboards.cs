@@ -18,15 +18,13 @@ public sealed class Leaderboards
 
     private readonly Dictionary<LeaderboardType, Board> mTables = [];
     private double mLastUpdateTime = -1;
-    private int mOpen;
-    private bool mHasFailed;
-    private Action<bool>? mResultHandler;
+    private readonly BoardRequests mRequests = new();
 
     private static Game Run => Game.instance;
     private static MultiplayerData Player => MultiplayerClient.instance.data;
     private static LeaderboardTier League => Run.userDataManager.leaderboardLeague;
 
-    public bool isRunning => mOpen > 0;
+    public bool isRunning => mRequests.isRunning;
 
     /// <param name="done">Called once, with whether the boards are there.</param>
     public void GetLeaderboardsAsync(Action<bool> done, bool force = false)
@@ -41,7 +39,11 @@ public sealed class Leaderboards
             done(true);
             return;
         }
-        (mResultHandler, mHasFailed) = (done, false);
+        mRequests.Begin(isComplete =>
+        {
+            if (isComplete) mLastUpdateTime = Clock.RealTime;
+            done(isComplete);
+        });
         Fetch(LeaderboardType.League, GLOBAL_LEADERBOARD + League);
         Fetch(LeaderboardType.Global, GLOBAL_LEADERBOARD);
         Fetch(LeaderboardType.Friends, GLOBAL_LEADERBOARD, friendsOnly: true);
@@ -51,37 +53,15 @@ public sealed class Leaderboards
     private void Fetch(LeaderboardType type, string statistic, bool friendsOnly = false)
     {
         var board = new Board();
-        Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
+        mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: MAX_RESULTS, FriendsOnly: friendsOnly), reply =>
         {
             board.Rows = reply.Leaderboard.FindAll(row => row.StatValue >= 0);
             mTables[type] = board;
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
-                Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1, FriendsOnly: friendsOnly), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
+                mRequests.Ask(new GetLeaderboardRequest(statistic, MaxResultsCount: 1, Version: reply.Version - 1, FriendsOnly: friendsOnly), last => board.LastWinner = last.Leaderboard.FirstOrDefault());
         });
-        Ask(new GetLeaderboardAroundPlayerRequest(statistic, FriendsOnly: friendsOnly), reply => board.Own = reply.Leaderboard.FirstOrDefault());
-        Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
-    }
-
-    private void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take)
-    {
-        mOpen++;
-        PlayFabUtils.Ask(request, reply =>
-        {
-            take(reply);
-            Answered();
-        }, _ =>
-        {
-            mHasFailed = true;
-            Answered();
-        });
-    }
-
-    private void Answered()
-    {
-        if (--mOpen > 0) return;
-        if (!mHasFailed) mLastUpdateTime = Clock.RealTime;
-        (var handler, mResultHandler) = (mResultHandler, null);
-        handler?.Invoke(!mHasFailed);
+        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, FriendsOnly: friendsOnly), reply => board.Own = reply.Leaderboard.FirstOrDefault());
+        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(statistic, PlayerId: BoardConventions.CountId), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     // ---- What the page shows ----

@@ -14,9 +14,7 @@ public sealed class TournamentLeaderboards
         public int Count;
     }
 
-    private int mOpen;
-    private bool mHasFailed;
-    private Action<bool>? mResultHandler;
+    private readonly BoardRequests mRequests = new();
 
     public Board Current { get; private set; } = new();
     public Board Previous { get; private set; } = new();
@@ -24,7 +22,7 @@ public sealed class TournamentLeaderboards
 
     /// <summary>While nobody has raced in the next tournament, the last one counts.</summary>
     public Board Shown => Game.instance.tournamentManager.TournamentActive ? Current : Previous;
-    public bool isRunning => mOpen > 0;
+    public bool isRunning => mRequests.isRunning;
 
     /// <param name="done">Called once, with whether the boards are there; at once when somebody else is asking.</param>
     public void GetLeaderboardsAsync(Action<bool>? done)
@@ -34,21 +32,21 @@ public sealed class TournamentLeaderboards
             done?.Invoke(false);
             return;
         }
-        (mResultHandler, mHasFailed) = (done, false);
+        mRequests.Begin(done);
         var (current, previous) = (new Board(), new Board());
-        Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
+        mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             Fill(current, reply);
             Current = current;
             Surround(current, null);
             var friends = new Board();
-            Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, FriendsOnly: true), own =>
+            mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, FriendsOnly: true), own =>
             {
                 Fill(friends, own);
                 Friends = friends;
             });
             if (reply.Version < 1) return;
-            Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
+            mRequests.Ask(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {
                 Fill(previous, last);
                 Previous = previous;
@@ -60,32 +58,11 @@ public sealed class TournamentLeaderboards
     /// <summary>The player's own row, and how many there are.</summary>
     private void Surround(Board board, int? version)
     {
-        Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.Own = reply.Leaderboard.FirstOrDefault());
-        Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: BoardConventions.CountId, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.Own = reply.Leaderboard.FirstOrDefault());
+        mRequests.Ask(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: BoardConventions.CountId, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     private static void Fill(Board board, LeaderboardReply reply) => board.Rows = reply.Leaderboard.FindAll(static row => row.StatValue >= 0);
-
-    private void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take)
-    {
-        mOpen++;
-        PlayFabUtils.Ask(request, reply =>
-        {
-            take(reply);
-            Answered();
-        }, _ =>
-        {
-            mHasFailed = true;
-            Answered();
-        });
-    }
-
-    private void Answered()
-    {
-        if (--mOpen > 0) return;
-        (var handler, mResultHandler) = (mResultHandler, null);
-        handler?.Invoke(!mHasFailed);
-    }
 
     /// <summary>With what the team has raced today; nobody has while no tournament runs.</summary>
     private static LeaderboardRow Row(Entry entry)

@@ -37,14 +37,14 @@ public sealed class Fuel
     public float GetTargetFuelLapDelta() => fuelLapDelta;
 
     /// <summary>Laps of fuel per lap, for the player's cars.</summary>
-    public float GetFuelBurnRate()
+    public float GetFuelBurnRate() => mVehicle == null ? 0 : GetFuelBurnRate((EngineMode)mVehicle.vehicleData.engineMode);
+
+    public float GetFuelBurnRate(EngineMode inMode)
     {
         if (mVehicle == null) return 0;
         var fuel = DesignData.instance.carPerformance.fuel;
-        var mode = fuel.engineModes.GetEngineModeData((EngineMode)mVehicle.vehicleData.engineMode)?.fuelBurnRate ?? 1;
-        var efficiency = Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID);
-        var rate = mode - SimMathf.Lerp(fuel.fuelEfficiencyRangeMin, fuel.fuelEfficiencyRangeMax, Math.Clamp(efficiency / 100f, 0, 1));
-        return mVehicle.sessionTraits is { } traits
-            ? rate * (1 - traits.GetBonusModifier(TraitBonus.FUEL_BURN_RATE) / 100) : rate;
+        var rate = (fuel.engineModes.GetEngineModeData(inMode)?.fuelBurnRate ?? 1)
+            - fuel.GetSaving(Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, mVehicle.carID) / 100f);
+        return rate * (1 - (mVehicle.sessionTraits?.GetBonusModifier(TraitBonus.FUEL_BURN_RATE) ?? 0) / 100);
     }
 }

@@ -22,30 +22,15 @@ public sealed class TyreSet : SimTyreSet
 
     // ---- What the circuit offers ----
 
-    public static TyreOption GetTyreOption(Compound inCompound) => inCompound switch
-    {
-        _ when inCompound == Circuit?.firstTyreOption => TyreOption.First,
-        _ when inCompound == Circuit?.secondTyreOption => TyreOption.Second,
-        _ when inCompound == Circuit?.thirdTyreOption => TyreOption.Third,
-        Compound.Intermediate => TyreOption.Intermediates,
-        Compound.Wet => TyreOption.Wets,
-        _ => TyreOption.First,
-    };
+    private static TyreChoice Choice => Circuit is { } circuit ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
+        : new(Compound.Soft, Compound.Soft, Compound.Soft, 1);
+
+    public static TyreOption GetTyreOption(Compound inCompound) => Choice.OptionOf(inCompound);
 
     public static Compound GetTyreCompound(TyreOption inOption)
     {
         // Who never stops needs tyres for everything.
-        if (!Rules.IsRuleActive(RuleType.Pitting)) return Compound.AllWeather;
-        return inOption switch
-        {
-            TyreOption.First when Circuit is { } circuit => circuit.firstTyreOption,
-            TyreOption.Second when Circuit is { } circuit =>
-                Rules.tyreCompoundsAvailable == 2 ? circuit.thirdTyreOption : circuit.secondTyreOption,
-            TyreOption.Third when Circuit is { } circuit => circuit.thirdTyreOption,
-            TyreOption.Intermediates => Compound.Intermediate,
-            TyreOption.Wets => Compound.Wet,
-            _ => Compound.Soft,
-        };
+        return Rules.IsRuleActive(RuleType.Pitting) ? Choice[inOption] : Compound.AllWeather;
     }
 
     /// <summary>For who leaves the choice to the crew.</summary>

@@ -78,18 +78,8 @@ public sealed class DesignDataManager
     public static TyrePerformanceDesignData GetTyrePerformanceDesignData(Compound inCompound) =>
         SimDesignDataManager.GetTyrePerformanceDesignData(inCompound == Compound.AllWeather ? Compound.Soft : inCompound);
 
-    public static TyrePerformanceDesignData GetTyrePerformanceData(TyreOption inOption)
-    {
-        var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
-        return GetTyrePerformanceDesignData(inOption switch
-        {
-            TyreOption.Second when Game.instance.sessionManager.raceRules.tyreCompoundsAvailable != 2 => (Compound)offer.secondTyreOption,
-            TyreOption.Second or TyreOption.Third => (Compound)offer.thirdTyreOption,
-            TyreOption.Intermediates => Compound.Intermediate,
-            TyreOption.Wets => Compound.Wet,
-            _ => (Compound)offer.firstTyreOption,
-        });
-    }
+    public static TyrePerformanceDesignData GetTyrePerformanceData(TyreOption inOption) =>
+        GetTyrePerformanceDesignData(TyreChoice.Here(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
 }
 
 /// <summary>Circuits and weather as a race reads them, by number.</summary>

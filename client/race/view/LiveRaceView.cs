@@ -142,7 +142,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.enabledEngineModes?[(int)mode] == true)];
 
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
-            && (car.pathController.GetPreviousGate()?.id ?? 0) < circuit.pitlaneEntryTrackPathID - 15;
+            && SessionStrategy.IsTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
 
         public bool HasPassedPits => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID;
@@ -176,13 +176,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public float GetWearPerLap(DrivingStyle style) => MultiplayerVehicleData.GetTyreWearRate(style) / GetTyreLaps(Tyres);
 
-        public float GetFuelPerLap(EngineMode mode)
-        {
-            var fuel = DesignData.instance.carPerformance.fuel;
-            var saving = float.Lerp(fuel.fuelEfficiencyRangeMin, fuel.fuelEfficiencyRangeMax,
-                Game.instance.player.team.GetStat(Career.CarStat.FuelEfficiency, car.carID) / 100f);
-            return ((fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1) - saving) * (1 - (car.sessionTraits?.GetBonusModifier(RaceTraitShared.TraitBonus.FUEL_BURN_RATE) ?? 0) / 100);
-        }
+        public float GetFuelPerLap(EngineMode mode) => Data.fuel.GetFuelBurnRate(mode);
 
         public IReadOnlyList<ERSController.Mode> EnergyModes => field ??= FindEnergyModes();
         public bool HasAttackMode => Has(RaceTraitShared.TraitBonus.ATTACK_MODE);

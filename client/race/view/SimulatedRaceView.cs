@@ -116,7 +116,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
             [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.performance.fuel.isEngineModeUnlocked[(int)mode])];
 
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane
-            && (car.pathController.GetPreviousGate()?.id ?? 0) < race.Race.circuitScene.pitlaneEntryTrackPathID - 15;
+            && SessionStrategy.IsTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
 
         public bool HasPassedPits => In(() => !car.pathController.IsOnPitlanePath()
             && (car.pathController.GetPreviousGate()?.id ?? 0) >= race.Race.circuitScene.pitlaneEntryTrackPathID);
@@ -166,15 +166,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, int playersTeam = 0, Fu
         public void SetAttackMode(AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
         public void SetFanBoost(FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
 
-        private TyreOption OptionOf(Compound compound)
-        {
-            if (compound == Compound.Intermediate) return TyreOption.Intermediates;
-            if (compound == Compound.Wet) return TyreOption.Wets;
-            var offer = In(() => DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions);
-            if ((int)compound == offer.firstTyreOption) return TyreOption.First;
-            return (int)compound == offer.secondTyreOption && race.Session.raceRules.tyreCompoundsAvailable != 2
-                ? TyreOption.Second : TyreOption.Third;
-        }
+        private TyreOption OptionOf(Compound compound) => In(() => TyreChoice.Here(race.Session.raceRules.tyreCompoundsAvailable).OptionOf(compound));
 
         private T In<T>(Func<T> question)
         {

@@ -194,21 +194,8 @@ public class DesignDataManager
         };
     }
 
-    public static TyrePerformanceDesignData GetTyrePerformanceData(SessionStrategy.TyreOption inOption)
-    {
-        var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
-        // With two compounds the second one offered is the hardest.
-        var secondOption = RaceManager.instance.sessionManager.raceRules.tyreCompoundsAvailable == 2
-            ? offer.thirdTyreOption : offer.secondTyreOption;
-        return GetTyrePerformanceDesignData(inOption switch
-        {
-            SessionStrategy.TyreOption.Second => (TyreSet.Compound)secondOption,
-            SessionStrategy.TyreOption.Third => (TyreSet.Compound)offer.thirdTyreOption,
-            SessionStrategy.TyreOption.Intermediates => TyreSet.Compound.Intermediate,
-            SessionStrategy.TyreOption.Wets => TyreSet.Compound.Wet,
-            _ => (TyreSet.Compound)offer.firstTyreOption,
-        });
-    }
+    public static TyrePerformanceDesignData GetTyrePerformanceData(SessionStrategy.TyreOption inOption) =>
+        GetTyrePerformanceDesignData(TyreChoice.Here(RaceManager.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
 
     public static TyreCompoundDesignData GetCompoundData(TyreSet.Compound inCompound)
     {

@@ -11,6 +11,10 @@ public class FuelDesignData : PerformanceDesignData
     [XmlElement("FuelEfficiencyRangeMin")] public float fuelEfficiencyRangeMin = -0.25f;
     [XmlElement("FuelEfficiencyRangeMax")] public float fuelEfficiencyRangeMax = 0.25f;
     [XmlElement("EngineModeData")] public EngineModeDesignData engineModes = new();
+
+    /// <summary>How much less a car burns than its engine mode says.</summary>
+    /// <param name="efficiency">From 0 to 1.</param>
+    public float GetSaving(float efficiency) => SimMathf.Lerp(fuelEfficiencyRangeMin, fuelEfficiencyRangeMax, SimMathf.Clamp01(efficiency));
 }
 
 /// <summary>One record per engine mode.</summary>

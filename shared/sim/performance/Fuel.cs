@@ -32,8 +32,7 @@ public partial class Fuel : PerformanceImpact
 
         SetTankCapacity();
         mScaledTimeCostPerLap = GetScaledTimeCostPerLap();
-        mFuelEfficiencyBurn = SimMathf.Lerp(mFuelDesignData.fuelEfficiencyRangeMin, mFuelDesignData.fuelEfficiencyRangeMax,
-            SimMathf.Clamp01(inVehicle.car.GetStat(Car.Stat.FuelEfficiency)));
+        mFuelEfficiencyBurn = mFuelDesignData.GetSaving(inVehicle.car.GetStat(Car.Stat.FuelEfficiency));
         UnlockEngineModes();
     }
 

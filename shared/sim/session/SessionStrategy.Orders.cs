@@ -13,6 +13,8 @@ public partial class SessionStrategy
     /// <summary>A cancelled stop must leave the car room to stay on the track.</summary>
     private const int CancelGates = 15;
 
+    public static bool IsTimeToCancelPit(int gate, int entryGate) => gate < entryGate - CancelGates;
+
     /// <summary>Changes what the coming stop does, and calls the car in unless it is on its way already.</summary>
     /// <param name="inTargetFuel">In laps; counts only with <paramref name="inChangeFuel"/>.</param>
     public PitOrderReply OrderPit(
@@ -33,8 +35,7 @@ public partial class SessionStrategy
     {
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
         // In the pit lane the gates count from 0 again, and it is too late there.
-        if (!IsGoingToPit() || !isOnTrackPath ||
-            previousGate >= mSession.circuit.pitlaneEntryTrackPathID - CancelGates) return false;
+        if (!IsGoingToPit() || !isOnTrackPath || !IsTimeToCancelPit(previousGate, mSession.circuit.pitlaneEntryTrackPathID)) return false;
 
         mVehicle.setup.CancelSetup();
         SetToNoActionRequired();

@@ -39,15 +39,7 @@ public partial class SessionStrategy
     /// <exception cref="InvalidDataException">The layout offers a compound that does not exist.</exception>
     public TyreSet GetNewTyre(TyreOption inOption, Driver? inDriver = null)
     {
-        var compound = inOption switch
-        {
-            // With two compounds on offer the harder one is the layout's third.
-            TyreOption.Second => mSession.raceRules.tyreCompoundsAvailable == 2 ? mThirdTyreCompound : mSecondTyreCompound,
-            TyreOption.Third => mThirdTyreCompound,
-            TyreOption.Intermediates => TyreSet.Compound.Intermediate,
-            TyreOption.Wets => TyreSet.Compound.Wet,
-            _ => mFirstTyreCompound,
-        };
+        var compound = new TyreChoice(mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mSession.raceRules.tyreCompoundsAvailable)[inOption];
         var tyres = TyreSet.CreateTyreSet(compound) ??
                     throw new InvalidDataException($"The track layout offers tyre compound {(int)compound}, which does not exist.");
         tyres.tyreOption = inOption;

@@ -62,7 +62,7 @@ public class ToolTests : TestRun
     public void A_value_moves_to_its_target_and_stops_there()
     {
         var value = new AnimatedFloat();
-        value.SetValue(10, AnimatedFloat.Animation.Animate, 0, 1, EasingUtility.Easing.Linear);
+        value.SetValue(10, AnimatedFloat.Animation.Animate, 0, 1, VLTShared.SimEasingUtility.Easing.Linear);
         for (var i = 0; i < 10; i++) Step(0.05f);
         Assert.Equal(5, value.value, 0.01f);
         for (var i = 0; i < 10; i++) Step(0.05f);

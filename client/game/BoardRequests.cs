@@ -1,0 +1,35 @@
+using Career;
+
+/// <summary>Several questions about boards that are answered as one.</summary>
+public sealed class BoardRequests
+{
+    private int _open;
+    private bool _hasFailed;
+    private Action<bool>? _answered;
+
+    public bool isRunning => _open > 0;
+
+    /// <param name="answered">Called once, after the last answer, with whether all of them came.</param>
+    public void Begin(Action<bool>? answered) => (_answered, _hasFailed) = (answered, false);
+
+    public void Ask(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> take)
+    {
+        _open++;
+        PlayFabUtils.Ask(request, reply =>
+        {
+            take(reply);
+            Close();
+        }, _ =>
+        {
+            _hasFailed = true;
+            Close();
+        });
+    }
+
+    private void Close()
+    {
+        if (--_open > 0) return;
+        (var answered, _answered) = (_answered, null);
+        answered?.Invoke(!_hasFailed);
+    }
+}

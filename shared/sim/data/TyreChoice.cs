@@ -1,0 +1,34 @@
+using Compound = VLTShared.TyreSet.Compound;
+using TyreOption = VLTShared.SessionStrategy.TyreOption;
+
+namespace VLTShared;
+
+/// <summary>What a team's choice of tyres means on a circuit that offers up to three compounds for the dry.</summary>
+/// <param name="Offered">Of the three; with two the harder one is the third.</param>
+public readonly record struct TyreChoice(Compound First, Compound Second, Compound Third, int Offered)
+{
+    public static TyreChoice Here(int offered)
+    {
+        var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
+        return new((Compound)offer.firstTyreOption, (Compound)offer.secondTyreOption, (Compound)offer.thirdTyreOption, offered);
+    }
+
+    public Compound this[TyreOption option] => option switch
+    {
+        TyreOption.Second => Offered == 2 ? Third : Second,
+        TyreOption.Third => Third,
+        TyreOption.Intermediates => Compound.Intermediate,
+        TyreOption.Wets => Compound.Wet,
+        _ => First,
+    };
+
+    public TyreOption OptionOf(Compound compound) => compound switch
+    {
+        Compound.Intermediate => TyreOption.Intermediates,
+        Compound.Wet => TyreOption.Wets,
+        _ when compound == First => TyreOption.First,
+        _ when compound == Second => TyreOption.Second,
+        _ when compound == Third => TyreOption.Third,
+        _ => TyreOption.First,
+    };
+}
