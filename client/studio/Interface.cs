@@ -70,6 +70,7 @@ public sealed class InterfaceRun : IDisposable
     {
         Open(nameof(UIScreenType.PostRaceSessionScreen));
         UIManager.instance.currentScreen!.Node.SetActive(false);
+        if (name == nameof(DriverStrategyScreen_KRD3)) SampleRace.Show();
         var page = UIScenes.BuildLoose(name);
         page.OnStart();
         page.OnEnter();

@@ -37,7 +37,7 @@ public sealed class AvoidanceCollider
     public static void Separate(IReadOnlyList<VisualVehicle> cars, float[] aside)
     {
         for (var i = 0; i < cars.Count; i++) aside[i] = cars[i].aside * comesBack;
-        var often = App.instance.framerateManager.IsFramerateLow(FramerateManager.Sensibility.Medium) ? roundsWhenSlow : rounds;
+        var often = App.IsActive() && App.instance.framerateManager.IsFramerateLow(FramerateManager.Sensibility.Medium) ? roundsWhenSlow : rounds;
         for (var round = 0; round < often; round++)
             for (var i = 0; i < cars.Count; i++)
                 for (var k = i + 1; k < cars.Count; k++) Part(cars[i], cars[k], ref aside[i], ref aside[k]);

@@ -52,8 +52,7 @@ public sealed partial class CircuitModel
 
         var crowd = new MeshBuilder();
         const float half = StandWidth / 2 - 0.3f;
-        crowd.Occlusion = 0.82f;
-        crowd.Face(new(-half, 9, 12), new(half, 9, 12), new(half, 2.1f, 0.5f), new(-half, 2.1f, 0.5f));
+        BuildRows(crowd, half);
         var sign1 = new MeshBuilder();
         sign1.Face(new(-half - 0.8f, 13.1f, -1.6f), new(half + 0.8f, 13.1f, -1.6f), new(half + 0.8f, 11.7f, -1.6f), new(-half - 0.8f, 11.7f, -1.6f));
         // Once more for whoever comes from behind or flies over it.
@@ -74,6 +73,29 @@ public sealed partial class CircuitModel
         // Long boxes only fit where the wall hardly bends.
         bool Bends(int i, int sign) => MathF.Abs(Track.Curve[i]) < 0.011f && MathF.Abs(Track.Curve[Track.Wrap(i + 4)]) < 0.012f && MathF.Abs(Track.Curve[Track.Wrap(i - 4)]) < 0.012f
             && MathF.Abs(Track.Wall[sign < 0 ? 0 : 1][Track.Wrap(i + 4)] - Track.Wall[sign < 0 ? 0 : 1][Track.Wrap(i - 4)]) < 7;
+    }
+
+    /// <summary>People stand upright on steps, each row a strip of the crowd's picture: lying on the slope they would be stripes.</summary>
+    private static void BuildRows(MeshBuilder crowd, float half)
+    {
+        const int rows = 8;
+        const float top = 9, back = 12, rise = 0.8625f, depth = 1.4375f, people = 1.02f;
+        // The light of the whole slope, whichever way the strips face.
+        var normal = Vector3.Normalize(new(0, 0.86f, -0.5f));
+        for (var row = 0; row < rows; row++)
+        {
+            var (floor, front) = (top - (row + 1) * rise, back - (row + 1) * depth);
+            crowd.Occlusion = 0.4f;
+            Strip(new(0, floor, front + depth), new(0, floor, front), (row + 0.9f) / rows, (row + 0.96f) / rows);
+            crowd.Occlusion = 0.86f;
+            Strip(new(0, floor + people, front), new(0, floor, front), (row + 0.1f) / rows, (row + 0.84f) / rows);
+        }
+
+        void Strip(Vector3 far, Vector3 near, float from, float to)
+        {
+            var side = new Vector3(half, 0, 0);
+            crowd.Quad(crowd.Point(far - side, new(0, from), normal), crowd.Point(far + side, new(1, from), normal), crowd.Point(near + side, new(1, to), normal), crowd.Point(near - side, new(0, to), normal));
+        }
     }
 
     private InstancedRenderer Many(string name, List<Instance> places, Mesh mesh, Material material, bool shadows, bool mirrored)

@@ -287,10 +287,10 @@ public sealed partial class CircuitModel
         ReadOnlySpan<(Vector3 At, float Radius)> lumps = level switch
         {
             0 => [(new(0, 5.3f, 0), 2.45f), (new(1.75f, 4.5f, 0.7f), 1.75f), (new(-1.6f, 4.9f, 0.9f), 1.8f), (new(-0.5f, 4.4f, -1.8f), 1.7f), (new(0.5f, 6.9f, -0.3f), 1.6f)],
-            1 => [(new(0.2f, 5.6f, 0), 2.5f), (new(1.5f, 4.5f, 0.5f), 1.9f), (new(-1.4f, 4.6f, -0.5f), 2)],
+            1 => [(new(0.4f, 5.7f, 0.2f), 2.6f), (new(-1f, 4.6f, -0.4f), 2.4f)],
             _ => [(new(0, 5.3f, 0), 2.9f)],
         };
-        var (rings, sides) = level switch { 0 => (5, 9), 1 => (4, 7), _ => (4, 6) };
+        var (rings, sides) = level switch { 0 => (5, 8), _ => (4, 6) };
         var profile = new Vector2[rings + 1];
         foreach (var (at, radius) in lumps)
         {

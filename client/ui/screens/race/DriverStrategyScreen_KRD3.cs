@@ -1,0 +1,120 @@
+/// <summary>
+/// A whole page to plan one car's stop on, step by step. The console's panel does the same over the running race, so
+/// nothing leads here.
+/// </summary>
+public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
+{
+    public enum PitStep { None = -1, DriverSwap, Tyres, Condition, Fuel, Count }
+
+    private static ICarView? mVehicle;
+
+    public UIDriverCurrentSessionDetails driverDetailsWidget;
+    public UITyreSelectionWidget tyreSelectionWidget;
+    public UICarConditionWidget carConditionWidget;
+    public UIFuelWidget fuelWidget;
+    public UIStagedScroll stagedScroll;
+    public Label pitStopTime;
+    public Button continueButton, cancelButton;
+    private readonly bool[] pitStagesComplete = new bool[(int)PitStep.Count];
+    private readonly Node[] _steps = new Node[(int)PitStep.Count];
+    private Label _continue = null!;
+    private bool mPitReady;
+
+    public static void SetVehicle(ICarView vehicle) => mVehicle = vehicle;
+
+    protected override void Layout(Ui ui)
+    {
+        navBarSettings = new() { showTopBar = false, showBottomBar = false, showMenu = false };
+        ui.Box(page =>
+        {
+            page.Add(out driverDetailsWidget).Along(72);
+            page.Scroll(out var scroll, steps =>
+            {
+                steps.Add(out tyreSelectionWidget).Tall(144).As(out _steps[(int)PitStep.Tyres]);
+                steps.Add(out carConditionWidget).Tall(48).As(out _steps[(int)PitStep.Condition]);
+                steps.Add(out fuelWidget).Tall(48).As(out _steps[(int)PitStep.Fuel]);
+                steps.Space(260);
+            }, 24).Fill(0, 96, 0, 84);
+            stagedScroll = scroll.Node.Add<UIStagedScroll>();
+            page.Text(out pitStopTime, "", Cut.LiveL).Foot(16, 12, 240, 44);
+            page.Row(row =>
+            {
+                row.Button(out cancelButton, Texts.Cancel).Size(200, 56);
+                row.Main(out continueButton, Texts.Confirm).Size(240, 56).Label(out _continue);
+            }, 12).FootRight(0, 8, 452, 56);
+        }).Middle(900, 640);
+    }
+
+    public override void OnStart()
+    {
+        base.OnStart();
+        continueButton.Clicked.Add(() => OnContinueButton());
+        cancelButton.Clicked.Add(Leave);
+        tyreSelectionWidget.Changed = () => OnPitOptionChanged(PitStep.Tyres);
+        carConditionWidget.Changed = () => OnPitOptionChanged(PitStep.Condition);
+        fuelWidget.Changed = () => OnPitOptionChanged(PitStep.Fuel);
+    }
+
+    public override void OnEnter()
+    {
+        base.OnEnter();
+        if (RaceDisplay.Race is not { } race) return;
+        var car = mVehicle ??= race.PlayersCars().First();
+        driverDetailsWidget.Setup(car, race.IsQualifying);
+        tyreSelectionWidget.Setup(car);
+        carConditionWidget.Setup(car);
+        fuelWidget.Setup(car);
+        Array.Fill(pitStagesComplete, true);
+        pitStagesComplete[(int)PitStep.Tyres] = false;
+        pitStagesComplete[(int)PitStep.Fuel] = !race.Rules.IsRuleActive(RuleType.Refuelling);
+        mPitReady = false;
+        stagedScroll.Reset();
+        GoToNextPitState();
+    }
+
+    public void OnPitOptionChanged(PitStep step)
+    {
+        pitStagesComplete[(int)step] = true;
+        UpdateContinueLabel();
+    }
+
+    /// <returns>False when every step has been seen.</returns>
+    public bool GoToNextPitState()
+    {
+        var next = Array.IndexOf(pitStagesComplete, false);
+        if (next >= 0)
+        {
+            stagedScroll.SetTarget(_steps[next]);
+            pitStagesComplete[next] = true;
+        }
+        mPitReady = Array.IndexOf(pitStagesComplete, false) < 0;
+        UpdateContinueLabel();
+        return next >= 0;
+    }
+
+    private void UpdateContinueLabel()
+    {
+        _continue.Say(mVehicle is { IsGoingToPit: true } ? Texts.Cancel : mPitReady ? Texts.Pit : Texts.Confirm);
+        pitStopTime.Text = $"{RaceDisplay.Decimal(mVehicle?.Orders?.PitTime ?? 0, "0.0")} s";
+    }
+
+    public override NavigationButtonEvent OnContinueButton()
+    {
+        if (mVehicle is not { Orders: { } own } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
+        if (car.IsGoingToPit) own.CancelPit();
+        else own.Pit(tyreSelectionWidget.chosen, carConditionWidget.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
+        Leave();
+        return NavigationButtonEvent.HandledByScreen;
+    }
+
+    private static void Leave()
+    {
+        if (RaceDisplay.Shown == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
+    }
+
+    public override void OnExit()
+    {
+        base.OnExit();
+        mVehicle = null;
+    }
+}
