@@ -8,9 +8,13 @@ public class RetentionRewardsDialogBox : UIDialogBox
     public UITextCountdown timer;
     public Node timerObject, adPart;
     public Button adButton;
-    public RewardCell adReward;
+    public Icon adSign;
+    public Label adReward;
 
     private const int Most = 2;
+
+    /// <summary>Room that a sponsor's card takes when there is one.</summary>
+    private Node _gap;
 
     private static AdvertRewardsManager Cards => Game.instance.retentionRewards.adRewards;
     private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
@@ -21,15 +25,17 @@ public class RetentionRewardsDialogBox : UIDialogBox
         dialog.Close(out var close);
         backButtons = [close];
         dialog.Panel.Row(row => rewards = row.Many<RewardCell>(Most), 16, Align.Centre).Along(140, 96, 24, 24).Loose();
-        dialog.Content.Space(288);
+        dialog.Content.Space(248);
+        dialog.Content.Row(_ => { }).Tall(28).As(out _gap);
         dialog.Title(Texts.FreeRewardTitle, centred: true);
         dialog.Body(out text);
         text.Horizontal = Align.Centre;
         dialog.Content.Row(part =>
         {
-            part.Add(out adReward).Size(112, 124);
+            part.Icon(out adSign, "token", 24);
+            part.Text(out adReward, "", Cut.NameL);
             part.Button(out adButton, Texts.WatchSponsor).Grow();
-        }, 12, Align.Centre).Tall(132).As(out adPart);
+        }, 8).Tall(48).As(out adPart);
         dialog.Action(out continueButton, Texts.Collect);
         adButton.Clicked.Wire(OnWatch);
         dialog.Panel.Row(row =>
@@ -38,7 +44,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
             row.Text(out var left, "", Cut.LiveL);
             timer = left.Node.Add<UITextCountdown>();
             timer.text = left;
-        }, 10, Align.Centre).AlongFoot(56, 24, 24, 24).Loose().As(out timerObject);
+        }, 10, Align.Centre).AlongFoot(48, 16, 24, 24).Loose().As(out timerObject);
     });
 
     public void Show()
@@ -65,7 +71,12 @@ public class RetentionRewardsDialogBox : UIDialogBox
 
         var next = AdvertRewardsManager.TryGetAdvertRewardDataEntry(Cards.GetNextAdIndex())?.rewards.FirstOrDefault();
         adPart.SetActive(next != null);
-        if (next != null) adReward.Setup(RewardFaces.Of(next), RewardLook.Ready);
+        _gap.SetActive(next == null);
+        if (next != null)
+        {
+            var face = RewardFaces.Of(next);
+            (adSign.Name, adSign.Color, adReward.Text) = (face.Sign, face.Colour, $"+{face.Value}");
+        }
         adButton.Interactable = Cards.CanWatchAdvert();
     }
 
