@@ -58,8 +58,19 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     }
 
     /// <summary>Asks a location service whether the player's country wants him to agree first. Without an answer it does.</summary>
-    public static void RequestLocation(string url, Action<bool> needsConsent) => new HttpClient { Timeout = TimeSpan.FromSeconds(10) }.GetStringAsync(url)
-        .ContinueWith(reply => Engine.MainThread.Post(() => needsConsent(!reply.IsCompletedSuccessfully || NeedsConsent(reply.Result))), TaskScheduler.Default);
+    public static async void RequestLocation(string url, Action<bool> needsConsent)
+    {
+        string? reply = null;
+        try
+        {
+            using var client = new HttpClient { Timeout = TimeSpan.FromSeconds(10) };
+            reply = await client.GetStringAsync(url).ConfigureAwait(false);
+        }
+        catch (Exception error) when (error is HttpRequestException or OperationCanceledException or InvalidOperationException or UriFormatException)
+        {
+        }
+        Engine.MainThread.Post(() => needsConsent(reply == null || NeedsConsent(reply)));
+    }
 
     public static bool NeedsConsent(string reply)
     {
