@@ -58,3 +58,4 @@ public sealed partial class SimContext
         return value ^ (value >> 31);
     }
 }
+// x
